@@ -9,6 +9,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Play.Tests;
@@ -31,7 +32,9 @@ public sealed class TimeTrialTests : WholeGame
         Until(() => Screens.entranceView.IsVisible, "the entrance");
         for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
         Tap(Key.Enter);
+        Tap(Key.Enter); // many press twice
         Until(() => Trials.HasCountdown, "the countdown", 20);
+        Assert.False(ChatUIController.IsOpen); // it would take the keys from the car
         Assert.False(Screens.entranceView.IsVisible);
         Assert.False(EventSceneRegistry.NormalObjectsRoot!.IsActive);
         Until(() => Trials.IsTimerRunning, "the start");

@@ -162,7 +162,7 @@ public sealed partial class OfflineEventUIController : EventUIController
             else StatisticsTracker.AddDriftChallengeCompleted();
             KeepPrizeOpen(binding, reward);
             failureView.Hide();
-            completionView.Present(HeadOf(binding), result, allowDoubleReward: WouldDoubleChangeReward(reward));
+            completionView.Present(HeadOf(binding), result with { Next = FindNext()?.EventKey ?? "" }, allowDoubleReward: WouldDoubleChangeReward(reward));
         }
         else
         {
@@ -218,10 +218,12 @@ public sealed partial class OfflineEventUIController : EventUIController
         tell?.Invoke(binding);
     }
 
+    EventSceneRegistry.Binding? FindNext() => EventSceneRegistry.Instance is var registry && registry != null
+        ? registry.FindNextBinding(_lastCompletedBinding, wrapAround: true) : null;
+
     void NavigateToNextEvent()
     {
-        var registry = EventSceneRegistry.Instance;
-        if (_lastCompletedBinding is null || registry == null || registry.FindNextBinding(_lastCompletedBinding, wrapAround: true) is not { } next) return;
+        if (FindNext() is not { } next) return;
         if (TryStartBinding(next, null, useUnlimitedNos: false)) return;
         if (FindHologramForBinding(next) is var hologram && hologram != null) PresentEntrance(next, hologram);
         else LogDebug($"Could not start or locate hologram for event '{next.EventKey}'.");

@@ -26,6 +26,9 @@ public sealed record EventResult(int Stars, string Value, float Part, float[] Li
 {
     /// <summary>Why the run counts for nothing.</summary>
     public string Why { get; init; } = "";
+
+    /// <summary>The event that begins when one goes on.</summary>
+    public string Next { get; init; } = "";
 }
 
 /// <summary>What a panel of an event can be asked to do.</summary>
@@ -174,7 +177,7 @@ public static class EventScreens
         else amounts.Amounts(result.Reward);
         sheet.Goals(result.Stars, result.Goals);
         sheet.Spring();
-        sheet.Row().Press("Continue", () => pressed(EventPress.Continue), 0, 56, kind: ButtonKind.Main, hint: Hint.Confirm);
+        sheet.Row().Press(result.Next.Length > 0 ? $"Next: {result.Next}" : "Continue", () => pressed(EventPress.Continue), 0, 56, kind: ButtonKind.Main, hint: Hint.Confirm);
         var row = sheet.Row(10);
         Area? doubles = null;
         if (canDouble)

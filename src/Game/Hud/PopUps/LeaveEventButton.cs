@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud.PopUps;
 
@@ -32,7 +33,8 @@ public sealed class LeaveEventButton : Component
     protected override void Frame()
     {
         var events = EventStateController.Instance;
-        bool canLeave = events != null && (events.HasActiveOfflineSession || events.HasActiveOnlineSession && Events.Online.OnlineRaceEventManager.IsLocalExitButtonAvailable);
+        bool canLeave = events != null && !ChatUIController.IsOpen // its window reaches down to the map
+            && (events.HasActiveOfflineSession || events.HasActiveOnlineSession && Events.Online.OnlineRaceEventManager.IsLocalExitButtonAvailable);
         if (eventExitButton.Object.IsActiveSelf != canLeave) eventExitButton.Object.SetActive(canLeave);
     }
 }

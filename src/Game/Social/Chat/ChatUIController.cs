@@ -19,6 +19,7 @@ namespace Kestrava.Game.Social.Chat;
 public sealed partial class ChatUIController : Component
 {
     const double PreviewSeconds = 12; // for which the latest line stays beside the button
+    const double PressedTwice = 0.8;  // seconds after an answer to somebody else in which the same key is no wish to talk
 
     [Needed] public InputField inputField = null!;
     [Needed] public ScrollView scrollRect = null!;
@@ -42,7 +43,7 @@ public sealed partial class ChatUIController : Component
     ChatChannel _currentChannel = ChatChannel.Global();
     bool _isVisible;
     int _currentPoolIndex;
-    double previewEnds;
+    double previewEnds, answerEnds;
 
     public static ChatUIController? Instance => Only<ChatUIController>.Living;
 
@@ -77,7 +78,8 @@ public sealed partial class ChatUIController : Component
         writing.IsEnabled = inputField.IsWriting;
         ShowPreview(Clock.UnscaledTime < previewEnds);
         if (_isVisible && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
-        else if (Devices.WasPressed(Key.Enter) && Focus.Reaches(Object)) Write();
+        else if (Devices.WasPressed(Key.Enter) && !Focus.Reaches(Object)) answerEnds = Clock.UnscaledTime + PressedTwice;
+        else if (Devices.WasPressed(Key.Enter) && Clock.UnscaledTime >= answerEnds) Write();
     }
 
     void Write()
