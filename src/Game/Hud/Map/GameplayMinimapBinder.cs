@@ -18,7 +18,6 @@ public sealed class GameplayMinimapBinder : Component
 
     [Needed] public IslandMap minimapRenderer = null!;
     [Needed] public MapRing ring = null!;
-    [Needed] public Text distance = null!;
 
     double nextDistance;
 
@@ -32,12 +31,9 @@ public sealed class GameplayMinimapBinder : Component
         var ring = round.Area.Child<MapRing>("Ring");
         ring.Area.IgnoresLayout = true;
         ring.Area.Fill();
-        var distance = round.Area.Text("", Letters.Lead, align: 0.5f);
-        (distance.HasShadow, distance.Area.IgnoresLayout) = (true, true);
-        distance.Area.Hang(At.Bottom, 120, 24, y: 18); // above the sign of north
         round.Area.Cap(RoadKeys.Map);
         round.Clicked += static () => CanvasElementsManager.Instance!.OpenMinimap();
-        return round.Object.Add<GameplayMinimapBinder>(binder => (binder.minimapRenderer, binder.ring, binder.distance) = (map, ring, distance));
+        return round.Object.Add<GameplayMinimapBinder>(binder => (binder.minimapRenderer, binder.ring) = (map, ring));
     }
 
     /// <summary>Fingers steer where it would lie.</summary>
@@ -58,7 +54,7 @@ public sealed class GameplayMinimapBinder : Component
         MapPlaces.Show(minimapRenderer.Pins);
         if (Clock.UnscaledTime < nextDistance) return;
         nextDistance = Clock.UnscaledTime + DistanceEvery;
-        distance.Content = PlayerRouteNavigation.Instance is { } host && host.Follower is { HasRoute: true } route
+        ring.Distance = PlayerRouteNavigation.Instance is { } host && host.Follower is { HasRoute: true } route
             ? MinimapNavigationAdapter.FormatDistance(route.CalculateRemainingDistance()) : "";
     }
 

@@ -1,13 +1,16 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
+using SkiaSharp;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>Round the small map: a rim, and where north is.</summary>
+/// <summary>Round the small map: a rim, where north is, and how far the destination.</summary>
 public sealed class MapRing : Graphic
 {
     /// <summary>Degrees; what lies in this direction is up.</summary>
     public float Up;
+
+    public string Distance = "";
 
     protected override void Draw(Pen pen)
     {
@@ -18,5 +21,9 @@ public sealed class MapRing : Graphic
         float x = middle + sin * radius, y = middle - cos * radius;
         pen.Disc(x, y, 10, Ink.Light);
         pen.Text("N", x, y, Letters.Micro, Ink.Dark, 0.5f);
+        if (Distance.Length == 0) return;
+        float width = Pen.WidthOf(Distance, Letters.LabelBold) + 16, height = 22, above = pen.Height - 30; // the sign of north may be below
+        pen.Box(SKRect.Create(middle - width / 2, above - height / 2, width, height), Ink.Night.WithAlpha(190), height / 2); // the road behind ends here
+        pen.Text(Distance, middle, above, Letters.LabelBold, Ink.Light, 0.5f);
     }
 }
