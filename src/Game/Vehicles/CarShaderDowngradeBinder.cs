@@ -9,25 +9,17 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>Cars take part in the lowest shader level, too. Their parts come and go, so a car is looked through anew whenever some have arrived.</summary>
 public static class CarShaderDowngradeBinder
 {
-    static readonly Dictionary<VehicleManager, CarContentLoader> ByVehicle = [];
-    static readonly Dictionary<CarContentLoader, SceneObject> Roots = [];
-
     public static void Init()
     {
-        ByVehicle.Clear();
-        Roots.Clear();
         VehicleManager.OnVehicleRegistered += static (_, vehicle) => Track(vehicle);
-        VehicleManager.OnVehicleDespawned += HandleVehicleDespawned;
         References.OnCurrentVehicleChanged += Track;
     }
 
     static void Track(VehicleManager? vehicle)
     {
-        if (vehicle == null || ByVehicle.ContainsKey(vehicle)) return;
-        var loader = vehicle.carManager.carContentLoader;
-        if (loader == null) return;
-        ByVehicle[vehicle] = loader;
-        Roots[loader] = vehicle.Object;
+        if (vehicle == null || vehicle.carManager.carContentLoader is var loader && loader == null) return;
+        loader.OnExteriorLoaded -= HandleContentLoaded; // it may be known
+        loader.OnInteriorLoaded -= HandleContentLoaded;
         loader.OnExteriorLoaded += HandleContentLoaded;
         loader.OnInteriorLoaded += HandleContentLoaded;
         if (loader.IsContentLoaded) HandleContentLoaded(loader);
@@ -42,17 +34,8 @@ public static class CarShaderDowngradeBinder
     static IEnumerator<Wait> LookThrough(CarContentLoader loader)
     {
         yield return Wait.NextFrame;
-        if (!Roots.TryGetValue(loader, out var car) || car == null) yield break;
+        var car = loader.carManager.vehicleManager.Object;
         ShaderDowngradeRuntime.Unregister(car);
         ShaderDowngradeRuntime.Register(car);
-    }
-
-    static void HandleVehicleDespawned(VehicleManager vehicle)
-    {
-        if (!ByVehicle.Remove(vehicle, out var loader)) return;
-        if (Roots.Remove(loader, out var car)) ShaderDowngradeRuntime.Unregister(car);
-        if (loader == null) return;
-        loader.OnExteriorLoaded -= HandleContentLoaded;
-        loader.OnInteriorLoaded -= HandleContentLoaded;
     }
 }

@@ -14,6 +14,8 @@ public static class BakedWorld
 {
     const string Folder = "island", ChunkPrefix = Folder + "/chunks/", MiddlePrefix = Folder + "/" + DistantBlock.MiddleFolder;
 
+    static BakedWorld() => ShaderDowngradeRuntime.OnLevelChanged += static _ => Things.FitMaterials(); // they outlast every world
+
     /// <summary>Chunks then load by their address, and so does what one sees of them from some hundred metres away.</summary>
     public static void RegisterContent() => Assets.RegisterFinder(static address =>
         address.StartsWith(ChunkPrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadChunk(address) as object)

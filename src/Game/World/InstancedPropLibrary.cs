@@ -45,6 +45,7 @@ public sealed class InstancedPropLibrary
 
     public List<Prototype> prototypes = [];
     MeshLevel[]?[] levels = [];
+    readonly Dictionary<Material?[], Material?[]> own = []; // what a level is made of, by what it wears now
 
     public static float HeightAt(float size, float distance) => size / (PictureHeight * distance);
 
@@ -58,11 +59,13 @@ public sealed class InstancedPropLibrary
             if (known is not null) Fitted(known);
     }
 
-    static MeshLevel[] Fitted(MeshLevel[] levels)
+    MeshLevel[] Fitted(MeshLevel[] levels)
     {
-        foreach (var level in levels)
-            for (int i = 0; i < level.Materials.Length; i++)
-                level.Materials[i] = ShaderDowngradeRuntime.ResolveForCurrentLevel(ShaderDowngradeRuntime.ResolveOriginal(level.Materials[i]));
+        foreach (var (_, worn, _) in levels)
+        {
+            if (!own.TryGetValue(worn, out var materials)) own.Add(worn, materials = [.. worn]);
+            for (int i = 0; i < worn.Length; i++) worn[i] = ShaderDowngradeRuntime.ResolveForCurrentLevel(materials[i]);
+        }
         return levels;
     }
 

@@ -122,15 +122,12 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         _manifest ??= References.ChunkStreamingManifest;
         ReadManifest();
         WorldOriginManager.Subscribe(this);
-        ShaderDowngradeRuntime.OnLevelChanged += FitThings;
-        FitThings(ShaderDowngradeRuntime.CurrentLevel);
     }
 
     protected override void Disabled()
     {
         if (References.WorldChunkStreamingManager == this) References.SetWorldChunkStreamingManager(null);
         WorldOriginManager.Unsubscribe(this);
-        ShaderDowngradeRuntime.OnLevelChanged -= FitThings;
         StopRoutines();
         foreach (var chunk in _runtimeChunks.Values)
         {
@@ -277,8 +274,6 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         ShaderDowngradeRuntime.Unregister(chunk);
         TerrainShaderQuality.UnregisterChunk(chunk);
     }
-
-    void FitThings(int shaderLevel) => propLibrary?.FitMaterials();
 
     void Unload(RuntimeChunk chunk)
     {

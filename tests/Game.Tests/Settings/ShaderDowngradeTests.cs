@@ -1,4 +1,5 @@
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.Tests.Settings;
@@ -39,7 +40,7 @@ public sealed class ShaderDowngradeTests : IDisposable
         {
             ShaderDowngradeRuntime.SetLevel(level);
             Assert.Equal(isCheap, ReferenceEquals(Shader.SimpleLit, house.Materials[0]!.Shader));
-            Assert.Same(wall, ShaderDowngradeRuntime.ResolveOriginal(house.Materials[0]));
+            Assert.Equal(!isCheap, ReferenceEquals(wall, house.Materials[0]));
             Assert.Same(other, house.Materials[2]);
         }
     }
@@ -65,6 +66,20 @@ public sealed class ShaderDowngradeTests : IDisposable
         house.Material = other;
         ShaderDowngradeRuntime.SetLevel(2);
         Assert.Same(other, house.Material);
+    }
+
+    [Fact]
+    public void Things_beside_the_road_can_be_seen_in_the_next_world_too()
+    {
+        var worn = RoadsideThings.LevelsOf("ramp")[0].Materials;
+        Material[] own = [.. worn!];
+        List(own);
+        ShaderDowngradeRuntime.SetLevel(0);
+        List(); // the menu
+        List(own);
+        Assert.All(worn, static material => Assert.True(material != null && ReferenceEquals(Shader.SimpleLit, material.Shader)));
+        ShaderDowngradeRuntime.SetLevel(2);
+        Assert.Equal(own, worn);
     }
 
     [Fact]

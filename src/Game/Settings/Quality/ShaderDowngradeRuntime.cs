@@ -21,7 +21,6 @@ public static class ShaderDowngradeRuntime
 
     static readonly Dictionary<SceneObject, List<RendererSwap>> Targets = [];
     static readonly Dictionary<uint, Material> twinBySignature = [];
-    static readonly Dictionary<Material, Material> twinToSource = [];
     static HashSet<uint> enabled = [];
 
     public static int CurrentLevel { get; private set; } = ShaderQualityRuntime.High;
@@ -38,17 +37,14 @@ public static class ShaderDowngradeRuntime
         OnLevelChanged?.Invoke(CurrentLevel);
     }
 
-    /// <summary>Another world brings another list: all sources come back, and what was registered is looked through anew.</summary>
+    /// <summary>Another world brings another list: what was registered is looked through anew.</summary>
     public static void ResetCache(ShaderDowngradeConfig? config)
     {
-        enabled = [];
-        OnLevelChanged?.Invoke(CurrentLevel); // whoever keeps materials outside the scene takes the sources back
         PruneDestroyed();
         SceneObject[] known = [.. Targets.Keys];
         foreach (var target in known) Unregister(target);
         foreach (var twin in twinBySignature.Values) twin.Destroy();
         twinBySignature.Clear();
-        twinToSource.Clear();
         enabled = [.. config?.signatures ?? []];
         foreach (var target in known) Register(target);
         OnLevelChanged?.Invoke(CurrentLevel);
@@ -118,9 +114,6 @@ public static class ShaderDowngradeRuntime
         return twin != null ? twin : source;
     }
 
-    /// <summary>What a twin was made from; every other material is its own original.</summary>
-    public static Material? ResolveOriginal(Material? material) => material != null && twinToSource.TryGetValue(material, out var source) ? source : material;
-
     public static bool HasTwinFor(Material? source) => source != null && enabled.Contains(ComputeSignature(source));
 
     static Material? GetOrCreateTwin(Material source)
@@ -128,9 +121,7 @@ public static class ShaderDowngradeRuntime
         uint key = ComputeSignature(source);
         if (twinBySignature.TryGetValue(key, out var known) && known != null) return known;
         var twin = ShaderDowngradeTwin.Build(source);
-        if (twin == null) return null;
-        twinToSource[twin] = source;
-        return twinBySignature[key] = twin;
+        return twin == null ? null : twinBySignature[key] = twin;
     }
 
     /// <summary>A number for everything that makes a material's look. The bake reckons it too, so it must never change.</summary>
