@@ -163,16 +163,16 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
         Slice At(float s) => road[(start.S + s + length) % length];
         int within = Vector2.Dot(V(4050, 2550) - At(0).OnPlan, new(At(0).Right.X, At(0).Right.Z)) > 0 ? 1 : -1;
 
-        void Put(string thing, float s, float side)
+        void Put(string thing, float s, float side, float half = 0)
         {
             var cut = At(s);
             var at = cut.PlanAt(side);
-            if (!island.Ground.IsFree(at, 4)) return;
+            if (!island.Ground.IsFree(At(s - half).PlanAt(side), 4) || !island.Ground.IsFree(At(s + half).PlanAt(side), 4)) return;
             stock.Stand(thing, at, MathF.Max(cut.Middle.Y - 0.05f, island.Land.At(at) - 0.2f), new Vector2(cut.Right.X, cut.Right.Z)
                 * -MathF.Sign(side));
         }
-        for (int i = -12; i <= 12; i++) Put("stand", i * 12, -within * 21);
-        for (int i = -7; i <= 7; i++) Put("pits", i * 12, within * 23);
+        for (int i = -12; i <= 12; i++) Put("stand", i * 12, -within * 21, 6);
+        for (int i = -7; i <= 7; i++) Put("pits", i * 12, within * 23, 6);
         for (int i = -3; i <= 3; i++) Put($"flag {6 + (i & 1)}", i * 26, within * 15.5f);
         var line = At(14);
         stock.Stand("gantry", line.OnPlan, line.Middle.Y - 0.05f, new(line.Along.X, line.Along.Z), null, new(1.05f, 1, 1));

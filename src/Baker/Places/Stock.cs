@@ -30,12 +30,6 @@ public sealed class Stock(Chunks chunks)
     public IReadOnlyList<ThingPlace> Far(Chunk chunk) => far.GetValueOrDefault(chunk) ?? [];
     public IReadOnlyList<LampPlace> Lamps(Chunk chunk) => lamps.GetValueOrDefault(chunk) ?? [];
 
-    public IEnumerable<(string Name, ThingPlace Place)> Everything()
-    {
-        string[] names = [.. kinds.Keys];
-        return near.Values.Concat(far.Values).SelectMany(places => places).Select(place => (names[place.Kind], place));
-    }
-
     /// <summary>Puts a thing into the world. Its front looks towards <paramref name="facing"/>; the scale is (wide, tall, deep).</summary>
     public void Stand(string name, Vector2 at, float height, Vector2 facing, Vector3? tint = null, Vector3? scale = null, float pitch = 0)
     {

@@ -52,7 +52,7 @@ public static class IslandBake
                 file => PackedFile.Write(file, packed => WriteDistance(packed, output, chunks, stock, row, bakeId))));
     }
 
-    public static GroundCover Build(GeneratedWorld world, Chunks chunks, Stock stock)
+    static GroundCover Build(GeneratedWorld world, Chunks chunks, Stock stock)
     {
         var island = world.Island;
         var streets = new Streets(island);

@@ -71,6 +71,9 @@ public sealed class CollisionMesh
     public Vector3 Low { get; private set; }
     public Vector3 High { get; private set; }
 
+    /// <summary>Of one triangle.</summary>
+    public (Vector3 A, Vector3 B, Vector3 C) Corners(int triangle) => (this[triangle].A, this[triangle].B, this[triangle].C);
+
     internal Triangle this[int triangle] =>
         new(corners[indices[3 * triangle]], corners[indices[3 * triangle + 1]], corners[indices[3 * triangle + 2]]);
 
@@ -125,7 +128,7 @@ public sealed class CollisionMesh
     }
 
     /// <summary>All triangles whose boxes touch a box.</summary>
-    internal void Find(Vector3 low, Vector3 high, List<int> into)
+    public void Find(Vector3 low, Vector3 high, List<int> into)
     {
         Span<int> open = stackalloc int[MostOpen];
         int count = 1;

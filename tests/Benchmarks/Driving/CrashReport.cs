@@ -1,10 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Game.Navigation;
-using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Benchmarks.Driving;
@@ -36,7 +33,7 @@ static class CrashReport
         var origin = new Vector3(middle.X, 0, middle.Y);
         var starts = network.samples.Select(sample => sample.worldPosition - origin)
             .Where(static place => MathF.Abs(place.X) < Quarter && MathF.Abs(place.Z) < Quarter).ToArray();
-        var drive = new TestDrive(car, layGround: () => LayGround(origin), start: starts[0]);
+        var drive = new TestDrive(car, layGround: () => BakedGround.Lay(origin, [origin], Quarter + Surroundings), start: starts[0]);
         int held = 0;
         for (int i = 0; i < Crashes; i++)
         {
@@ -63,21 +60,5 @@ static class CrashReport
             if (IsAway()) return true;
         }
         return false;
-    }
-
-    static void LayGround(Vector3 origin)
-    {
-        var manifest = PackedFile.Read(Path.Combine(Storage.BakedFolder, "island", "manifest"), ChunkStreamingManifest.Read);
-        float size = manifest.chunkSize;
-        foreach (var entry in manifest.chunks)
-        {
-            var corner = new Vector3(MathF.Floor(entry.chunkX / size), 0, MathF.Floor(entry.chunkZ / size)) * size - origin;
-            const float reach = Quarter + Surroundings;
-            if (corner.X > reach || corner.X + size < -reach || corner.Z > reach || corner.Z + size < -reach) continue;
-            using var file = PackedFile.Open(Path.Combine(Storage.BakedFolder, entry.address));
-            var chunk = new SceneObject(entry.address);
-            chunk.Transform.Position = corner;
-            chunk.Add<MeshCollider>(ground => ground.Mesh = ChunkData.Read(file, manifest.bakeId).Solid);
-        }
     }
 }

@@ -1,10 +1,9 @@
 using System.Diagnostics;
-using Kestrava.Baker.Places;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;
-using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Placing;
 using Kestrava.Game.Navigation;
+using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.World;
 
@@ -81,10 +80,9 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     [Fact]
     public void Every_lane_can_be_driven_without_a_hole_a_step_or_an_obstacle()
     {
-        var chunks = new Chunks();
-        IslandBake.Build(world, chunks, new Stock(chunks));
+        Assert.Equal(world.Fingerprint, BakedGround.Manifest.bakeId); // or the content is older than the code
         var check = new DriveCheck();
-        foreach (var chunk in chunks.All) check.Add(chunk);
+        foreach (var (corner, solid) in BakedGround.Near([default], float.PositiveInfinity)) check.Add(corner, solid);
         check.Drive(world.Network);
         Assert.Empty(check.Faults);
     }

@@ -1,8 +1,5 @@
 using System.Numerics;
-using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Objects;
-using Kestrava.Engine.Physics;
 using Kestrava.Game.World;
 
 namespace Kestrava.Tests.Driving;
@@ -38,7 +35,7 @@ public sealed class Lap
         line = [.. course.Line.Select(point => point - origin)];
         isRound = Vector3.Distance(line[0], line[^1]) < 1;
         speeds = PlanSpeeds();
-        Drive = new(carId, layGround: () => LayGround(course, origin), yaw: course.Start.Yaw);
+        Drive = new(carId, layGround: () => BakedGround.Lay(origin, course.Line, Surroundings), yaw: course.Start.Yaw);
         if (slides > 0) Drive.Car.driftController.SetDriftMode(true);
         at = Nearest(0, line.Length);
         DriveToTheEnd(course);
@@ -137,24 +134,5 @@ public sealed class Lap
         (a.Y, b.Y, c.Y) = (0, 0, 0);
         float area = Vector3.Cross(b - a, c - a).Length() / 2;
         return area < 0.01f ? 10000 : Vector3.Distance(a, b) * Vector3.Distance(b, c) * Vector3.Distance(c, a) / (4 * area);
-    }
-
-    static void LayGround(PlacedTour course, Vector3 origin)
-    {
-        string folder = Path.Combine(Storage.BakedFolder, "island");
-        var manifest = PackedFile.Read(Path.Combine(folder, "manifest"), ChunkStreamingManifest.Read);
-        float size = manifest.chunkSize;
-        foreach (var entry in manifest.chunks)
-        {
-            var corner = new Vector3(MathF.Floor(entry.chunkX / size), 0, MathF.Floor(entry.chunkZ / size)) * size;
-            if (!course.Line.Any(IsNear)) continue;
-            using var file = PackedFile.Open(Path.Combine(Storage.BakedFolder, entry.address));
-            var chunk = new SceneObject(entry.address);
-            chunk.Transform.Position = corner - origin;
-            chunk.Add<MeshCollider>(ground => ground.Mesh = ChunkData.Read(file, manifest.bakeId).Solid);
-
-            bool IsNear(Vector3 point) => point.X > corner.X - Surroundings && point.X < corner.X + size + Surroundings
-                && point.Z > corner.Z - Surroundings && point.Z < corner.Z + size + Surroundings;
-        }
     }
 }

@@ -1,7 +1,7 @@
 using System.Numerics;
-using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Navigation;
 
 namespace Kestrava.Baker.World.Driving;
@@ -12,35 +12,21 @@ namespace Kestrava.Baker.World.Driving;
 /// </summary>
 public sealed class DriveCheck
 {
-    const float Cell = 4, Step = 1;          // metres
+    const float Step = 1;                    // metres
     const float Headroom = 4;                // metres over the road that must be free
     const float RoughStep = 0.07f;           // metres by which the ground may leave the line of the two metres before
     const float BumperHeight = 0.7f, CarHalfWidth = 0.95f; // metres
     const float MostOff = 0.3f;              // metres between the guiding line and the road
     const float Reach = 1.2f;                // metres between the lane that the network knows and the ground below it
 
-    readonly List<(Vector3 A, Vector3 B, Vector3 C, byte Surface)> solids = [];
-    readonly Dictionary<(int, int), List<int>> cells = []; // which solids reach into them
+    readonly List<(Vector3 Corner, CollisionMesh Solid)> squares = [];
+    readonly List<(Vector3 A, Vector3 B, Vector3 C, Surface Surface)> around = []; // where the car is
+    readonly List<int> found = [];
     readonly SortedDictionary<string, (int Count, string First)> faults = [];
 
     public IEnumerable<string> Faults => faults.Select(fault => $"{fault.Key}: {fault.Value.Count}, first {fault.Value.First}");
 
-    public void Add(Chunk chunk)
-    {
-        var corner = new Vector3(chunk.Corner.X + Plan.Origin.X, 0, chunk.Corner.Y + Plan.Origin.Y);
-        foreach (var solid in ChunkWriter.Solids(chunk))
-        {
-            var (a, b, c) = (corner + solid.A, corner + solid.B, corner + solid.C);
-            Vector3 low = Vector3.Min(a, Vector3.Min(b, c)) / Cell, high = Vector3.Max(a, Vector3.Max(b, c)) / Cell;
-            for (int x = (int)low.X; x <= (int)high.X; x++)
-                for (int z = (int)low.Z; z <= (int)high.Z; z++)
-                {
-                    if (!cells.TryGetValue((x, z), out var here)) cells[(x, z)] = here = [];
-                    here.Add(solids.Count);
-                }
-            solids.Add((a, b, c, solid.Surface));
-        }
-    }
+    public void Add(Vector3 corner, CollisionMesh solid) => squares.Add((corner, solid));
 
     public void Drive(NavNetwork network)
     {
@@ -64,6 +50,7 @@ public sealed class DriveCheck
             for (int k = 0; k < steps; k++)
             {
                 var at = Vector3.Lerp(from, to, (k + 0.5f) / steps) + right;
+                LookAround(at);
                 float? height = Ground(at, id, cutsCorners);
                 if (height is { } road) Require(MathF.Abs(road - at.Y) < MostOff, "the guiding line floats or sinks", at, id);
                 Require(!IsWalled(at, along), cutsCorners ? "something stands in a junction" : "something stands in a lane", at, id);
@@ -74,20 +61,35 @@ public sealed class DriveCheck
         }
     }
 
-    List<int> SolidsAt(Vector3 place) => cells.GetValueOrDefault(((int)(place.X / Cell), (int)(place.Z / Cell))) ?? [];
+    void LookAround(Vector3 at)
+    {
+        around.Clear();
+        foreach (var (corner, solid) in squares)
+        {
+            var low = at - corner - new Vector3(CarHalfWidth, Reach, CarHalfWidth);
+            var high = at - corner + new Vector3(CarHalfWidth, Headroom, CarHalfWidth);
+            if (!Vector3.LessThanOrEqualAll(low, solid.High) || !Vector3.LessThanOrEqualAll(solid.Low, high)) continue;
+            found.Clear();
+            solid.Find(low, high, found);
+            foreach (int triangle in found)
+            {
+                var (a, b, c) = solid.Corners(triangle);
+                around.Add((corner + a, corner + b, corner + c, (Surface)solid.Surfaces[triangle]));
+            }
+        }
+    }
 
     float? Ground(Vector3 at, int edge, bool cutsCorners)
     {
         float? ground = null;
         bool isBlocked = false;
         var surface = Surface.Asphalt;
-        foreach (int solid in SolidsAt(at))
+        foreach (var (a, b, c, made) in around)
         {
-            var (a, b, c, made) = solids[solid];
             if (HeightAt(at, a, b, c) is not { } height) continue;
             if (MathF.Abs(height - at.Y) < Reach)
             {
-                if (height > (ground ?? float.MinValue)) (ground, surface) = (height, (Surface)made);
+                if (height > (ground ?? float.MinValue)) (ground, surface) = (height, made);
             }
             else if (height > at.Y && height < at.Y + Headroom) isBlocked = true;
         }
@@ -102,12 +104,8 @@ public sealed class DriveCheck
     {
         var bumper = at + Vector3.UnitY * BumperHeight;
         var (half, ahead) = (new Vector3(along.Z, 0, -along.X) * CarHalfWidth, along * (Step / 2));
-        foreach (int solid in SolidsAt(at))
-        {
-            var (a, b, c, _) = solids[solid];
-            if (Crosses(bumper - half, bumper + half, a, b, c) || Crosses(bumper - ahead, bumper + ahead, a, b, c)) return true;
-        }
-        return false;
+        return around.Any(one => Crosses(bumper - half, bumper + half, one.A, one.B, one.C)
+            || Crosses(bumper - ahead, bumper + ahead, one.A, one.B, one.C));
     }
 
     static bool Crosses(Vector3 from, Vector3 to, Vector3 a, Vector3 b, Vector3 c)
