@@ -10,7 +10,8 @@ static class PastGames
 {
     const BindingFlags Static = BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
-    static readonly FieldInfo[] events = [.. typeof(GameStart).Assembly.GetTypes().SelectMany(static type => type.GetEvents(Static))
+    static readonly FieldInfo[] events = [.. new[] { typeof(GameLoop), typeof(GameStart) }
+        .SelectMany(static one => one.Assembly.GetTypes()).SelectMany(static type => type.GetEvents(Static))
         .Select(static raised => raised.DeclaringType!.GetField(raised.Name, Static)).OfType<FieldInfo>()];
 
     [ModuleInitializer]

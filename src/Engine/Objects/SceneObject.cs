@@ -5,8 +5,8 @@ namespace Kestrava.Engine.Objects;
 /// <summary>A thing in a scene: a place, an active switch, ordered children and the components that make it do something.</summary>
 public sealed class SceneObject : EngineObject
 {
-    internal readonly List<Component> Components = [];
-    internal readonly List<SceneObject> ChildList = [];
+    internal List<Component> Components { get; private set; } = [];
+    internal List<SceneObject> ChildList { get; private set; } = [];
     internal bool IsBeingBuilt;
     bool isDying;
 
@@ -194,6 +194,7 @@ public sealed class SceneObject : EngineObject
         IsGone = true;
         foreach (var component in Components) component.IsGone = true;
         foreach (var child in ChildList) child.Vanish();
+        LetGo();
     }
 
     void MarkDying()
@@ -209,5 +210,9 @@ public sealed class SceneObject : EngineObject
         IsActive = false;
         Transform.Forget();
         foreach (var child in ChildList) child.MarkGone();
+        LetGo();
     }
+
+    /// <summary>Whoever still knows one part holds no others in the memory. New lists, for somebody may be going through the old ones.</summary>
+    void LetGo() => (Components, ChildList) = ([], []);
 }

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Kestrava.Engine.Tests.Objects;
 
 /// <summary>Writes down which hook ran on which object.</summary>
@@ -53,6 +55,29 @@ public class LifeTests
     sealed class Watchman : Component
     {
         protected override void Enabled() => Diary.Lines.Add($"{Name} watches");
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_still_knows_a_wheel_of_a_car_that_is_gone_does_not_hold_the_car_in_the_memory(bool withTheWholeGame)
+    {
+        var (wheel, engine) = Wreck(withTheWholeGame);
+        GC.Collect();
+        Assert.False(engine.IsAlive);
+        Assert.True(wheel == null);
+        GC.KeepAlive(wheel);
+    }
+
+    [MethodImpl(MethodImplOptions.NoInlining)] // or the memory still knows its variables
+    static (Diary Wheel, WeakReference Engine) Wreck(bool withTheWholeGame)
+    {
+        var car = new SceneObject("car");
+        var (wheel, engine) = (new SceneObject("wheel", car).Add<Diary>(), new SceneObject("engine", car).Add<Diary>());
+        GameLoop.Step(0.02f);
+        if (withTheWholeGame) GameLoop.Begin();
+        else car.Destroy();
+        return (wheel, new(engine));
     }
 
     [Fact]

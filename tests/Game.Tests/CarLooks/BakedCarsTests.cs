@@ -7,16 +7,19 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Tests.CarLooks;
 
-public class BakedCarsTests
+/// <summary>All cars, made anew once for these tests.</summary>
+public sealed class BuiltCars
+{
+    readonly ConcurrentDictionary<string, (CarModel, CarPart[][])> built = [];
+
+    public BuiltCars() => Parallel.ForEach(Fleet.All, new() { MaxDegreeOfParallelism = 2 }, design => built[design.Id] = CarFactory.Build(design));
+
+    public (CarModel Car, CarPart[][] Kits) this[string id] => built[id];
+}
+
+public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
 {
     static readonly Lazy<GameContent> content = new(() => new());
-
-    static readonly Lazy<ConcurrentDictionary<string, (CarModel Car, CarPart[][] Kits)>> cars = new(() =>
-    {
-        var built = new ConcurrentDictionary<string, (CarModel, CarPart[][])>();
-        Parallel.ForEach(Fleet.All, new() { MaxDegreeOfParallelism = 2 }, design => built[design.Id] = CarFactory.Build(design));
-        return built;
-    });
 
     public static TheoryData<string> Ids => new(Fleet.All.Select(design => design.Id));
 
@@ -25,7 +28,7 @@ public class BakedCarsTests
     [Theory, MemberData(nameof(Ids))]
     public void HasAllThatHangsOnACar(string id)
     {
-        var (car, kits) = cars.Value[id];
+        var (car, kits) = cars[id];
         Assert.True(id.Length <= 19);
         foreach (string name in (string[])[PartName.Body, PartName.Bonnet, PartName.Windscreen, PartName.Mirrors, PartName.Interior,
             PartName.SteeringWheel,
@@ -50,7 +53,7 @@ public class BakedCarsTests
     [Theory, MemberData(nameof(Ids))]
     public void WheelsStandOnTheGroundAndFitTheTablesOfTheGame(string id)
     {
-        var car = cars.Value[id].Car;
+        var car = cars[id].Car;
         Assert.True(content.Value.Cars.TryGetCarById(id, out var model));
         Assert.Equal(model.ToCarValuesData().visual!.rearWheel, car.RearWheels);
         for (int i = 0; i < 4; i++)
@@ -65,7 +68,7 @@ public class BakedCarsTests
     [Theory, MemberData(nameof(Ids))]
     public void PeopleFitUnderTheRoofAndReachTheWheel(string id)
     {
-        var car = cars.Value[id].Car;
+        var car = cars[id].Car;
         var driver = car.Seats[0];
         Assert.True(driver.Drives && driver.Hips.X < 0, "the driver sits on the left");
         Assert.InRange(car.SteeringWheel.Center.Z - driver.Hips.Z, 0.3f, 0.5f);
@@ -79,7 +82,7 @@ public class BakedCarsTests
         int[] most = [62_000, 10_000, 2_900];
         for (int level = 0; level < most.Length; level++)
         {
-            int triangles = cars.Value[id].Car.Parts.Sum(part => part.Levels[level].Triangles);
+            int triangles = cars[id].Car.Parts.Sum(part => part.Levels[level].Triangles);
             Assert.True(triangles <= most[level], $"{id} has {triangles} triangles in level {level}");
         }
     }
@@ -87,7 +90,7 @@ public class BakedCarsTests
     [Theory, MemberData(nameof(Ids))]
     public void PaintIsUnrolledOnTheSheetsOfItsSide(string id)
     {
-        var (car, kits) = cars.Value[id];
+        var (car, kits) = cars[id];
         int wrong = 0, all = 0;
         foreach (var mesh in kits.Append(car.Parts).SelectMany(parts => parts).Select(part => part.Levels[0]))
         {
@@ -117,13 +120,13 @@ public class BakedCarsTests
             foreach (var part in built.Kits.SelectMany(parts => parts)) CarFile.Write(file, part);
             return memory.ToArray();
         }
-        Assert.Equal(Bytes(cars.Value[id]), Bytes(CarFactory.Build(Fleet.All.First(design => design.Id == id))));
+        Assert.Equal(Bytes(cars[id]), Bytes(CarFactory.Build(Fleet.All.First(design => design.Id == id))));
     }
 
     [Fact]
     public void IsReadAsItWasWritten()
     {
-        var car = cars.Value["coupe"].Car;
+        var car = cars["coupe"].Car;
         string path = Path.GetTempFileName();
         try
         {
