@@ -33,6 +33,17 @@ static partial class Halls
         return mesh;
     }
 
+    /// <summary>What stands in it and stops cars.</summary>
+    public static MeshBuilder WorkshopFurniture()
+    {
+        var mesh = new MeshBuilder();
+        mesh.Box(-4.25f, 0, Back, 1.9f, 1, Back + 0.86f, Surface.Timber); // benches
+        mesh.Box(4.3f, 0, -4.9f, 7.9f, 2.9f, -4.3f, Surface.Steel);       // tyres
+        mesh.Box(4.9f, 0, 0, 5.9f, 2, 1.5f, Surface.Steel);               // crane
+        foreach (int side in Sides) mesh.Box(-5.9f + side * 1.65f - 0.3f, 0, -0.3f, -5.9f + side * 1.65f + 0.3f, 4, 0.3f, Surface.Steel); // lift
+        return mesh;
+    }
+
     static void MarkBay(MeshBuilder mesh, float x)
     {
         const float high = 0.028f;

@@ -17,6 +17,8 @@ public enum TuningHologramType { Customize, Upgrade, Suspension, Maintenance }
 /// <summary>A place where a car is served: filled up, washed, repaired, tuned. Its panel opens for whoever drives in, and closes when he leaves.</summary>
 public sealed class TuningHologram : HologramObject
 {
+    const float MovedInside = 3; // metres from where a car stands that has only been put in its place
+
     public Building? associatedBuilding;
     public TuningHologramType tuningType;
     public MaintenanceTab maintenanceTab = MaintenanceTab.Unassigned;
@@ -74,6 +76,7 @@ public sealed class TuningHologram : HologramObject
         base.OnHologramExit(character, vehicle);
         StopRoutine(arrival);
         if (hologramLogging) GameLog.Info($"[TuningHologram] OnHologramExit {Name} autoCloseOnExit={autoCloseOnExit}");
+        if (HasDrivenOff(vehicle)) GameBuildingEnterManager.Instance!.HandleDrivenOff();
         if (ShouldIgnoreExitBecauseVehicleEnteredBuilding || !autoCloseOnExit) return;
         if (tuningType == TuningHologramType.Maintenance && MaintenancePanelManager.Instance != null) MaintenancePanelManager.Instance.CloseFromSource(this);
         else CanvasElementsManager.Instance?.CloseSuspensionPanel();
@@ -82,6 +85,12 @@ public sealed class TuningHologram : HologramObject
     /// <summary>Being moved inside takes the car out of the zone for a moment.</summary>
     bool ShouldIgnoreExitBecauseVehicleEnteredBuilding =>
         associatedBuilding != null && GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
+
+    /// <summary>While a car is washed or repaired its driver may change his mind.</summary>
+    bool HasDrivenOff(VehicleManager? vehicle) =>
+        tuningType == TuningHologramType.Maintenance && associatedBuilding != null && vehicle != null
+        && GameBuildingEnterManager.Instance is { isInsideBuilding: true } buildings && buildings.currentVehicle == vehicle
+        && Vector3.Distance(vehicle.Transform.Position, associatedBuilding.insideSpawnPoint.Position) > MovedInside;
 
     /// <summary>On the present map, as the crow flies; null where there is none.</summary>
     public static TuningHologram? FindNearestFuelStation(Vector3 localPosition)

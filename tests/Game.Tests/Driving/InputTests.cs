@@ -123,6 +123,15 @@ public sealed class InputTests : SaveFolder
         GameState.IsInMenu = false;
         Run(0.1f);
         Assert.Equal(1, Axes.Gas);
+
+        input.ForgetPedals();
+        Run(0.5f);
+        Assert.Equal(0, Axes.Gas);
+        Devices.ReportKey(Key.W, false);
+        Run(0.1f);
+        Devices.ReportKey(Key.W, true);
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
     }
 
     [Fact]

@@ -50,6 +50,7 @@ public sealed partial class InputManager : Component
     public bool isProgressiveGas = true;
 
     float buttonSteering;
+    bool hasOldPedals;
     bool hasAppliedMethod;
 
     protected override void Created()
@@ -105,6 +106,9 @@ public sealed partial class InputManager : Component
         isJumpPending = false;
     }
 
+    /// <summary>The car has been put somewhere else: what is still pressed was meant for the road.</summary>
+    public void ForgetPedals() => hasOldPedals = true;
+
     // ---- every frame
 
     protected override void Frame()
@@ -153,7 +157,8 @@ public sealed partial class InputManager : Component
         }
         if (GetNitroHeld()) gas = 1;
         if (!isProgressiveGas) gas = gas > Faint ? 1 : 0;
-        (GasInput, BrakeInput) = (Maths.Clamp01(gas), Maths.Clamp01(brake));
+        hasOldPedals &= gas > Faint || brake > Faint;
+        (GasInput, BrakeInput) = hasOldPedals ? (0, 0) : (Maths.Clamp01(gas), Maths.Clamp01(brake));
     }
 
     float ReadSteering()

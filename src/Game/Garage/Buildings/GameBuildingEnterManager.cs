@@ -78,6 +78,7 @@ public sealed class GameBuildingEnterManager : Component
         {
             building.ShowHologram(false);
             building.MoveVehicleInside(vehicle);
+            InputManager.Instance?.ForgetPedals(); // or it would drive on into the workbench
         }
         if (CanvasElementsManager.Instance != null)
         {
@@ -112,6 +113,14 @@ public sealed class GameBuildingEnterManager : Component
             InputManager.Instance?.isInputLocked = false;
             isExitingBuilding = false;
         }
+    }
+
+    /// <summary>The driver did not wait to be let out, and stays where he has driven.</summary>
+    public void HandleDrivenOff()
+    {
+        if (currentBuilding != null) currentBuilding.ShowHologram(true);
+        currentBuilding = null;
+        ExitBuilding();
     }
 
     void HandleCurrentVehicle(VehicleManager? vehicle)
