@@ -8,11 +8,15 @@ static class GameProgram
 {
     public sealed record Result(int ExitCode, string Errors);
 
+    /// <summary>What ./play starts: compiled for this machine, unlike the copy beside the tests.</summary>
+    static readonly string program =
+        Path.Combine(AppContext.BaseDirectory.Replace(Path.Combine("tests", "Play.Tests"), Path.Combine("src", "Desktop")), "Kestrava.dll");
+
     /// <summary>Starts it; whoever did must end it.</summary>
     public static Process Start(string data, string[] arguments, params ReadOnlySpan<(string Name, string Value)> environment)
     {
         var start = new ProcessStartInfo("dotnet",
-            [Path.Combine(AppContext.BaseDirectory, "Kestrava.dll"), "--data-folder", data, .. arguments])
+            [program, "--data-folder", data, .. arguments])
         {
             RedirectStandardError = true, RedirectStandardOutput = true,
         };

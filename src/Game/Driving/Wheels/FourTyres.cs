@@ -109,7 +109,8 @@ sealed class FourTyres
         return (forwardScale * slopeX * forwardStiffness * forward * leftForForward, load * push * leftForSide);
     }
 
-    static Vector4 Power(Vector4 x, Vector4 exponent) => Vector4.Exp(Vector4.Log(x) * exponent);
+    static Vector4 Power(Vector4 x, Vector4 exponent) =>
+        new(MathF.Pow(x.X, exponent.X), MathF.Pow(x.Y, exponent.Y), MathF.Pow(x.Z, exponent.Z), MathF.Pow(x.W, exponent.W));
 
     /// <summary>Hold for each unit of slip; at 0 the curve's slope.</summary>
     Vector4 SlopeTo(Vector4 x)

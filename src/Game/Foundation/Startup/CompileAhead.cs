@@ -1,5 +1,7 @@
 using System.Reflection;
 using System.Reflection.Emit;
+using System.Reflection.Metadata;
+using System.Reflection.Metadata.Ecma335;
 using System.Runtime.CompilerServices;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
@@ -7,8 +9,8 @@ using Kestrava.Engine.Physics;
 namespace Kestrava.Game.Foundation.Startup;
 
 /// <summary>
-/// Compiles the game on a thread of its own, while the player sees the loading screen and the menu: whoever opens a screen or crashes for the first time
-/// would otherwise wait for it.
+/// Most of the game was compiled when it was built, but not what the processor's newest instructions are for, nor lists and the like of our own structs.
+/// Both are compiled on a thread of their own while the player sees the menu: whoever crashes for the first time would otherwise wait for it.
 /// </summary>
 public static class CompileAhead
 {
@@ -25,27 +27,34 @@ public static class CompileAhead
 
     static void CompileAll()
     {
-        var callers = new Queue<MethodBase>();
-        foreach (var assembly in (Assembly[])[typeof(CompileAhead).Assembly, typeof(Component).Assembly, PhysicsWorld.Library])
-            foreach (var type in assembly.GetTypes())
-                foreach (var method in MethodsOf(type))
-                    if (Compile(method)) callers.Enqueue(method);
+        foreach (var type in PhysicsWorld.Library.GetTypes())
+            foreach (var method in type.GetMethods(Own).Concat<MethodBase>(type.GetConstructors(Own))) Compile(method);
 
-        // Lists of our own structs and the like are compiled for each kind of them, here and in the libraries.
+        var callers = new Queue<MethodBase>();
         var seen = new HashSet<int>();
+        foreach (var assembly in (Assembly[])[typeof(CompileAhead).Assembly, typeof(Component).Assembly, PhysicsWorld.Library])
+            foreach (int token in GenericsIn(assembly))
+                if (Resolve(assembly.ManifestModule, token, null, null) is { } method) Meet(method);
         while (callers.TryDequeue(out var caller))
-            foreach (var (instruction, method) in CallsIn(caller))
-            {
-                if (!IsGeneric(method)) continue;
-                // whoever makes one may call it through an interface
-                foreach (var called in instruction == OpCodes.Newobj ? MethodsOf(method.DeclaringType!).Where(static method => method.IsVirtual).Append(method) : [method])
-                    if (seen.Add(KindOf(called)) && Compile(called)) callers.Enqueue(called);
-            }
+            foreach (var method in CallsIn(caller)) Meet(method);
+
+        void Meet(MethodBase method)
+        {
+            if (ArgumentsOf(method).Any(static type => type.IsValueType) && seen.Add(KindOf(method)) && Compile(method)) callers.Enqueue(method);
+        }
     }
 
-    static IEnumerable<MethodBase> MethodsOf(Type type) => type.GetMethods(Own).Concat<MethodBase>(type.GetConstructors(Own));
-
-    static bool IsGeneric(MethodBase method) => method.IsGenericMethod || method.DeclaringType is { IsGenericType: true };
+    /// <summary>What an assembly names of generic types, and its calls of generic methods.</summary>
+    static unsafe IEnumerable<int> GenericsIn(Assembly assembly)
+    {
+        if (!assembly.TryGetRawMetadata(out byte* start, out int length)) return [];
+        var metadata = new MetadataReader(start, length);
+        return [
+            .. metadata.MemberReferences.Where(one => metadata.GetMemberReference(one) is var member && member.GetKind() == MemberReferenceKind.Method
+                && member.Parent.Kind == HandleKind.TypeSpecification).Select(static one => MetadataTokens.GetToken(one)),
+            .. Enumerable.Range(1, metadata.GetTableRowCount(TableIndex.MethodSpec)).Select(static row => MetadataTokens.GetToken(MetadataTokens.MethodSpecificationHandle(row))),
+        ];
+    }
 
     static Type[] ArgumentsOf(MethodBase method) =>
         [.. method.DeclaringType?.GenericTypeArguments ?? [], .. method.IsGenericMethod ? method.GetGenericArguments() : []];
@@ -60,14 +69,15 @@ public static class CompileAhead
         return kind.ToHashCode();
     }
 
-    static IEnumerable<(OpCode Instruction, MethodBase Method)> CallsIn(MethodBase caller)
+    static IEnumerable<MethodBase> CallsIn(MethodBase caller)
     {
         byte[] code = caller.GetMethodBody()?.GetILAsByteArray() ?? [];
         for (int at = 0; at < code.Length;)
         {
             var instruction = instructions[code[at] == 0xFE ? (short)(0xFE00 | code[++at]) : code[at]];
             at++;
-            if (instruction.OperandType == OperandType.InlineMethod && Resolve(caller, BitConverter.ToInt32(code, at)) is { } method) yield return (instruction, method);
+            if (instruction.OperandType == OperandType.InlineMethod && Resolve(caller.Module, BitConverter.ToInt32(code, at),
+                caller.DeclaringType?.GenericTypeArguments, caller.IsGenericMethod ? caller.GetGenericArguments() : null) is { } method) yield return method;
             at += instruction.OperandType switch
             {
                 OperandType.InlineNone => 0,
@@ -80,11 +90,11 @@ public static class CompileAhead
         }
     }
 
-    static MethodBase? Resolve(MethodBase caller, int token)
+    static MethodBase? Resolve(Module module, int token, Type[]? typeArguments, Type[]? methodArguments)
     {
         try
         {
-            return caller.Module.ResolveMethod(token, caller.DeclaringType?.GenericTypeArguments, caller.IsGenericMethod ? caller.GetGenericArguments() : null);
+            return module.ResolveMethod(token, typeArguments, methodArguments);
         }
         catch (Exception problem) when (problem is ArgumentException or BadImageFormatException or TypeLoadException or FileNotFoundException)
         {
