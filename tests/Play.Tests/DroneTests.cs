@@ -84,6 +84,9 @@ public sealed class DroneTests : WholeGame
         Hold(Key.A, 0.5f);
         Assert.True(OffMiddle(Target) < 0.1f && Vector3.Distance(from, Eye.Transform.Position) > 1);
         Assert.Equal((0f, true), (drone.controls.Alpha, drone.reenableUIButton.IsActive));
+        Tap(Key.H);
+        Assert.Equal((1f, false), (drone.controls.Alpha, drone.reenableUIButton.IsActive));
+        Tap(Key.H);
 
         CanvasElementsManager.Instance.HideGameplayUI(); // a screen covers it for a while
         CanvasElementsManager.Instance.RestoreGameplayUI();

@@ -222,6 +222,7 @@ public sealed class DroneModeManager : Component
 
     public void HideUI() => SetUIHidden(true);
     public void ShowUI() => SetUIHidden(false);
+    public void ToggleUI() => SetUIHidden(!_uiHidden);
 
     void SetUIHidden(bool hidden)
     {

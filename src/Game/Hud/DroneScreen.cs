@@ -34,7 +34,7 @@ public static class DroneScreen
     {
         screen.Child<Finder>().Area.Fill();
         var top = screen.Row(10, name: "Top").Hang(At.TopRight, x: Surfaces.Margin, y: 28);
-        On(top.RoundButton(Icons.Eye, hide), Key.H, drone.HideUI, PadButton.North);
+        On(top.RoundButton(Icons.Eye, hide), Key.H, drone.ToggleUI, PadButton.North);
         On(top.RoundButton(Icons.Undo, new("R", "X")), Key.R, drone.ResetCamera, PadButton.West);
         On(top.RoundButton(Icons.Close, Hint.Back), Key.Escape, drone.ExitDroneMode, PadButton.East);
 
@@ -89,7 +89,7 @@ public static class DroneScreen
         var back = screen.RoundButton(Icons.Eye, hide);
         back.Area.Hang(At.TopRight, 48, 48, Surfaces.Margin, 28);
         back.Object.Add<Group>().Alpha = 0.6f;
-        On(back, Key.H, drone.ShowUI, PadButton.North);
+        back.Clicked += drone.ShowUI; // its key is that of the hidden button
         back.Object.SetActive(false);
         return back.Object;
     }

@@ -138,6 +138,7 @@ public sealed class GameplayScreen : Component
         canvas.gearPlate = keys.Child<GearPlate>();
         canvas.gearPlate.Area.Hang(At.BottomRight, GearPlate.Size, GearPlate.WithOthers, x: 235 + Surfaces.Margin, y: Surfaces.Margin);
         StepsBack.Add(canvas.gearPlate.Area);
+        canvas.gameObjectsToHideForPhoneUI = [.. canvas.gameObjectsToHideForPhoneUI, gauge.Object, canvas.nitroFillImage.Object, canvas.gearPlate.Object]; // or they look out from under it
         canvas.switches = [DriversControls.AddRow(keys), DriversControls.AddForFingers(fingers)];
         FirstDriveKeys.Add(keys, canvas);
         TouchControls.New(fingers);

@@ -36,7 +36,7 @@ public sealed class PlaceLook : Graphic, IContent
         pen.Icon(Icon, 28, middle, 21, ink);
         pen.Text(Label, 54, middle, Letters.Lead, ink);
         if (Figure.Length == 0) return;
-        if (Calls && !IsHere) // the car's grille may be behind it
+        if (!IsHere) // the car's grille may be behind it
         {
             float width = Pen.WidthOf(Figure, Letters.LabelBold) + 16;
             pen.Box(SKRect.Create(pen.Width - 6 - width, middle - 11, width, 22), Ink.Night.WithAlpha(190), 11);
