@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Kestrava.Engine;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -6,7 +7,9 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Showroom;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
@@ -36,6 +39,27 @@ public sealed class OwnCarsTests : WholeGame
         Until(() => change.IsCompleted, "another car");
         Assert.Equal(OwnedCarSwitchResult.Succeeded, change.Result);
         Until(() => IsOnlyCar(key), "the old car's end");
+    }
+
+    [MethodImpl(MethodImplOptions.NoInlining)] // or the memory still knows its variables
+    static void Remember(List<WeakReference> cars) => cars.Add(new(References.CurrentVehicle.VehicleManager));
+
+    [Fact]
+    public void CarsOfEarlierVisitsToTheMenuAndTheRoadLeaveTheMemory()
+    {
+        StartGameAgain();
+        var cars = new List<WeakReference>();
+        for (int visit = 0; visit < 3; visit++)
+        {
+            Remember(cars);
+            NetworkConnectionManager.Instance!.StartPlayNow();
+            Until(static () => VehicleManager.UsedInstance != null && !LoadingScreenSingleton.Instance!.isVisible, "the road");
+            Remember(cars);
+            NetworkConnectionManager.Instance!.LeaveGameAndReturnToMenu();
+            Until(static () => BlindGame.IsInMenu && !LoadingScreenSingleton.Instance!.isVisible && References.CurrentVehicle.VehicleManager != null, "the menu");
+        }
+        GC.Collect();
+        Assert.Equal("gone gone gone gone", string.Join(' ', cars.Take(4).Select(static car => car.IsAlive ? "held" : "gone")));
     }
 
     [Fact]
