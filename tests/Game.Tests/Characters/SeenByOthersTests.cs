@@ -3,6 +3,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Social.Room;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 
@@ -63,6 +64,29 @@ public sealed class SeenByOthersTests : IDisposable
         Assert.InRange(slip, 0, 0.05f);
         float behind = ann.Ask(static () => Ann.Transform.Position.Z) - bob.Ask(static () => Ann.Transform.Position.Z);
         Assert.InRange(behind, 0, 0.8f);
+    }
+
+    static WeakReference? memory;
+
+    [Fact]
+    public void Who_has_left_leaves_nothing_in_the_memory_of_others()
+    {
+        var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
+        town.Run(0.5);
+        ann.Do(static () => CharacterTemplate.Spawn(5).SetCharacterVisibleState(true));
+        Assert.True(town.RunUntil(() => bob.Ask(IsDressed), 60));
+        bob.Do(static () => new SceneObject("names").Add<NameTags>());
+        bob.Do(static () => memory = new(Ann));
+        town.Run(0.5);
+        Assert.True(bob.Ask(static () => SceneLoader.FindFirst<TagController>() != null));
+        town.Vanish(ann);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Ann == null)));
+        town.Run(0.5);
+        Assert.False(bob.Ask(static () =>
+        {
+            GC.Collect();
+            return memory!.IsAlive;
+        }));
     }
 
     /// <summary>

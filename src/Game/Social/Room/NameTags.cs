@@ -1,5 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Settings;
 
@@ -8,8 +9,6 @@ namespace Kestrava.Game.Social.Room;
 /// <summary>Gives everybody else in the room, and the cars that they left somewhere, a name that one sees, unless the player wants none.</summary>
 public sealed class NameTags : Component
 {
-    readonly Dictionary<PlayerRef, TagController[]> tags = [];
-
     protected override void Enabled()
     {
         CharacterManager.UserIdRegistered += HandleArrival;
@@ -21,41 +20,39 @@ public sealed class NameTags : Component
     {
         CharacterManager.UserIdRegistered -= HandleArrival;
         GeneralSettingsRuntime.SettingsChanged -= HandleSettings;
-        HideAll();
+        Hide();
     }
 
     void HandleSettings(GeneralSettingsRuntime.SettingsChange change)
     {
         if (!change.PlayerTagsChanged) return;
-        HideAll();
+        Hide();
         ShowAll();
     }
 
-    void HandleArrival(PlayerRef player, string userId) => Show(player);
+    static void HandleArrival(PlayerRef player, string userId) => Show(player);
 
-    void ShowAll()
+    static void ShowAll()
     {
         foreach (var player in RoomRunner.Players) Show(player);
     }
 
-    void Show(PlayerRef player)
+    static void Show(PlayerRef player)
     {
         if (player == RoomRunner.LocalPlayer || !GeneralSettingsRuntime.GetIsShowPlayerTags()) return;
         var character = CharacterManager.FindByPlayerRef(player);
         if (character == null) return;
-        if (tags.TryGetValue(player, out var old)) Hide(old);
-        tags[player] = [TagController.New(character), TagController.New(character, marksParkedCar: true)];
+        Hide(character);
+        TagController.New(character);
+        TagController.New(character, marksParkedCar: true);
     }
 
-    void HideAll()
+    /// <param name="whose">null: everybody's</param>
+    static void Hide(CharacterManager? whose = null)
     {
-        foreach (var own in tags.Values) Hide(own);
-        tags.Clear();
-    }
-
-    static void Hide(TagController[] own)
-    {
-        foreach (var tag in own)
-            if (tag != null) tag.Object.Destroy();
+        var tags = new List<TagController>();
+        SceneLoader.FindAll(tags);
+        foreach (var tag in tags)
+            if (whose == null || tag.character == whose) tag.Object.Destroy();
     }
 }
