@@ -33,6 +33,9 @@ public sealed class Camera : Component
     /// <summary>None: the sky. With an alpha of 0 the target stays transparent where nothing was drawn.</summary>
     public Vector4? Background;
 
+    /// <summary>Details are seen at least this far, as a share of the usual, however short the player's sight is set.</summary>
+    public float LeastReach;
+
     /// <summary>Bit n lets it see objects on layer n.</summary>
     public uint SeesLayers = uint.MaxValue;
 

@@ -185,7 +185,7 @@ sealed unsafe class Painter
         view.SeesLayers = camera.SeesLayers;
         var subject = camera.Subject;
         view.Sight = subject is null || subject.Object == null ? SightLine.None : new(transform.Position, subject.Position + Vector3.UnitY);
-        view.ReachFactor = Math.Clamp(DrawingSettings.DrawDistance, 0.1f, 4);
+        view.ReachFactor = Math.Clamp(DrawingSettings.DrawDistance, MathF.Max(camera.LeastReach, 0.1f), 4);
         float aspect = camera.Aspect;
         if (camera.OrthographicSize > 0) view.OpenFlat(camera.OrthographicSize * aspect, camera.OrthographicSize, camera.Near, camera.Far);
         else

@@ -19,7 +19,7 @@ public static class OrbitFramings
     public static VehicleOrbitMode BuildCamera()
     {
         var eye = new SceneObject("cameras");
-        var camera = eye.Add<Camera>(camera => camera.FieldOfView = LensAngle);
+        var camera = eye.Add<Camera>(camera => (camera.FieldOfView, camera.LeastReach) = (LensAngle, 1)); // there is nothing else to look at
         eye.Add<UnifiedCameraSystem>(system => system.cam = camera);
         eye.Add<TouchIgnoreDetector>();
         return eye.Add<VehicleOrbitMode>(Prepare);

@@ -41,7 +41,7 @@ public sealed class ConfirmationDialog : Component
         (title.Wraps, title.SmallestSize, title.Area.Grow) = (true, 12, 1);
         var product = dialog.Panel("Product", Ground.Card, 10);
         var frame = product.Column(name: "Picture");
-        frame.SizeDelta = new(340, 152);
+        frame.SizeDelta = new(0, 152);
         frame.Object.Get<Column>()!.Across = Across.Middle;
         var price = dialog.Text("", Letters.Title, align: 0.5f);
         var answers = dialog.Row();
