@@ -56,8 +56,8 @@ static class Sockets
             var numbers = Outline.Numbers(pipe);
             foreach (int side in numbers[0] > 0.005f ? new[] { -1, 1 } : [1])
             {
-                // only its tip looks out from under the bumper
-                var end = body.On(Sheet.Rear, new(side * numbers[0], numbers[1])).Position + new Vector3(0, 0, 0.02f);
+                // only its tip looks out from under the bumper, which is a beam of its own behind a bed
+                var end = body.On(Sheet.Rear, new(side * numbers[0], numbers[1])).Position + new Vector3(0, 0, design.Bed ? -0.05f : 0.02f);
                 yield return new($"socket_exhaust_{exhaust++:00}", end, Quaternion.CreateFromAxisAngle(Vector3.UnitY, MathF.PI));
             }
         }

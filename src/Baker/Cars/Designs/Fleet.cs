@@ -100,7 +100,7 @@ static class Fleet
         Prow = [0, 0.01f, 0.02f, 0.03f, 0], Stern = [0, 0, 0, 0.0f, -0.03f],
         NoseCrease = 1.6f, RoofCrease = 1.2f, TailCrease = 2.5f,
         Doors = 2, Bed = true, Cladding = true,
-        Skirt = 0.06f, Pipes = "62,44,4.2",
+        Skirt = 0.06f, Pipes = "62,41,4.2",
         PlateFront = 0, PlateRear = 0.54f,
     };
 
