@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Content;
 
 namespace Kestrava.Engine.Drawing;
 
@@ -88,10 +89,8 @@ public sealed class Mesh
     {
         TurnFacesOutwards(); // the renderer leaves out the backs of walls and ground
         file.Write(Name);
-        file.Write(Vertices.Length);
-        file.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(Vertices.AsSpan()));
-        file.Write(Indices.Length);
-        file.Write(System.Runtime.InteropServices.MemoryMarshal.AsBytes(Indices.AsSpan()));
+        file.WriteArray<Vertex>(Vertices);
+        file.WriteArray<uint>(Indices);
         file.Write(SubMeshes.Length);
         foreach (var part in SubMeshes)
         {
@@ -111,11 +110,7 @@ public sealed class Mesh
 
     public static Mesh Read(BinaryReader file)
     {
-        var mesh = new Mesh { Name = file.ReadString(), Vertices = new Vertex[file.ReadInt32()] };
-        file.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(mesh.Vertices.AsSpan()));
-        mesh.Indices = new uint[file.ReadInt32()];
-        file.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(mesh.Indices.AsSpan()));
-        mesh.SubMeshes = new SubMesh[file.ReadInt32()];
+        var mesh = new Mesh { Name = file.ReadString(), Vertices = file.ReadArray<Vertex>(), Indices = file.ReadArray<uint>(), SubMeshes = new SubMesh[file.ReadInt32()] };
         for (int i = 0; i < mesh.SubMeshes.Length; i++) mesh.SubMeshes[i] = new(file.ReadString(), file.ReadInt32(), file.ReadInt32());
         mesh.MeasureBounds();
         return mesh;

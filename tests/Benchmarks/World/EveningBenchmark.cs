@@ -14,7 +14,7 @@ using SDL;
 
 namespace Kestrava.Benchmarks.World;
 
-/// <summary>A player's first minutes without a window: every screen of the menu, the way out, a fast drive, the phone. No frame may be felt.</summary>
+/// <summary>A player's first ten minutes without a window: every screen of the menu, the way out, a fast drive, the phone. No frame may be felt.</summary>
 static class EveningBenchmark
 {
     const double Felt = 8; // ms of the game's own work
@@ -54,6 +54,8 @@ static class EveningBenchmark
         Outing.FollowTheRoad(from: 0, seconds: 60, Speed);
         where = "120 km/h through town";
         Outing.FollowTheRoad(from: 7 / 16f, seconds: 60, Speed);
+        where = "a long way at 120 km/h";
+        Outing.FollowTheRoad(from: 0, seconds: 420, Speed);
         where = "the phone";
         CanvasElementsManager.Instance!.TogglePhoneUI();
         Outing.Live(1);
@@ -61,7 +63,7 @@ static class EveningBenchmark
         var paused = GC.GetTotalPauseDuration() - pausedBefore;
 
         foreach (var (time, at, story) in slow.OrderByDescending(static one => one.Time).Take(25)) Console.WriteLine($"    {time,6:0.0} ms, {at}: {story}");
-        Measure.Tell("slowest frame of the first minutes", slow.Count == 0 ? 0 : slow.Max(static one => one.Time), "ms", Felt);
+        Measure.Tell("slowest frame of the first ten minutes", slow.Count == 0 ? 0 : slow.Max(static one => one.Time), "ms", Felt);
         Measure.Tell("frames that one may feel", slow.Count, "", 0);
         Measure.Tell("everybody halted to clean the memory on the road", paused.TotalMilliseconds, "ms", Felt);
         Measure.Tell("memory then", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
