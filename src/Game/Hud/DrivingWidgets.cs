@@ -13,7 +13,7 @@ namespace Kestrava.Game.Hud;
 public readonly record struct CarSwitch(Icon Icon, Hint Key, LampState State = LampState.Off);
 
 /// <summary>One player in the ranking of a room. Place 0: not placed yet.</summary>
-public readonly record struct RankedPlayer(int Place, string Name, string Score, bool IsYou = false);
+public sealed record RankedPlayer(int Place, string Name, string Score, bool IsYou = false);
 
 /// <summary>What the driver's screens have in common, written like the widgets in <see cref="Building"/>.</summary>
 public static class DrivingWidgets

@@ -13,7 +13,7 @@ namespace Kestrava.Game.Hud.PopUps;
 /// <summary>A pass through a trap in three views: what was measured, the stars and the verdict, and the room's best.</summary>
 public sealed class TrapHud : HudEntity
 {
-    readonly record struct LeaderboardData(string name, string userId, int score);
+    sealed record LeaderboardData(string name, string userId, int score);
 
     public float firstContentDuration = 1, secondContentDuration = 1.5f, leaderboardContentDuration = 3, starAnimDelay = 0.3f; // seconds
 
