@@ -46,7 +46,7 @@ static partial class Halls
 
     static void MarkBay(MeshBuilder mesh, float x)
     {
-        const float high = 0.028f;
+        const float high = Floor + 0.005f;
         void Flat(float x0, float z0, float x1, float z1) =>
             mesh.Quad(new(x + x0, high, z1), new(x + x1, high, z1), new(x + x1, high, z0), new(x + x0, high, z0), Surface.Painted, own);
         foreach (int side in Sides) Flat(side * 1.75f - 0.05f, -3.0f, side * 1.75f + 0.05f, 4.6f);
