@@ -35,6 +35,7 @@ public sealed class BillboardInGameAdsController : Component
         service.Impression += HandleImpression;
     }
 
-    public static void HandleImpression(AdvertImpression seen) => GameAnalytics.LogAdImpression(AdvertService.Name, seen.NetRevenue / RevenueCentsPerCurrencyUnit,
+    public static void HandleImpression(AdvertImpression seen) => GameAnalytics.LogAdImpression(
+        AdvertService.Name, seen.NetRevenue / RevenueCentsPerCurrencyUnit,
         string.IsNullOrWhiteSpace(seen.Currency) ? UsualCurrency : seen.Currency, AdvertService.Name, seen.Placement, seen.Format);
 }

@@ -25,7 +25,7 @@ public sealed class AdvertSurface : Component
 /// <param name="NetRevenue">hundredths of the currency's unit</param>
 public readonly record struct AdvertImpression(string Placement, string? Currency, double NetRevenue, string? Format);
 
-/// <summary>The posters on the island's billboards. Whoever has one before his eyes for a second has seen it; it counts again when it was out of sight.</summary>
+/// <summary>The posters on the island's billboards. A poster is seen after a second before one's eyes; once out of sight, it counts again.</summary>
 public sealed class BillboardService : Component
 {
     const float BetweenLooks = 0.5f, Sight = 90; // seconds, metres

@@ -28,7 +28,7 @@ public sealed class NullAnalyticsBackend : IAnalyticsBackend
     public void ResetData() { }
 }
 
-/// <summary>Every call about statistics passes here, and none of them ever fails for its caller. What happened is told by <see cref="GameAnalytics"/>.</summary>
+/// <summary>Every call about statistics passes here, and none ever fails for its caller. <see cref="GameAnalytics"/> tells what happened.</summary>
 public static class AnalyticsService
 {
     static IAnalyticsBackend backend = NullAnalyticsBackend.Instance;

@@ -47,7 +47,8 @@ public static partial class GameAnalytics
     public static AnalyticsParam SessionNumberParam() => new("session_number", AnalyticsContext.SessionNumber);
     public static AnalyticsParam MenuEntranceCountParam() => new("menu_entrance_count", AnalyticsContext.CurrentMenuEntranceCount);
 
-    public static string Csv(IEnumerable<string?>? values) => NoneIfEmpty(string.Join(',', (values ?? []).Where(static text => !string.IsNullOrWhiteSpace(text))));
+    public static string Csv(IEnumerable<string?>? values) =>
+        NoneIfEmpty(string.Join(',', (values ?? []).Where(static text => !string.IsNullOrWhiteSpace(text))));
 
     /// <summary>"Sport  Tires!" becomes "sport_tires_".</summary>
     public static string NormalizeToken(string? value)

@@ -53,10 +53,12 @@ public static partial class GameAnalytics
     public static void LogTuningVisit(IEnumerable<string?>? sectionsVisited, int durationSec) =>
         LogVisit("tuning_visit", durationSec, new AnalyticsParam("sections_visited", Csv(sectionsVisited)));
 
-    public static void LogCustomizeVisit(IEnumerable<string?>? browsedTabs, IEnumerable<string?>? changedTabs, IEnumerable<string?>? purchasedTabs, int durationSec) =>
+    public static void LogCustomizeVisit(
+        IEnumerable<string?>? browsedTabs, IEnumerable<string?>? changedTabs, IEnumerable<string?>? purchasedTabs, int durationSec) =>
         LogTabVisit("customize_visit", browsedTabs, changedTabs, purchasedTabs, durationSec);
 
-    public static void LogUpgradeVisit(IEnumerable<string?>? browsedTabs, IEnumerable<string?>? changedTabs, IEnumerable<string?>? purchasedTabs, int durationSec) =>
+    public static void LogUpgradeVisit(
+        IEnumerable<string?>? browsedTabs, IEnumerable<string?>? changedTabs, IEnumerable<string?>? purchasedTabs, int durationSec) =>
         LogTabVisit("upgrade_visit", browsedTabs, changedTabs, purchasedTabs, durationSec);
 
     static void LogTabVisit(string name, IEnumerable<string?>? browsed, IEnumerable<string?>? changed, IEnumerable<string?>? purchased, int durationSec) =>
@@ -66,7 +68,8 @@ public static partial class GameAnalytics
         BoolParam("was_stock", wasStock), BoolParam("made_change", madeChange), BoolParam("made_purchase", madePurchase));
 
     public static void LogMaintenanceVisit(
-        bool fuelChanged, string? fuelPrevType, string? fuelNewType, bool oilChanged, bool washDone, int durationSec) => LogVisit("maintenance_visit", durationSec,
+        bool fuelChanged, string? fuelPrevType, string? fuelNewType, bool oilChanged, bool washDone, int durationSec) => LogVisit(
+        "maintenance_visit", durationSec,
         BoolParam("fuel_changed", fuelChanged), Text("fuel_prev_type", fuelPrevType), Text("fuel_new_type", fuelNewType),
         BoolParam("oil_changed", oilChanged), BoolParam("wash_done", washDone));
 
@@ -135,17 +138,20 @@ public static partial class GameAnalytics
     public static void LogInterstitialBlocked(string? trigger, string? blockReason) =>
         Log("interstitial_blocked", [Text("ad_trigger", trigger), Text("block_reason", blockReason), SessionNumberParam()]);
 
-    public static void LogInterstitialShown(string? trigger, string? network, int sessionCount) => LogAdvert("interstitial_shown", trigger, network, sessionCount);
+    public static void LogInterstitialShown(string? trigger, string? network, int sessionCount) =>
+        LogAdvert("interstitial_shown", trigger, network, sessionCount);
 
     public static void LogInterstitialAfter(string? trigger, string? network, int sessionCount, bool isFailed) =>
         LogAdvert("interstitial_after", trigger, network, sessionCount, BoolParam("is_failed", isFailed));
 
-    public static void LogRewardedShown(string? placementId, string? network, int sessionCount) => LogAdvert("rewarded_shown", placementId, network, sessionCount);
+    public static void LogRewardedShown(string? placementId, string? network, int sessionCount) =>
+        LogAdvert("rewarded_shown", placementId, network, sessionCount);
 
     public static void LogRewardedAfter(string? placementId, string? network, int sessionCount, bool isRewarded, bool isFailed) =>
         LogAdvert("rewarded_after", placementId, network, sessionCount, BoolParam("is_rewarded", isRewarded), BoolParam("is_failed", isFailed));
 
-    public static void LogAdImpression(string? adPlatform, double revenue, string? currency, string? network, string? adUnitId, string? adFormat) => Log("ad_impression",
+    public static void LogAdImpression(
+        string? adPlatform, double revenue, string? currency, string? network, string? adUnitId, string? adFormat) => Log("ad_impression",
     [
         Text("ad_platform", adPlatform), Text("ad_source", network), Text("ad_unit_name", adUnitId), Text("ad_format", adFormat), Text("currency", currency),
         new("value", revenue),

@@ -158,7 +158,8 @@ public sealed partial class APIManager
     public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId, string carName, int price)
     {
         if (!IsLoggedIn) return AnswerLocally<BuyCarResponse>(HttpStatusCode.Unauthorized, NoSession);
-        if (UserDetails.Instance!.ReleasedCarKeys.Contains(carName)) await InTurn(ReleaseCarsAsync); // he buys back what he sold: the old goodbye must not reach the new car
+        // he buys back what he sold: the old goodbye must not reach the new car
+        if (UserDetails.Instance!.ReleasedCarKeys.Contains(carName)) await InTurn(ReleaseCarsAsync);
         return Read<BuyCarResponse>(await Ledger.Ask(
             $"/marketplace/listings/{Escape(listingId)}/buy", new BuyCarRequest(carName, price), Balances.Of(CurrencyType.Cash, -price)));
     }
@@ -168,6 +169,8 @@ public sealed partial class APIManager
     {
         if (cameAbout) await CurrencyManager.PushCurrencyChangesToServerAsync(); // the price moves with the word, so it must be there
         var answer = await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout));
-        return answer.StatusCode == (long)HttpStatusCode.Conflict && cameAbout ? await DecideDealAsync(deal, cameAbout: false) : answer.Data?.CameAbout; // he cannot pay
+        return answer.StatusCode == (long)HttpStatusCode.Conflict && cameAbout
+            ? await DecideDealAsync(deal, cameAbout: false) // he cannot pay
+            : answer.Data?.CameAbout;
     }
 }

@@ -30,7 +30,9 @@ public sealed partial class APIManager
     public static event Action<string>? OnCountryIso2Ready;
 
     public static bool HasNetworkTime { get; private set; }
-    public static DateTime NetworkUtcNow => HasNetworkTime ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - _networkTimeSyncedAtRealtime)) : OfflineClock.UtcNow;
+    public static DateTime NetworkUtcNow => HasNetworkTime
+        ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - _networkTimeSyncedAtRealtime))
+        : OfflineClock.UtcNow;
     public static float NetworkTimeAgeSeconds => HasNetworkTime ? (float)(Clock.SinceStart - _networkTimeSyncedAtRealtime) : float.PositiveInfinity;
 
     public static bool HasCountryIso2 => !string.IsNullOrWhiteSpace(UserDetails.Instance?.CountryIso2);
@@ -90,7 +92,8 @@ public sealed partial class APIManager
     internal static void ApplyNetworkTime(DateTime utc, string source)
     {
         bool isFirst = !HasNetworkTime;
-        GameLog.Info(string.Create(CultureInfo.InvariantCulture, $"[APIManager] Network time synced via {source}. Offset={(utc - Clock.UtcNow).TotalSeconds:F3}s"));
+        GameLog.Info(string.Create(CultureInfo.InvariantCulture,
+            $"[APIManager] Network time synced via {source}. Offset={(utc - Clock.UtcNow).TotalSeconds:F3}s"));
         (networkUtcAtSync, _networkTimeSyncedAtRealtime, HasNetworkTime) = (utc, Clock.SinceStart, true);
         if (isFirst) OnNetworkTimeReady?.Invoke();
     }

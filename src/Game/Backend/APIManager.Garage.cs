@@ -63,7 +63,8 @@ public sealed partial class APIManager
             var player = UserDetails.Instance!;
             if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
             if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key)) CarJsonHandler.AddPurchases(key, values.upgrades);
-            else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values)) CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
+            else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
+                CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
         }
     }
 

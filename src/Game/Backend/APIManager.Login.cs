@@ -70,7 +70,8 @@ public sealed partial class APIManager
             var response = await SendWithSecretAsync<UnifiedLoginResponse>("/login", payload, AuthRequestTimeoutSeconds);
             if (!IsRetryableAuthFailure(response) || attempt == maxAttempts || !IsRunning || cancellation.IsCancellationRequested) return response;
             int wait = ApplySmallRetryJitterMs(pause);
-            GameLog.Warn($"[APIManager] {context} attempt {attempt}/{maxAttempts} failed (HTTP {response.StatusCode}, Error: {response.Error}). Retrying in {wait}ms...");
+            GameLog.Warn($"[APIManager] {context} attempt {attempt}/{maxAttempts} failed (HTTP {response.StatusCode}, Error: {response.Error}). "
+                + $"Retrying in {wait}ms...");
             try
             {
                 await WaitAsync(wait, cancellation);
@@ -87,7 +88,8 @@ public sealed partial class APIManager
     {
         if (ServerUri is { Scheme: "https" } && !ServerIdentity.IsKnown)
         {
-            var greeting = await SendRequestAsync<ServerIdentity.Introduction>(HttpMethod.Get, "/identity", requiresAuth: false, timeoutSeconds: timeoutSeconds);
+            var greeting = await SendRequestAsync<ServerIdentity.Introduction>(
+                HttpMethod.Get, "/identity", requiresAuth: false, timeoutSeconds: timeoutSeconds);
             if (!IsRetryableAuthFailure(greeting)) ServerIdentity.Learn(greeting.Data, ServerUri.Host);
             if (!ServerIdentity.IsKnown) return new() { StatusCode = greeting.StatusCode, Error = greeting.Error };
         }

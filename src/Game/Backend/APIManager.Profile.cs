@@ -142,7 +142,8 @@ public sealed partial class APIManager
     {
         if (!_startupSeedProfileRegistered || waitingServerProfile is not var (username, pictureId)) return;
         waitingServerProfile = null;
-        if (!_startupProfileCommittedThisSession) OnStartupProfilePrefillAvailable?.Invoke(username ?? "", pictureId ?? UserDetails.Instance?.SelectedProfilePictureId ?? 0);
+        if (!_startupProfileCommittedThisSession)
+            OnStartupProfilePrefillAvailable?.Invoke(username ?? "", pictureId ?? UserDetails.Instance?.SelectedProfilePictureId ?? 0);
     }
 
     public void ConfirmStartupServerProfileApplied(string nickname, int profilePictureId)

@@ -157,7 +157,8 @@ public sealed partial class APIManager
             if (hadSuccessStatus)
             {
                 NetworkDiagnostics.LogError(HttpNetworkArea, ScriptName,
-                    $"{label:raw} | status=parse_error elapsed={Elapsed}ms attempt={number} http_status={response.StatusCode} reason={response.Error}{IdField:raw}");
+                    $"{label:raw} | status=parse_error elapsed={Elapsed}ms attempt={number} http_status={response.StatusCode} "
+                    + $"reason={response.Error}{IdField:raw}");
                 GameLog.Error($"[APIManager] API parse failure: {failure} | bodyChars={response.ResponseText?.Length ?? 0}{IdForPlayer}");
                 return;
             }

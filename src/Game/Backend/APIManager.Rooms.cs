@@ -14,11 +14,12 @@ public sealed partial class APIManager
 
     public sealed record LobbyRequest([property: JsonPropertyName("AuthCookie")] string AuthCookie, string AppVersion, string Region);
 
-    public sealed record SeatRequest([property: JsonPropertyName("AuthCookie")] string AuthCookie, string AppVersion, string Region, string Name, bool MayCreate,
+    public sealed record SeatRequest(
+        [property: JsonPropertyName("AuthCookie")] string AuthCookie, string AppVersion, string Region, string Name, bool MayCreate,
         bool IsVisible, int? Seats, RoomProperties? Properties, bool SeeksCompany, string? Lost, // the address of the room that has ended under the player
         uint Edition); // of what rooms and games say to each other
 
-    /// <summary>Which room it is and where, what opens its door once, and the key to what is said there; and which machines stand beside the one that answers.</summary>
+    /// <summary>Where the room is, what opens its door once, the key to what is said there, and the machines beside the one that answers.</summary>
     public sealed record SeatResponse(string Room, string Address, string Ticket, byte[] Key, string[]? Neighbours);
 
     public Task<ApiResponse<List<string>>> GetRegionsAsync() =>

@@ -83,7 +83,8 @@ public sealed partial class APIManager
         HttpLogInfo("token_refresh_start");
         for (int attempt = 1, pause = FirstPause; IsRunning; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
         {
-            var response = await SendWithSecretAsync<RefreshTokenResponse>("/auth/refresh", secret => new { DeviceId = secret }, RefreshAuthRequestTimeoutSeconds);
+            var response = await SendWithSecretAsync<RefreshTokenResponse>(
+                "/auth/refresh", secret => new { DeviceId = secret }, RefreshAuthRequestTimeoutSeconds);
             if (response is { IsSuccess: true, Data.Token: { } token })
             {
                 ApplySessionToken(token);
@@ -113,7 +114,8 @@ public sealed partial class APIManager
     async Task<bool> EnsureAuthenticatedSessionAsync(bool isRetry) => IsLoggedIn || !isRetry && await RefreshTokenAsync(tokenOnly: true);
 
     static void LogMissingAuthSession(bool isRetry) =>
-        HttpLogWarning($"auth_session | status=missing_session attempt={(isRetry ? 2 : 1)} reason={(isRetry ? "refresh_triggered" : "initial")} requires_auth=true");
+        HttpLogWarning($"auth_session | status=missing_session attempt={(isRetry ? 2 : 1)} "
+            + $"reason={(isRetry ? "refresh_triggered" : "initial")} requires_auth=true");
 
     /// <summary>Logs out. What the device keeps stays.</summary>
     async Task ClearSessionAsync()

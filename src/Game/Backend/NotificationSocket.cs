@@ -13,7 +13,10 @@ sealed class NotificationSocket(int number) : IDisposable
     const int WebSocketOpenTimeoutSeconds = 5, WebSocketAuthConfirmationTimeoutSeconds = 3, WebSocketCloseTimeoutSeconds = 2;
     static readonly TimeSpan pingInterval = TimeSpan.FromSeconds(15), pingPatience = TimeSpan.FromSeconds(10); // finds out that a line was cut
 
-    readonly ClientWebSocket socket = new() { Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience, RemoteCertificateValidationCallback = Accept } };
+    readonly ClientWebSocket socket = new()
+    {
+        Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience, RemoteCertificateValidationCallback = Accept },
+    };
     readonly CancellationTokenSource life = new();
     readonly Signal authentication = new();
     readonly byte[] buffer = new byte[8192];

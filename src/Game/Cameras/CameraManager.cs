@@ -31,7 +31,8 @@ public sealed class CameraManager : Component
     public int CurrentCameraIndex { get; private set; } = FollowView;
 
     /// <summary>One sees the road from inside the car.</summary>
-    public bool IsInside => CurrentVehicleHolder != null && CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex) is var view && view != null && view.isInterior;
+    public bool IsInside => CurrentVehicleHolder != null
+        && CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex) is var view && view != null && view.isInterior;
 
     public int GetVehicleCameraCount() => CurrentVehicleHolder != null ? CurrentVehicleHolder.GetCameraCount() : 0;
 
@@ -121,7 +122,8 @@ public sealed class CameraManager : Component
         return anchor != null && anchor.useLocalCharacterAnchor;
     }
 
-    bool TryActivateCameraIndex(int index, bool instant) => index == FollowView ? TryActivateVehicleCameraFollow(instant) : TryActivateCustomCamera(index, instant);
+    bool TryActivateCameraIndex(int index, bool instant) =>
+        index == FollowView ? TryActivateVehicleCameraFollow(instant) : TryActivateCustomCamera(index, instant);
 
     bool TryActivateVehicleCameraFollow(bool instant)
     {
@@ -152,7 +154,8 @@ public sealed class CameraManager : Component
     {
         var body = rider.Object.FindInChildren<CharacterPaintManager>();
         var eyes = body != null && body.firstPersonCameraAnchor is { } own ? own : anchor.Transform;
-        ActivateStaticCameraView(anchor, rider.Transform, rider.Transform, rider.Transform.InverseTransformPoint(eyes.Position), Quaternion.Identity, anchor.fieldOfView, instant);
+        ActivateStaticCameraView(anchor, rider.Transform, rider.Transform, rider.Transform.InverseTransformPoint(eyes.Position),
+            Quaternion.Identity, anchor.fieldOfView, instant);
     }
 
     bool TryActivateDriverCameraView(CameraReference anchor, bool instant)
@@ -173,7 +176,8 @@ public sealed class CameraManager : Component
     void ShowVehicle(bool isInterior)
     {
         if (_currentVehicleManager != null) _currentVehicleManager.vehicleVisualChanger.ChangeVisual(isInterior);
-        if (unifiedCameraSystem.cam != null) unifiedCameraSystem.cam.Mirrors = isInterior && _currentVehicleManager != null ? _currentVehicleManager.Transform : null;
+        if (unifiedCameraSystem.cam != null)
+            unifiedCameraSystem.cam.Mirrors = isInterior && _currentVehicleManager != null ? _currentVehicleManager.Transform : null;
     }
 
     void Show(ICameraMode mode, bool instant) => unifiedCameraSystem.SetMode(mode, instant ? InstantTransitionTime : SmoothTransitionTime);

@@ -88,5 +88,7 @@ public sealed class CameraVolumeEffects : Component
     }
 
     void ApplyChromaticAberration() => PictureEffects.ColorFringes = chromaticAberrationAllowed
-        ? Maths.Clamp01(chromaticAberrationBaseline + crashEffectIntensity * crashChromaticAberrationMax + nitroEffectIntensity * nitroChromaticAberrationMax) : 0;
+        ? Maths.Clamp01(chromaticAberrationBaseline
+            + crashEffectIntensity * crashChromaticAberrationMax + nitroEffectIntensity * nitroChromaticAberrationMax)
+        : 0;
 }

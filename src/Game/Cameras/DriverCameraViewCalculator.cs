@@ -41,7 +41,8 @@ public sealed class DriverCameraViewCalculator : Component
     /// <summary>The car's wheel or its hands have changed. False when it lacks one of them.</summary>
     public bool TryRecalculateDriverCameraView()
     {
-        var wheel = carManager != null && carManager.wheelSetup != null ? Array.Find(carManager.wheelSetup.steeringWheels, static wheel => wheel is { IsThere: true }) : null;
+        var wheel = carManager != null && carManager.wheelSetup != null
+            ? Array.Find(carManager.wheelSetup.steeringWheels, static wheel => wheel is { IsThere: true }) : null;
         var hands = carManager != null ? carManager.Object.FindInChildren<SteeringWheelIKController>() : null;
         if (wheel is null) Engine.Log.Warn("[DriverCameraViewCalculator] Recalculate failed: no steering wheel target.");
         else if (hands == null) Engine.Log.Warn("[DriverCameraViewCalculator] Recalculate failed: no SteeringWheelIKController hand radius source.");

@@ -201,7 +201,8 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         float missing = Vector3.Distance(place, currentCameraPosition);
         if (missing < 0.01f) return place;
         float rise = MathF.Min(missing * RisePerMetre, MostRise);
-        return place with { Y = place.Y + (PhysicsWorld.SphereCast(place, openWay.Room / 2, Vector3.UnitY, rise, out var ceiling, walls) ? ceiling.Distance : rise) };
+        bool isCovered = PhysicsWorld.SphereCast(place, openWay.Room / 2, Vector3.UnitY, rise, out var ceiling, walls);
+        return place with { Y = place.Y + (isCovered ? ceiling.Distance : rise) };
     }
 
     /// <summary>A smoothing time of 0 follows at once.</summary>

@@ -240,13 +240,15 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     void ApplyLookRateFromDragStart(Vector2 pixels, float deltaTime)
     {
-        Turn(new Vector2(ApplyDeadzoneAndClamp(pixels.X), ApplyDeadzoneAndClamp(pixels.Y)) * (dragSensitivity * dragRateMultiplier * deltaTime)); // pixels count downwards
+        var turn = new Vector2(ApplyDeadzoneAndClamp(pixels.X), ApplyDeadzoneAndClamp(pixels.Y)); // pixels count downwards
+        Turn(turn * (dragSensitivity * dragRateMultiplier * deltaTime));
     }
 
     /// <summary>The pad's right stick, and the arrows.</summary>
     void LookWithKeys(float deltaTime)
     {
-        float right = (Devices.IsHeld(Key.Right) ? 1 : 0) - (Devices.IsHeld(Key.Left) ? 1 : 0), up = (Devices.IsHeld(Key.Up) ? 1 : 0) - (Devices.IsHeld(Key.Down) ? 1 : 0);
+        float right = (Devices.IsHeld(Key.Right) ? 1 : 0) - (Devices.IsHeld(Key.Left) ? 1 : 0);
+        float up = (Devices.IsHeld(Key.Up) ? 1 : 0) - (Devices.IsHeld(Key.Down) ? 1 : 0);
         Turn((new Vector2(right, up) * (keyTurnSpeed * deltaTime) + ViewGesture.StickTurn) * new Vector2(1, -1));
     }
 

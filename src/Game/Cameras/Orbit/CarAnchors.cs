@@ -19,7 +19,8 @@ public static class CarAnchors
             CameraFocusAnchor.HeadHood => Socket(car, "socket_headhood"),
             CameraFocusAnchor.Exhaust => MiddleOf(car, "socket_exhaust"),
             CameraFocusAnchor.Towbar => Socket(car, "socket_towbar"),
-            CameraFocusAnchor.Flag => Socket(car, "socket_flag") + CarContent.Shared("flag").Levels[0].Bounds.Center with { X = 0, Z = 0 }, // the cloth, not the pole's foot
+            CameraFocusAnchor.Flag => Socket(car, "socket_flag")
+                + CarContent.Shared("flag").Levels[0].Bounds.Center with { X = 0, Z = 0 }, // the cloth, not the pole's foot
             CameraFocusAnchor.LicensePlate => RearPlate(car),
             CameraFocusAnchor.Lightbar => Socket(car, "socket_lightbar") ?? OnBody(car, new(0, 1, 0)),
             CameraFocusAnchor.Spoiler => Socket(car, "socket_spoiler_handle") ?? OnBody(car, new(0, 1, -1)),

@@ -30,7 +30,10 @@ public sealed class IdleSway
         if (idleWeight <= 0) return Vector3.Zero;
         idlePhase += deltaTime;
         float scale = VehicleOrbitMode.EaseInOut01(idleWeight) * float.Lerp(IdleCloseUpAmplitudeScale, 1, zoomedOut);
-        return new Vector3(SampleIdleNoise(0.37f, 1.63f) * YawAmplitude, SampleIdleNoise(4.11f, 6.79f) * PitchAmplitude, SampleIdleNoise(9.23f, 3.05f) * DistanceAmplitude) * scale;
+        return new Vector3(
+            SampleIdleNoise(0.37f, 1.63f) * YawAmplitude,
+            SampleIdleNoise(4.11f, 6.79f) * PitchAmplitude,
+            SampleIdleNoise(9.23f, 3.05f) * DistanceAmplitude) * scale;
     }
 
     float SampleIdleNoise(float row, float detailRow) => (Maths.Noise(idlePhase * IdleNoiseBaseHz, row) - 0.5f

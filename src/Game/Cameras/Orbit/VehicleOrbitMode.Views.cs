@@ -9,8 +9,10 @@ namespace Kestrava.Game.Cameras.Orbit;
 // The workshop names what it works on, and the camera finds it on any car.
 public sealed partial class VehicleOrbitMode
 {
-    /// <summary>How a part is looked at; without an angle of its own from where the view looks. Raised by a share of the picture's height above its middle.</summary>
-    public readonly record struct AnchorFraming(float Distance, bool OverrideRotation = false, float RotationX = 0, float RotationY = 0, float Raised = PartFocusViewportOffset);
+    /// <summary>How a part is looked at; without an angle of its own, from where the view looks.</summary>
+    /// <param name="Raised">by which share of the picture's height it stands above the middle</param>
+    public readonly record struct AnchorFraming(
+        float Distance, bool OverrideRotation = false, float RotationX = 0, float RotationY = 0, float Raised = PartFocusViewportOffset);
 
     const float PartFocusViewportOffset = 0.05f;
     const float DefaultAnchorDistanceScale = 0.6f;
