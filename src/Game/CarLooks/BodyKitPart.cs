@@ -37,9 +37,11 @@ public sealed class BodyKitPart : Component
             return place.Transform;
         });
         (socket_towbar, socket_licenseplate, socket_flag) = (Find("socket_towbar"), Find("socket_licenseplate"), Find("socket_flag"));
-        exhaustSockets = [.. places.Where(static place => place.Key.StartsWith("socket_exhaust", StringComparison.Ordinal)).Select(static place => place.Value)];
+        exhaustSockets = [.. places.Where(static place => place.Key.StartsWith("socket_exhaust", StringComparison.Ordinal))
+            .Select(static place => place.Value)];
         strobeLights = [.. Enumerable.Range(1, 2).Select(number =>
-            new SocketPair(Find($"socket_strobelight_{number:00}_l"), Find($"socket_strobelight_{number:00}_r"), number)).Where(static pair => pair.left is not null || pair.right is not null)];
+            new SocketPair(Find($"socket_strobelight_{number:00}_l"), Find($"socket_strobelight_{number:00}_r"), number))
+            .Where(static pair => pair.left is not null || pair.right is not null)];
         if (skin.Count > 0) socketBindings = [.. places.Values.Select(place => SocketSurfaceBinding.ToNearestTriangle(place, skin[0]))];
 
         Transform? Find(string name) => places.GetValueOrDefault(name);

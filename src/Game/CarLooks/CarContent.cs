@@ -30,7 +30,7 @@ public static class CarContent
 
     public static string AddressOfKit(string carId, string slot, int variant) => $"cars/{carId}/{slot.Replace(' ', '_')}_{variant}";
 
-    /// <summary>Parts load by the addresses that stand in the catalogues, and pictures by their name: "rim_3", "cars/hatch/fenders_1", "flags/DE_flag".</summary>
+    /// <summary>Parts load by their addresses in the catalogues, pictures by name: "rim_3", "cars/hatch/fenders_1", "flags/DE_flag".</summary>
     public static void RegisterContent() => Assets.RegisterFinder(static address =>
     {
         string folder = address.StartsWith("cars/", StringComparison.Ordinal) ? "" : "parts";

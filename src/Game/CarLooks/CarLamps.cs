@@ -28,7 +28,8 @@ public sealed class CarLamps : Component
     /// <param name="body">what the lamps are fixed to</param>
     /// <param name="material">of what nobody paints</param>
     /// <param name="skin">what a blow dents: the glass joins it</param>
-    public static CarLamps Add(SceneObject body, CarLightManager switches, CarModel model, Material material, List<MeshRenderer> skin) => body.Add<CarLamps>(lamps =>
+    public static CarLamps Add(
+        SceneObject body, CarLightManager switches, CarModel model, Material material, List<MeshRenderer> skin) => body.Add<CarLamps>(lamps =>
     {
         lamps.switches = switches;
         foreach (var group in Enum.GetValues<Group>())

@@ -64,7 +64,8 @@ public sealed class CarLicensePlateManager : Component
             values.SetLicensePlateTemplate(preview); // and come back with it
             return;
         }
-        if (IsUnowned(values) && values.LicensePlateVinyls.Length == 0) values.LicensePlateVinyls = CarValuesManager.NewPlateText(values.LicensePlateTemplateId);
+        if (IsUnowned(values) && values.LicensePlateVinyls.Length == 0)
+            values.LicensePlateVinyls = CarValuesManager.NewPlateText(values.LicensePlateTemplateId);
         UpdateLicensePlate(values.LicensePlateId);
         ApplyPlateOverlay();
     }
@@ -97,7 +98,8 @@ public sealed class CarLicensePlateManager : Component
 
     // ---- what is printed on them
 
-    IEnumerable<LicensePlate> Plates => (rear?.Worn ?? []).Concat(front?.Worn ?? []).Where(static plate => plate != null).Select(static plate => plate.Get<LicensePlate>()!);
+    IEnumerable<LicensePlate> Plates => (rear?.Worn ?? []).Concat(front?.Worn ?? [])
+        .Where(static plate => plate != null).Select(static plate => plate.Get<LicensePlate>()!);
 
     Texture? Picture()
     {

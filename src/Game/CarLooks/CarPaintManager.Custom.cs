@@ -60,7 +60,8 @@ public sealed partial class CarPaintManager
         foreach (var (follower, source) in customGroupLinks.ToArray())
         {
             if (follower == editedGroupIndex && !PaintsEqual(paint, values.GetPaint(source))) customGroupLinks.Remove(follower);
-            if (source == editedGroupIndex && follower < values.PaintCount && PaintsEqual(values.GetPaint(follower), previousValue)) values.SetPaint(follower, paint);
+            if (source == editedGroupIndex && follower < values.PaintCount && PaintsEqual(values.GetPaint(follower), previousValue))
+                values.SetPaint(follower, paint);
         }
     }
 

@@ -54,7 +54,8 @@ public sealed partial class CarPaintManager : Component
         New("Window", RendererGroupType.Window, CarMaterial.Window),
         New("Interior1", RendererGroupType.Interior, CarMaterial.Interior),
         New("RimRear", RendererGroupType.Rim, CarMaterial.Rim, variant: 1),
-        .. CustomPaintParts.OrderedKeys.Select(static key => New(CustomPaintParts.GroupOf(key), RendererGroupType.Exterior, CarMaterial.Paint, PaintCategory.Custom)),
+        .. CustomPaintParts.OrderedKeys.Select(static key =>
+            New(CustomPaintParts.GroupOf(key), RendererGroupType.Exterior, CarMaterial.Paint, PaintCategory.Custom)),
     ]);
 
     public void Initialize(params RendererGroup[] groups)
@@ -68,7 +69,11 @@ public sealed partial class CarPaintManager : Component
 
     static RendererGroup New(string name, RendererGroupType type, string material, PaintCategory category = PaintCategory.None, byte variant = 0)
     {
-        var group = new RendererGroup { GroupName = name, groupType = type, category = category, variant = variant, sharedMaterial = new(CarMaterial.ShaderOf(material), name) };
+        var group = new RendererGroup
+        {
+            GroupName = name, groupType = type, category = category, variant = variant,
+            sharedMaterial = new(CarMaterial.ShaderOf(material), name),
+        };
         if (category == PaintCategory.None) group.category = GetGroupCategory(group);
         return group;
     }
@@ -145,7 +150,8 @@ public sealed partial class CarPaintManager : Component
         (group = (uint)index < (uint)rendererGroups.Length ? rendererGroups[index] : null) is not null;
 
     public PaintCategory GetGroupCategory(int groupIndex) => TryGetGroup(groupIndex, out var group) ? GetGroupCategory(group) : PaintCategory.None;
-    public static PaintCategory GetGroupCategory(RendererGroup group) => group.category != PaintCategory.None ? group.category : GetDefaultCategory(group.groupType);
+    public static PaintCategory GetGroupCategory(RendererGroup group) =>
+        group.category != PaintCategory.None ? group.category : GetDefaultCategory(group.groupType);
 
     public static PaintCategory GetDefaultCategory(RendererGroupType type) => type switch
     {
@@ -175,7 +181,8 @@ public sealed partial class CarPaintManager : Component
         }
     }
 
-    public static bool PaintsEqual(PaintData a, PaintData b) => (a.color, a.material, a.baseMaterial, a.customMaterialId ?? "") == (b.color, b.material, b.baseMaterial, b.customMaterialId ?? "");
+    public static bool PaintsEqual(PaintData a, PaintData b) =>
+        (a.color, a.material, a.baseMaterial, a.customMaterialId ?? "") == (b.color, b.material, b.baseMaterial, b.customMaterialId ?? "");
 
     void Apply(RendererGroup group, PaintData paint)
     {

@@ -9,7 +9,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The glow of neon on the ground under a car. It drapes over kerbs, slopes and bumps; the car's dark is drawn by its <see cref="ContactShadow"/>.</summary>
+/// <summary>The glow of neon under a car, draped over kerbs, slopes and bumps. The car's dark is drawn by its <see cref="ContactShadow"/>.</summary>
 public sealed class CarProjector : Component
 {
     const int Across = 8, Along = 14; // cells of the mesh
@@ -92,15 +92,16 @@ public sealed class CarProjector : Component
         if (glow.Share == 0) return;
         var car = Object.Parent!.Transform;
         var foot = car.Position;
-        bool hasGround = PhysicsWorld.Raycast(foot + Vector3.UnitY * maxDistance, -Vector3.UnitY, maxDistance * 2, out var hit, GroundedPlacementUtility.GroundMask);
+        bool hasGround = PhysicsWorld.Raycast(
+            foot + Vector3.UnitY * maxDistance, -Vector3.UnitY, maxDistance * 2, out var hit, GroundedPlacementUtility.GroundMask);
         var yaw = Maths.Euler(0, Maths.ToEuler(car.Rotation).Y, 0);
         if (GameState.IsInMenu)
         {
             item.LieFlat(Cast(yaw), (hasGround ? hit.Point.Y : foot.Y) + minOffsetY);
             return;
         }
-        item.Update(Cast(hasGround ? LyingOn(hit.Normal, yaw) : yaw), minOffsetY, maxOffsetY, GroundedPlacementUtility.GroundMask, maxDistance, nonPlanarityDivider,
-            Maths.Clamp01(smoothSpeed * Clock.FrameTime));
+        item.Update(Cast(hasGround ? LyingOn(hit.Normal, yaw) : yaw), minOffsetY, maxOffsetY,
+            GroundedPlacementUtility.GroundMask, maxDistance, nonPlanarityDivider, Maths.Clamp01(smoothSpeed * Clock.FrameTime));
 
         Matrix4x4 Cast(Quaternion rotation) => Matrix4x4.CreateFromQuaternion(rotation) * Matrix4x4.CreateTranslation(foot);
     }

@@ -38,7 +38,8 @@ public static class DrivenCar
         var hung = doors.Select(name => AddDoor(body, hub, model, paints, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
         Show(cabin, model, paints);
         hub.carDentDeformer.deformableMeshes = skin;
-        (hub.carDentDeformer.firmFrom, hub.carDentDeformer.firmTo) = (model.WheelAnchors[2].Z - WellOf(model.WheelAnchors[2]), model.WheelAnchors[0].Z + WellOf(model.WheelAnchors[0]));
+        hub.carDentDeformer.firmFrom = model.WheelAnchors[2].Z - WellOf(model.WheelAnchors[2]);
+        hub.carDentDeformer.firmTo = model.WheelAnchors[0].Z + WellOf(model.WheelAnchors[0]);
         var ground = body.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (model.High.X * 0.9f, (model.High.Z - model.Low.Z) / 2));
         WaterSplash.Add(body, hub, ground);
         var lamps = CarLamps.Add(body, hub.carLightManager, model, CarPaintManager.Unpainted(CarMaterial.Fixed), skin);
@@ -62,7 +63,8 @@ public static class DrivenCar
     /// <summary>Everything that the car's values choose, each kind in the care of its own component.</summary>
     static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, WheelData[] wheels)
     {
-        Transform[] spinning = [.. wheels.Select(static wheel => wheel.rotatingTransform!)], still = [.. wheels.Select(static wheel => wheel.nonRotatingTransform!)];
+        Transform[] spinning = [.. wheels.Select(static wheel => wheel.rotatingTransform!)];
+        Transform[] still = [.. wheels.Select(static wheel => wheel.nonRotatingTransform!)];
         var together = car.Add<JoinedRenderer>(all => (all.Reaches, all.LookFromAfar) = (ShowCar.Reaches, hub.carPaintManager.LookFromAfar));
         hub.carContentLoader = car.Add<CarContentLoader>(loader =>
             (loader.carManager, loader.exteriorRoot, loader.interiorRoot, loader.joined) = (hub, body.Transform, cabin.Transform, together));
@@ -73,7 +75,8 @@ public static class DrivenCar
             sockets.socket_lightbar = SocketOn(body, model, "socket_lightbar");
         });
         hub.carRimManager.rimAttachmentPoints = spinning;
-        hub.carBrakeManager = car.Add<CarBrakeManager>(brakes => (brakes.carManager, brakes.discAttachmentPoints, brakes.caliperAttachmentPoints) = (hub, spinning, still));
+        hub.carBrakeManager = car.Add<CarBrakeManager>(brakes =>
+            (brakes.carManager, brakes.discAttachmentPoints, brakes.caliperAttachmentPoints) = (hub, spinning, still));
         hub.carSpoilerManager = car.Add<CarSpoilerManager>(spoiler => spoiler.carManager = hub);
         hub.carPartsManager = car.Add<CarPartsManager>(parts => parts.carManager = hub);
         hub.carLightsManager = car.Add<CarLightsManager>(lights => (lights.carManager, lights.model) = (hub, model));
@@ -136,7 +139,8 @@ public static class DrivenCar
             if (!anchor.IsInterior || hub.wheelSetup.steeringWheels is not [{ } wheel, ..]) continue;
             view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye =>
             {
-                // high enough to see the road over the dashboard, but under the roof; in the lowest cars one sits further back, or the screen would end behind the eye
+                // high enough to see the road over the dashboard, but under the roof; in the lowest cars one sits further back,
+                // or the screen would end behind the eye
                 (eye.carManager, eye.targetScreenHeight, eye.steeringWheelLookAmount) = (hub, model.High.Y < LowCar ? 0.52f : 0.72f, 0.16f);
                 eye.PlaceAbove(model.SteeringWheel, MathF.Min(EyeOverWheel, model.High.Y - UnderRoof - model.SteeringWheel.Center.Y));
             });
@@ -173,7 +177,8 @@ public static class DrivenCar
     }
 
     static Mesh MeshOf(CarModel model, string piece, int level) => meshes.GetOrAdd((model.Id, piece, level), static (key, model) =>
-        MeshJoin.Join($"{key.Car} {key.Piece}", model.Parts.Where(part => PieceOf(part.Name) == key.Piece).Select(part => (part.Levels[key.Level], HomeOf(part, model)))), model);
+        MeshJoin.Join($"{key.Car} {key.Piece}", model.Parts.Where(part => PieceOf(part.Name) == key.Piece)
+            .Select(part => (part.Levels[key.Level], HomeOf(part, model)))), model);
 
     static string PieceOf(string part) => moving.Contains(part) ? part : inside.Contains(part) ? Cabin : Body;
 

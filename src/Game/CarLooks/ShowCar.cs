@@ -111,7 +111,8 @@ public static class ShowCar
     {
         var size = index < 2 ? car.FrontWheels : car.RearWheels;
         bool right = index % 2 == 1;
-        float across = size.tireWidth / TireShape.REFERENCE_TIRE_WIDTH_MM * (index < 2 ? 0.8f : 1), up = size.tireDiameter / TireShape.REFERENCE_RIM_DIAMETER_IN;
+        float across = size.tireWidth / TireShape.REFERENCE_TIRE_WIDTH_MM * (index < 2 ? 0.8f : 1);
+        float up = size.tireDiameter / TireShape.REFERENCE_RIM_DIAMETER_IN;
         var place = Matrix4x4.CreateTranslation(car.WheelAnchors[index]);
         var side = right ? Matrix4x4.CreateRotationY(MathF.PI) * place : place;
         var wheel = Matrix4x4.CreateScale(across, up, up) * side;

@@ -26,7 +26,8 @@ public static partial class CarCalculationUtility
     public static float CalculateTheoreticalMaxSpeed(CarValuesData carData, float wheelRadius, Curve torqueCurve, GearboxPartData gearboxData) =>
         CalculateTheoreticalMaxSpeed(carData, wheelRadius, torqueCurve, gearboxData, GetMaxRpm(carData));
 
-    public static float CalculateTheoreticalMaxSpeed(CarValuesData carData, float wheelRadius, Curve torqueCurve, GearboxPartData gearboxData, float engineMaxRpm) =>
+    public static float CalculateTheoreticalMaxSpeed(
+        CarValuesData carData, float wheelRadius, Curve torqueCurve, GearboxPartData gearboxData, float engineMaxRpm) =>
         CalculateTheoreticalMaxSpeed(carData, wheelRadius, torqueCurve, gearboxData, engineMaxRpm, out _);
 
     public static float CalculateTheoreticalMaxSpeed(CarValuesData carData, float wheelRadius, Curve torqueCurve, GearboxPartData? gearboxData,

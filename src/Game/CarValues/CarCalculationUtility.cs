@@ -83,7 +83,8 @@ public static partial class CarCalculationUtility
     public static float CalculateShiftDelay(float clutchValue) => BASE_SHIFT_DELAY / MathF.Max(clutchValue * 0.5f, 0.1f) * 0.94f;
 
     /// <summary>Where the engine wants to turn in gear: with the wheels, a little ahead under throttle, and never so slowly that it would stall.</summary>
-    public static float CalculateICEEngagedGearRpmTarget(float wheelRpm, float gearRatio, float finalDriveRatio, float idleRpm, float maxRpm, float throttleInput)
+    public static float CalculateICEEngagedGearRpmTarget(
+        float wheelRpm, float gearRatio, float finalDriveRatio, float idleRpm, float maxRpm, float throttleInput)
     {
         float throttle = Maths.Clamp01(throttleInput);
         float coupled = MathF.Abs(gearRatio * finalDriveRatio * wheelRpm);

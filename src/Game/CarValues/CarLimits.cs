@@ -36,9 +36,11 @@ public static class CarLimits
         && IsWithin(damping.bumpRate, 0, 1e6f) && IsWithin(damping.reboundRate, 0, 1e6f);
 
     static bool Allows(ICESystemData engine) =>
-        engine.gearRatios is { Length: <= MostGears } gears && Array.TrueForAll(gears, static ratio => IsWithin(ratio, 0, 50)) && IsWithin(engine.finalDriveRatio, 0, 50)
+        engine.gearRatios is { Length: <= MostGears } gears && Array.TrueForAll(gears, static ratio => IsWithin(ratio, 0, 50))
+        && IsWithin(engine.finalDriveRatio, 0, 50)
         && IsWithin(engine.baseTorque, 0, 20_000) && IsWithin(engine.peakTorqueNm, 0, 20_000) && IsWithin(engine.peakPowerHp, 0, 10_000)
-        && IsWithin(engine.idleRPM, 0, 10_000) && IsWithin(engine.maxRPM, 0, 30_000) && IsWithin(engine.peakTorqueRpm, 0, 30_000) && IsWithin(engine.peakPowerRpm, 0, 30_000)
+        && IsWithin(engine.idleRPM, 0, 10_000) && IsWithin(engine.maxRPM, 0, 30_000)
+        && IsWithin(engine.peakTorqueRpm, 0, 30_000) && IsWithin(engine.peakPowerRpm, 0, 30_000)
         && IsWithin(engine.intake, 0, 100) && IsWithin(engine.turbo, 0, 100) && IsWithin(engine.ecu, 0, 100)
         && IsWithin(engine.fuelSystem, 0, 100) && IsWithin(engine.exhaust, 0, 100) && IsWithin(engine.coolingSystem, 0, 100)
         && IsWithin(engine.fuelTankCapacity, 0, 1000) && IsWithin(engine.fuelConsumptionFactor, 0, 1000);

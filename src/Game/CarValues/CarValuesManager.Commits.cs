@@ -82,7 +82,8 @@ public sealed partial class CarValuesManager
                 (stored.vinyls, stored.vinylTextureId) = (Vinyls, "");
                 break;
             default:
-                (stored.licensePlateVinyls, stored.licensePlateTemplateId, stored.licensePlateVinylTextureId) = (LicensePlateVinyls, LicensePlateTemplateId, "");
+                (stored.licensePlateVinyls, stored.licensePlateTemplateId) = (LicensePlateVinyls, LicensePlateTemplateId);
+                stored.licensePlateVinylTextureId = "";
                 break;
         }
     }

@@ -196,7 +196,8 @@ public sealed partial class CarValuesManager
         rebuilt.currentFuelLiters = Math.Clamp(existing.currentFuelLiters, 0, rebuilt.iceSystem?.fuelTankCapacity ?? 0);
         rebuilt.grimeAmount = existing.grimeAmount;
         rebuilt.oilCondition = existing.oilCondition;
-        if (CarDriveReady.HasSuspension(existing.suspensionSettings) && CarLimits.Allows(existing.suspensionSettings)) rebuilt.suspensionSettings = existing.suspensionSettings;
+        if (CarDriveReady.HasSuspension(existing.suspensionSettings) && CarLimits.Allows(existing.suspensionSettings))
+            rebuilt.suspensionSettings = existing.suspensionSettings;
     }
 
     // ---- applying a record; silently, so that listeners hear once at the end

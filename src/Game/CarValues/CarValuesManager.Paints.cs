@@ -56,11 +56,15 @@ public sealed partial class CarValuesManager
     }
 
     /// <summary>What the groups were called in older saves.</summary>
-    static readonly Dictionary<string, string> earlierNames = new() { ["Body"] = "Paint", ["Rims"] = "Rim", ["Calipers"] = "Caliper", ["Leather"] = "Leather1" };
+    static readonly Dictionary<string, string> earlierNames = new()
+    {
+        ["Body"] = "Paint", ["Rims"] = "Rim", ["Calipers"] = "Caliper", ["Leather"] = "Leather1",
+    };
 
     static bool SavedPaintsHaveNames(PaintDataJson?[] saved) => saved.Any(static paint => !string.IsNullOrEmpty(paint?.groupName));
     static PaintDataJson? FindPaintByName(PaintDataJson?[] saved, string name) =>
-        Array.Find(saved, paint => paint?.groupName == name) ?? Array.Find(saved, paint => paint?.groupName is { } old && earlierNames.GetValueOrDefault(old) == name);
+        Array.Find(saved, paint => paint?.groupName == name)
+        ?? Array.Find(saved, paint => paint?.groupName is { } old && earlierNames.GetValueOrDefault(old) == name);
 
     static int FindBodyGroupIndex(RendererGroup[] groups, int count)
     {
@@ -118,7 +122,8 @@ public sealed partial class CarValuesManager
         var design = TryGetPlateTemplateDatabase()?.GetTemplateByNetId(templateId) ?? new(0, "", "");
         return [new()
         {
-            netId = words.netId, isText = true, text = DefaultLicensePlateText, isBold = true, fontId = VinylPainter.PlateFont, color = design.defaultTextColor.ToColor(),
+            netId = words.netId, isText = true, text = DefaultLicensePlateText, isBold = true, fontId = VinylPainter.PlateFont,
+            color = design.defaultTextColor.ToColor(),
             position = new(VinylPainter.PlaceOnPlate(design.defaultTextPositionNormalized), 0),
             scale = new(VinylSceneController.PlateLetters * design.defaultTextScaleMultiplier),
         }];

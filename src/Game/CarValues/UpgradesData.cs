@@ -56,7 +56,10 @@ public sealed class UpgradesData
 
     public bool HasEquippedUpgrade() => partUpgrades is not null && partUpgrades.Any(static part => part?.equippedTier > 0);
 
-    public UpgradesData Clone() => new() { partUpgrades = partUpgrades is null ? NewParts() : Array.ConvertAll(partUpgrades, static part => part?.Clone() ?? new()) };
+    public UpgradesData Clone() => new()
+    {
+        partUpgrades = partUpgrades is null ? NewParts() : Array.ConvertAll(partUpgrades, static part => part?.Clone() ?? new()),
+    };
 
     PartUpgrades? Find(UpgradePartType partType) =>
         partUpgrades is not null && (uint)partType < (uint)partUpgrades.Length ? partUpgrades[(int)partType] : null;

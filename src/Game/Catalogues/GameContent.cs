@@ -46,7 +46,8 @@ public sealed class GameContent
         foreach (string file in Table.FilesIn("cars")) AddCar(file);
         Cars.cars.Sort(static (a, b) => a!.store!.price.CompareTo(b!.store!.price));
         foreach (var item in StoreItems.items)
-            if (item is { onlyForCar.Length: > 0 } && !Cars.cars.Exists(car => car!.carId == item.onlyForCar)) throw new TableException("parts", $"{item.id} is for a car that does not exist");
+            if (item is { onlyForCar.Length: > 0 } && !Cars.cars.Exists(car => car!.carId == item.onlyForCar))
+                throw new TableException("parts", $"{item.id} is for a car that does not exist");
         Progress = new(StoreItems);
     }
 
@@ -54,11 +55,13 @@ public sealed class GameContent
     {
         foreach (var rim in Rims.Rims!) Sell("parts/rims.json", rim!.store, StoreCategory.Rim, rim.netId, icon: rim.rimPrefab);
         foreach (var disc in Brakes.brakeDiscs) Sell("parts/brakes.json", disc!.store, StoreCategory.BrakeDisc, disc.netId, icon: disc.discPrefab);
-        foreach (var caliper in Brakes.brakeCalipers) Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId, icon: caliper.caliperPrefab);
+        foreach (var caliper in Brakes.brakeCalipers)
+            Sell("parts/brakes.json", caliper!.store, StoreCategory.BrakeCaliper, caliper.netId, icon: caliper.caliperPrefab);
         for (int i = 0; i < Spoilers.customSpoilers.Count; i++)
             Sell("parts/spoilers.json", Spoilers.customSpoilers[i]!.store, StoreCategory.Spoiler, i, icon: Spoilers.customSpoilers[i]!.prefab);
         foreach (var finish in PaintFinishes.finishes)
-            Sell("parts/finishes.json", finish, StoreCategory.PaintFinish, finish.materialType, finish.price > 0 ? OwnershipModel.ReusablePart : OwnershipModel.StockDefault);
+            Sell("parts/finishes.json", finish, StoreCategory.PaintFinish, finish.materialType,
+                finish.price > 0 ? OwnershipModel.ReusablePart : OwnershipModel.StockDefault);
         foreach (var texture in PaintTextures.textures) SellTexture(texture);
         foreach (var vinyl in Vinyls.vinyls)
             Sell("parts/vinyls.json", vinyl.store, StoreCategory.Vinyl, vinyl.netId, vinyl.isText ? OwnershipModel.StockDefault : OwnershipModel.Consumable);

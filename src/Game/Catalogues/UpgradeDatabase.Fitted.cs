@@ -29,7 +29,8 @@ public sealed partial class UpgradeDatabase
         var built = new CarValuesData();
         CopyStockUpgradePerformance(built, stock);
         foreach (var effect in step.effects ?? []) ApplyEffectToCarData(built, effect);
-        return upgrade.tiers.SelectMany(static one => one?.effects ?? []).All(effect => Math.Abs(Read(built, effect.affectedStat) - Read(values, effect.affectedStat)) < 0.001f);
+        return upgrade.tiers.SelectMany(static one => one?.effects ?? [])
+            .All(effect => Math.Abs(Read(built, effect.affectedStat) - Read(values, effect.affectedStat)) < 0.001f);
     }
 
     /// <summary>Whether a car is no stronger than its model with the best of everything: other players may send papers of parts that nobody makes.</summary>
@@ -44,7 +45,11 @@ public sealed partial class UpgradeDatabase
 
     static float[] Strengths(CarValuesData car)
     {
-        float[] chassis = [car.brakes, car.tires, car.clutch, car.downforceFactor, 1 / car.weight, car.nitroCapacity, car.nitroRechargeRate, car.nitroPowerScale];
+        float[] chassis =
+        [
+            car.brakes, car.tires, car.clutch, car.downforceFactor, 1 / car.weight,
+            car.nitroCapacity, car.nitroRechargeRate, car.nitroPowerScale,
+        ];
         return car.vehicleType == VehicleType.EV
             ? car.evSystem is { } motor ? [.. chassis, motor.motorPower, motor.motorTorque, motor.maxMotorRPM, motor.motorEfficiency] : chassis
             : car.iceSystem is { } engine ? [.. chassis, engine.baseTorque, engine.peakTorqueNm, engine.peakPowerHp, engine.maxRPM,

@@ -118,7 +118,8 @@ public sealed partial class CharacterManager
     /// <summary>Inside a car nobody sees the shadow of a single person.</summary>
     void ApplyCharacterShadowSettings()
     {
-        if (characterVisualSwapper != null && characterVisualSwapper.characterPaintManager is var paint && paint != null) paint.ApplyShadowSettings(!IsInVehicle);
+        if (characterVisualSwapper != null && characterVisualSwapper.characterPaintManager is var paint && paint != null)
+            paint.ApplyShadowSettings(!IsInVehicle);
     }
 
     // ---- colours

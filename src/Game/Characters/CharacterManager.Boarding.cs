@@ -140,6 +140,7 @@ public sealed partial class CharacterManager
         if (car.TryGetSeatIkHandler(seatIndex, out var place)) Transform.Position = ResolveVehicleExitPose(place);
         if (HasStateAuthority) LeaveSeatView();
         StandUp();
-        if (isThrownOut) InfoToast.Show(FindByUserId(car.VehicleOwnerUserId) != null ? "The owner took the car back." : "The car left with its owner.", ReadingTime);
+        if (isThrownOut)
+            InfoToast.Show(FindByUserId(car.VehicleOwnerUserId) != null ? "The owner took the car back." : "The car left with its owner.", ReadingTime);
     }
 }

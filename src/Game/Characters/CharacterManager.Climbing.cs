@@ -162,7 +162,8 @@ public sealed partial class CharacterManager
         var behind = car.TransformPoint(new(0, 0, -BehindCar));
         if (FindRoom(beside, ExitSearchRadius, out var clear) || FindRoom(car.TransformPoint(inCar with { X = -inCar.X }), ExitSearchRadius, out clear)
             || FindRoom(behind, ExitSearchRadius, out clear) || FindRoom(behind, ExitFallbackSearchRadius, out clear)) return clear;
-        if (HasStateAuthority) GameLog.Warn($"[CharacterManager] Could not find a clear exit point for '{Name}'."); // where others are, there may be no ground here
+        // where others are, there may be no ground here
+        if (HasStateAuthority) GameLog.Warn($"[CharacterManager] Could not find a clear exit point for '{Name}'.");
         return Transform.Position;
 
         bool FindRoom(Vector3 place, float radius, out Vector3 clear) => GroundedPlacementUtility.TryFindClearPositionNear(

@@ -92,7 +92,8 @@ public sealed partial class CarManager
     public bool TryGetLightState(out bool left, out bool right, out bool hazard, out bool brake, out bool head, out bool rear, out bool ignition)
     {
         left = right = hazard = brake = head = rear = ignition = false;
-        if (HasNetworkState) (left, right, hazard, brake, head, rear, ignition) = (LeftSignal, RightSignal, HazardLight, BrakeLight, Headlight, RearLight, IgnitionOn);
+        if (HasNetworkState)
+            (left, right, hazard, brake, head, rear, ignition) = (LeftSignal, RightSignal, HazardLight, BrakeLight, Headlight, RearLight, IgnitionOn);
         return HasNetworkState;
     }
 

@@ -28,7 +28,8 @@ public sealed partial class CarValuesApplier : Component
     public static int GetDrivenWheelCount(int driveTrain) => driveTrain == 2 ? 4 : 2;
     public static float ResolveTransferRatio(float ratio) => ratio > 0.001f ? ratio : DefaultWeightTransferRatio;
 
-    public static float CalculatePeakLongitudinalForcePerWheel(float weight, float tireLevel) => weight / WheelCount * PhysicsWorld.Gravity * FrictionOf(tireLevel);
+    public static float CalculatePeakLongitudinalForcePerWheel(float weight, float tireLevel) =>
+        weight / WheelCount * PhysicsWorld.Gravity * FrictionOf(tireLevel);
 
     /// <summary>The strongest steady push in newtons. It shifts weight to the rear, which helps a car that is driven there.</summary>
     public static float CalculateMaxLongitudinalTractionForce(float weight, float tireLevel, int driveTrain, float weightTransferRatio)

@@ -22,7 +22,8 @@ public sealed class DashDigits : Component
         mesh = new()
         {
             Name = "digits", Vertices = new Vertex[Places * 4], SubMeshes = [new("", 0, Places * 6)], IsRewritten = true, KeepsTriangles = true,
-            Indices = [.. Enumerable.Range(0, Places).SelectMany(static place => (uint[])[0, 1, 2, 0, 2, 3], static (place, corner) => (uint)place * 4 + corner)],
+            Indices = [.. Enumerable.Range(0, Places)
+                .SelectMany(static place => (uint[])[0, 1, 2, 0, 2, 3], static (place, corner) => (uint)place * 4 + corner)],
         };
         if (glowing == null)
         {

@@ -11,7 +11,7 @@ public readonly record struct DialFace(int Last, int Place, float? Red = null);
 /// <summary>Puts what moves and changes on the two dials of a dashboard; their faces belong to the cabin.</summary>
 public static class DriversDials
 {
-    /// <summary>Names of their places, whose z leads away from the driver. The last figure of the face follows, and on a map half its width in millimetres.</summary>
+    /// <summary>Names of their places, whose z leads away from the driver. The face's last figure follows, on a map half its width in millimetres.</summary>
     public const string SpeedPlace = "speed ", EnginePlace = "revs ", PowerPlace = "power ", MapPlace = "map ";
     public const float MapShape = 1.775f; // width by height
     public const float Reach = 140;       // degrees from the top to the first figure, and to the last
@@ -94,15 +94,22 @@ public static class DriversDials
         var lamp = new SceneObject("signal", dial);
         Vertex Corner(float x, float y) => new()
         {
-            Position = new(side * x, 0.0165f + y, -0.0008f), Normal = -Vector3.UnitZ, Tint = Vertex.Pack(new(0.01f, 0.30f, 0.04f, 1)), Surface = (int)Surface.Neon,
+            Position = new(side * x, 0.0165f + y, -0.0008f), Normal = -Vector3.UnitZ,
+            Tint = Vertex.Pack(new(0.01f, 0.30f, 0.04f, 1)), Surface = (int)Surface.Neon,
         };
-        ShowNearby(lamp, new() { Name = "signal", Vertices = [Corner(-0.004f, -0.0035f), Corner(-0.004f, 0.0035f), Corner(0.005f, 0)], Indices = side > 0 ? [0, 1, 2] : [0, 2, 1] });
+        ShowNearby(lamp, new()
+        {
+            Name = "signal",
+            Vertices = [Corner(-0.004f, -0.0035f), Corner(-0.004f, 0.0035f), Corner(0.005f, 0)],
+            Indices = side > 0 ? [0, 1, 2] : [0, 2, 1],
+        });
         return lamp;
     }
 
     static void ShowNearby(SceneObject on, Mesh mesh)
     {
-        var looks = on.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials, looks.CastsShadows) = (mesh, [CarPaintManager.Unpainted(CarMaterial.Fixed)], false));
+        var looks = on.Add<MeshRenderer>(looks =>
+            (looks.Mesh, looks.Materials, looks.CastsShadows) = (mesh, [CarPaintManager.Unpainted(CarMaterial.Fixed)], false));
         on.Add<LevelsOfDetail>(all => all.Levels = [new(Near, looks)]);
     }
 }

@@ -34,7 +34,8 @@ public sealed class FlagItem : Component
     {
         if (proceduralFlag == null || ownerCarManager == null) return;
         var telemetry = ownerCarManager.carInternalState;
-        float speed = telemetry != null && telemetry.HasSpawned ? telemetry.Speed : ownerCarManager.carRigidbody is var body && body != null ? body.Velocity.Length() : 0;
+        float speed = telemetry != null && telemetry.HasSpawned ? telemetry.Speed
+            : ownerCarManager.carRigidbody is var body && body != null ? body.Velocity.Length() : 0;
         proceduralFlag.SetSpeedWind(speed);
         if (speed >= minSpeedForDirection) proceduralFlag.SetWindDirection(-ownerCarManager.Transform.Forward);
     }

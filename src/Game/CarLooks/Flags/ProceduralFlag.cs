@@ -72,7 +72,8 @@ public sealed class ProceduralFlag : Component
             corners[i] = new(rest, rest[anchor], rest[(int)verticalAxis], free, MathF.Pow(free, edgeStiffnessPower), MathF.Pow(free, sagPower));
         }
         if (enableLogs && corners.Length > 0)
-            GameLog.Info($"[ProceduralFlag] Axes -> Anchor:{anchorAxis}, Bend:{bendAxis}, Vertical:{verticalAxis}, Width:{flagWidth:F4}, SampleWeight:{corners[^1].Free:F2}");
+            GameLog.Info($"[ProceduralFlag] Axes -> Anchor:{anchorAxis}, Bend:{bendAxis}, Vertical:{verticalAxis}, "
+                + $"Width:{flagWidth:F4}, SampleWeight:{corners[^1].Free:F2}");
     }
 
     /// <summary>Cloth is thin where it bends, and longest from the pole outwards.</summary>

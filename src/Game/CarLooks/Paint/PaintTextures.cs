@@ -36,7 +36,8 @@ public sealed class PaintTextureDatabase
 
     public PaintTextureItem? GetTextureItem(string? id) => textures.Find(texture => texture.id == id);
     public List<PaintTextureItem> GetTexturesByCategory(PaintTextureType type) => textures.FindAll(texture => texture.textureType == type);
-    public List<PaintTextureItem> GetTexturesForGroup(RendererGroupType group) => textures.FindAll(texture => PaintTextureCompatibility.IsCompatible(texture.textureType, group));
+    public List<PaintTextureItem> GetTexturesForGroup(RendererGroupType group) =>
+        textures.FindAll(texture => PaintTextureCompatibility.IsCompatible(texture.textureType, group));
 }
 
 /// <summary>A finish on sale.</summary>
@@ -58,7 +59,8 @@ public static class PaintTextureCache
 {
     static readonly Dictionary<string, AssetHandle<Texture>> loads = [];
 
-    public static PaintTextureItem? Find(string? textureId) => string.IsNullOrEmpty(textureId) ? null : References.PaintTextureDatabase?.GetTextureItem(textureId);
+    public static PaintTextureItem? Find(string? textureId) =>
+        string.IsNullOrEmpty(textureId) ? null : References.PaintTextureDatabase?.GetTextureItem(textureId);
 
     /// <summary>Never starts a load, so that painting may ask at any time.</summary>
     public static bool TryGetTexture(string? textureId, out Texture? texture)

@@ -68,7 +68,8 @@ public sealed class CarSpoilerManager : Component
     Transform FindHandle(Transform root)
     {
         var place = new SceneObject(Socket, root.Object) { Layer = root.Object.Layer };
-        if (CarContent.Kit(carManager.carValuesManager.carId, PartName.Spoiler, 0).FindSocket(Socket) is { } socket) place.Transform.SetLocalPose(socket.Position, socket.Rotation);
+        if (CarContent.Kit(carManager.carValuesManager.carId, PartName.Spoiler, 0).FindSocket(Socket) is { } socket)
+            place.Transform.SetLocalPose(socket.Position, socket.Rotation);
         return place.Transform;
     }
 

@@ -76,7 +76,8 @@ public sealed class CarPhoto : Graphic
             var model = CarContent.Car(Car);
             var materials = ShowCar.Materials(model, Photo.Dress);
             var car = new SceneObject(Car);
-            car.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (reading.Result, [.. reading.Result.SubMeshes.Select(part => materials[part.Name])]));
+            car.Add<MeshRenderer>(looks =>
+                (looks.Mesh, looks.Materials) = (reading.Result, [.. reading.Result.SubMeshes.Select(part => materials[part.Name])]));
             (car.Layer, car.Transform.Position) = (OwnLayer, studio);
             var middle = studio + (model.Low + model.High) / 2;
             var (sin, cos) = MathF.SinCos(Turn * Maths.Radians);

@@ -27,10 +27,12 @@ public static class ItemPhoto
 
     /// <param name="Turn">degrees: 0 shows the front, 90 the side</param>
     /// <param name="Pitch">degrees that the camera looks down</param>
-    readonly record struct Shot(Texture Film, float Turn, float Pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> Pieces, Action<Dictionary<string, Material>>? Paint);
+    readonly record struct Shot(
+        Texture Film, float Turn, float Pitch, Func<IEnumerable<(Mesh, Matrix4x4)>> Pieces, Action<Dictionary<string, Material>>? Paint);
 
     public static Texture? Of(StoreItem? item) => item is PaintFinishItem paint ? OfPaint(paint.materialType, paints.GetValueOrDefault(paint.materialType, red))
-        : item is { category: StoreCategory.Vinyl } ? References.VinylDatabase?.vinyls.Find(vinyl => vinyl.store == item) is { } vinyl ? VinylPictures.Of(vinyl) : null
+        : item is { category: StoreCategory.Vinyl }
+            ? References.VinylDatabase?.vinyls.Find(vinyl => vinyl.store == item) is { } vinyl ? VinylPictures.Of(vinyl) : null
         : item is not { icon.Length: > 0 } ? null : item.category switch
     {
         StoreCategory.Rim => Take(item.icon, 68, 5, () => [(TireShape.At(CarContent.Car("coupe").FrontWheels, 0), Matrix4x4.Identity), Whole(item.icon)]),
@@ -39,7 +41,8 @@ public static class ItemPhoto
         StoreCategory.Spoiler => Take(item.icon, 150, 14, () => [Whole(item.icon)]),
         StoreCategory.CarPart => Take(item.icon, item.icon.Contains("hood", StringComparison.Ordinal) ? 30 : 150, 18, () => [Whole(item.icon)]),
         StoreCategory.StrobeLight => Take(item.icon, 24, 14, () => [Whole(item.icon)]),
-        StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)], static materials => CarLightsManager.Shine(materials[CarMaterial.Glow], CarLightsManager.Amber, isLit: true)),
+        StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)],
+            static materials => CarLightsManager.Shine(materials[CarMaterial.Glow], CarLightsManager.Amber, isLit: true)),
         StoreCategory.BodyKit => OfKit(item.icon),
         StoreCategory.Flag or StoreCategory.LicensePlate or StoreCategory.PaintTexture => CarContent.Picture(item.icon),
         _ => null,

@@ -28,7 +28,8 @@ public static class ThingPhoto
     {
         if (known.TryGetValue(name, out var photo) && photo != null) return photo;
         photo = Texture.ForCamera(Width, Height, name);
-        new SceneObject("Photographer").Add<Photographer>(taker => (taker.Label, taker.Thing, taker.Turn, taker.Above, taker.Photo) = (name, build, turn, above, photo));
+        new SceneObject("Photographer").Add<Photographer>(taker =>
+            (taker.Label, taker.Thing, taker.Turn, taker.Above, taker.Photo) = (name, build, turn, above, photo));
         return known[name] = photo;
     }
 

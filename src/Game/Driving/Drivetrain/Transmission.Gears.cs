@@ -26,7 +26,8 @@ public sealed partial class Transmission
     float _prevSpeedAbsMps;
 
     /// <summary>What the pedals ask of the engine at this moment, in rpm and in costs.</summary>
-    readonly record struct Wish(float TargetRpm, float FloorRpm, float SafeDownshiftRpm, float ShiftPenalty, float LimiterPenalty, float LimiterStart, float Gas);
+    readonly record struct Wish(
+        float TargetRpm, float FloorRpm, float SafeDownshiftRpm, float ShiftPenalty, float LimiterPenalty, float LimiterStart, float Gas);
 
     void ChooseGear(float since)
     {

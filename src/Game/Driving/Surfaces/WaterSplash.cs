@@ -55,7 +55,11 @@ public sealed class WaterSplash : Component
             (drops.ParticleLifetime, drops.Size, drops.Growth, drops.Spin) = (new(0.5f, 1.1f), new(0.3f, 0.7f), 1.9f, 0);
             drops.Stretch = 0.05f;
             (drops.Spread, drops.Radius, drops.VerticalForce, drops.Drag) = (30, 0.25f, -9, 0.4f);
-            drops.ColorOverLifetime = new() { Colors = [new(new(0.85f, 0.93f, 0.95f), 0), new(new(0.9f, 0.95f, 0.96f), 1)], Alphas = [new(0.85f, 0), new(0, 1)] };
+            drops.ColorOverLifetime = new()
+            {
+                Colors = [new(new(0.85f, 0.93f, 0.95f), 0), new(new(0.9f, 0.95f, 0.96f), 1)],
+                Alphas = [new(0.85f, 0), new(0, 1)],
+            };
         });
     }
 
