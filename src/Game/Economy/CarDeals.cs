@@ -39,7 +39,8 @@ public static class CarDeals
         if (UserDetails.Instance is not { } details || IsOpen(deal.OwnedCarKey) || details.OwnedCarKeys.Contains(deal.OwnedCarKey) != deal.IsSale) return false;
         if (!deal.IsSale)
         {
-            if (!CurrencyManager.HasEnough(CurrencyType.Cash, deal.PriceCash) || !CarJsonHandler.TryWriteRawCarSaveJson(deal.OwnedCarKey, document)) return false;
+            if (!CurrencyManager.HasEnough(CurrencyType.Cash, deal.PriceCash)
+                || !CarJsonHandler.TryWriteRawCarSaveJson(deal.OwnedCarKey, document)) return false;
             Ledger.SetAside(deal.Id, Balances.Of(CurrencyType.Cash, -deal.PriceCash));
         }
         details.OpenDeals.Add(deal);
@@ -68,7 +69,8 @@ public static class CarDeals
     /// <summary>Money and list change within one frame, so one save holds both. A document goes last: no list may name a car without one.</summary>
     static async Task Book(CarDeal deal, bool cameAbout)
     {
-        GameLog.Info($"[CarDeals] {(deal.IsSale ? "Sale" : "Purchase")} of '{deal.OwnedCarKey}' for {deal.PriceCash} {(cameAbout ? "came about" : "came to nothing")}");
+        GameLog.Info($"[CarDeals] {(deal.IsSale ? "Sale" : "Purchase")} of '{deal.OwnedCarKey}' for {deal.PriceCash} "
+            + $"{(cameAbout ? "came about" : "came to nothing")}");
         bool wasSetAside = Ledger.Release(deal.Id, cameAbout);
         if (cameAbout && deal.IsSale)
         {

@@ -12,7 +12,8 @@ public static class ItemLocks
 
     /// <summary>What is owned is never locked.</summary>
     public static ItemLockBadge ResolveLockBadge(StoreItem? item) =>
-        item is null or { ownership: OwnershipModel.StockDefault } || InventoryService.GetCount(item) > 0 ? ItemLockBadge.None : ResolveStoreLockBadge(item, GetPlayerLevel());
+        item is null or { ownership: OwnershipModel.StockDefault } || InventoryService.GetCount(item) > 0
+            ? ItemLockBadge.None : ResolveStoreLockBadge(item, GetPlayerLevel());
 
     /// <summary>For whoever buys another one.</summary>
     public static ItemLockBadge ResolveStoreLockBadge(StoreItem item, int playerLevel)

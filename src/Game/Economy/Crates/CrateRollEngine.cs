@@ -23,7 +23,8 @@ public static class CrateRollEngine
         output.AddRange(grants.Select(ToRewardView));
     }
 
-    public static StoreTier? FindCertainCar(CrateDefinition crate, CrateUserState state) => RewardResolver.FindCertainCar(BuildRequest(crate), crate.pityValue, state);
+    public static StoreTier? FindCertainCar(CrateDefinition crate, CrateUserState state) =>
+        RewardResolver.FindCertainCar(BuildRequest(crate), crate.pityValue, state);
 
     public static bool TryRollForcedValue(CrateDefinition crate, int value, CrateUserState state, out CrateRewardView? view)
     {

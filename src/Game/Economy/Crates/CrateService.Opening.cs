@@ -45,9 +45,11 @@ public static partial class CrateService
         resetCounter = false;
         if (!crate.pityEnabled || crate.pityThreshold <= 0 || rewards.Count == 0) return false;
         var car = CrateRollEngine.FindCertainCar(crate, state);
-        resetCounter = rewards.Exists(view => view.rarity >= (car ?? RewardResolver.TierFromValue(crate.pityValue)) && (car is null || view.reward.kind == RewardKind.Car));
+        resetCounter = rewards.Exists(view => view.rarity >= (car ?? RewardResolver.TierFromValue(crate.pityValue))
+            && (car is null || view.reward.kind == RewardKind.Car));
         int count = GetPityCount(crate);
-        float chance = car is null ? PityChance(count, crate.pityThreshold) : count + 1 >= crate.pityThreshold ? 1 : 0; // a car is worth the whole row of crates
+        float chance = car is null ? PityChance(count, crate.pityThreshold)
+            : count + 1 >= crate.pityThreshold ? 1 : 0; // a car is worth the whole row of crates
         if (resetCounter || RewardResolver.Luck.NextSingle() >= chance) return false;
         if (!CrateRollEngine.TryRollForcedValue(crate, crate.pityValue, state, out var better)) return false;
         rewards[^1] = better!;

@@ -21,7 +21,8 @@ public static partial class CrateService
         return user.CrateInventory;
     }
 
-    static int Read(Dictionary<string, int> counts, CrateDefinition? crate) => crate is { id.Length: > 0 } ? Math.Max(counts.GetValueOrDefault(crate.id), 0) : 0;
+    static int Read(Dictionary<string, int> counts, CrateDefinition? crate) =>
+        crate is { id.Length: > 0 } ? Math.Max(counts.GetValueOrDefault(crate.id), 0) : 0;
 
     public static int GetOwnedCount(CrateDefinition? crate) => Read(GetOrCreateCrateInventory().OwnedCrates, crate);
     public static int GetPityCount(CrateDefinition? crate) => Read(GetOrCreateCrateInventory().PityCountByCrateId, crate);
@@ -60,7 +61,8 @@ public static partial class CrateService
             .Where(car => car.bodyKitDatabase?.HasNonStockBodyKit() == true),
     ];
 
-    public static StoreTier ResolveCarTier(string? carModelId) => CarRegistryHolder.TryGetCarById(carModelId, out var car) ? car.store?.tier ?? StoreTier.F : StoreTier.F;
+    public static StoreTier ResolveCarTier(string? carModelId) =>
+        CarRegistryHolder.TryGetCarById(carModelId, out var car) ? car.store?.tier ?? StoreTier.F : StoreTier.F;
 
     // ---- prices
 

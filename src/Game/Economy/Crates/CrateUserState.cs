@@ -30,7 +30,8 @@ public sealed class CrateUserState
         if (state.focusCarModelId.Length == 0 && CarJsonHandler.TryParseOwnedCarKey(details.SelectedOwnedCarKey, out string selected, out _))
             state.focusCarModelId = selected;
         foreach (string key in details.OwnedCarKeys)
-            if (CarJsonHandler.TryParseOwnedCarKey(key, out string modelId, out _) && CarRegistryHolder.TryGetCarById(modelId, out var car)) state.Add(key, car);
+            if (CarJsonHandler.TryParseOwnedCarKey(key, out string modelId, out _) && CarRegistryHolder.TryGetCarById(modelId, out var car))
+                state.Add(key, car);
         return state;
     }
 

@@ -71,7 +71,8 @@ public static partial class RewardResolver
     static List<RewardGrant> Items(CrateUserState state, Predicate<StoreItem> fits) =>
     [
         .. (References.StoreItemDatabase?.Items ?? []).OfType<StoreItem>()
-            .Where(item => item.ownership != OwnershipModel.StockDefault && state.level >= item.requiredLevel && !grantedItems.Contains(item) && fits(item) && IsWanted(item))
+            .Where(item => item.ownership != OwnershipModel.StockDefault && state.level >= item.requiredLevel
+                && !grantedItems.Contains(item) && fits(item) && IsWanted(item))
             .Select(item => new RewardGrant { kind = RewardKind.StoreItem, amount = 1, storeItem = item, rarity = item.tier }),
     ];
 

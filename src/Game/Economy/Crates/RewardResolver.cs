@@ -44,14 +44,16 @@ public static partial class RewardResolver
     }
 
     /// <summary>
-    /// The tier of the car that a crate with cars makes certain: what the value stands for, or the next that there is to win. None when the player has them all.
+    /// The tier of the car that a crate with cars makes certain: what the value stands for, or the next that there is to win.
+    /// None when the player has them all.
     /// </summary>
     public static StoreTier? FindCertainCar(RewardRequest request, int forcedValue, CrateUserState state)
     {
         if (request.allowedBuckets?.Exists(static entry => entry.bucket == CrateBucket.Car) != true) return null;
         ForgetCandidates();
         var wanted = TierFromValue(forcedValue);
-        var tiers = CandidatesOf(CrateBucket.Car, request, state).Select(static car => car.rarity).Where(tier => tier >= request.minTier && tier <= request.maxTier).Order().ToList();
+        var tiers = CandidatesOf(CrateBucket.Car, request, state).Select(static car => car.rarity)
+            .Where(tier => tier >= request.minTier && tier <= request.maxTier).Order().ToList();
         int found = tiers.FindIndex(tier => tier >= wanted);
         return tiers.Count == 0 ? null : tiers[found < 0 ? ^1 : found];
     }
@@ -64,7 +66,8 @@ public static partial class RewardResolver
     {
         request.value = Math.Clamp(forcedValue, 0, 100);
         if (FindCertainCar(request, forcedValue, state) is { } car)
-            return TryResolveOne(request with { allowedBuckets = [new(CrateBucket.Car, 1)], minTier = car, maxTier = car }, state, out grant, mayDegrade: false);
+            return TryResolveOne(
+                request with { allowedBuckets = [new(CrateBucket.Car, 1)], minTier = car, maxTier = car }, state, out grant, mayDegrade: false);
         var usualLeast = request.minTier;
         request.minTier = (StoreTier)Math.Max((int)usualLeast, (int)TierFromValue(request.value));
         if (request.minTier <= request.maxTier && TryResolveOne(request, state, out grant, mayDegrade: false)) return true;

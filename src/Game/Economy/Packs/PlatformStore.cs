@@ -34,7 +34,8 @@ public sealed class PlatformStore
 
     public void FetchProducts(IEnumerable<IapPurchaseDefinition> wanted) => ProductsFetched?.Invoke(
         [.. wanted.Select(pack => (pack, price: prices[pack.ProductId[^1] - '1']))
-            .Select(offer => new StoreProduct(offer.pack.ProductId, offer.pack.ProductType, FormattableString.Invariant($"€{offer.price}"), offer.price, "EUR"))]);
+            .Select(offer => new StoreProduct(
+                offer.pack.ProductId, offer.pack.ProductType, FormattableString.Invariant($"€{offer.price}"), offer.price, "EUR"))]);
 
     public void Purchase(StoreProduct product)
     {
@@ -73,7 +74,8 @@ public sealed class PlatformStore
     public static StoreOrder[] Unconfirmed => Read(PaidKey);
 
     static StoreOrder[] Read(string key) =>
-        [.. Preferences.GetText(key).Split(';', StringSplitOptions.RemoveEmptyEntries).Select(text => text.Split(',')).Select(parts => new StoreOrder(parts[0], parts[1]))];
+        [.. Preferences.GetText(key).Split(';', StringSplitOptions.RemoveEmptyEntries)
+            .Select(text => text.Split(',')).Select(parts => new StoreOrder(parts[0], parts[1]))];
 
     static void Write(string key, StoreOrder[] orders)
     {

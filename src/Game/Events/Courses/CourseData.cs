@@ -17,7 +17,8 @@ public readonly record struct CourseGate(PlacedPose Pose, float Half);
 /// <param name="Bends">worth to be passed sideways</param>
 /// <param name="Grid">where up to eight cars start</param>
 /// <param name="IsRound">it ends where it begins, and can be driven for several laps</param>
-public sealed record CourseData(string Name, float Length, bool IsRound, Vector3[] Line, CourseGate Start, CourseGate[] Gates, CourseGate[] Bends, PlacedPose[] Grid)
+public sealed record CourseData(
+    string Name, float Length, bool IsRound, Vector3[] Line, CourseGate Start, CourseGate[] Gates, CourseGate[] Bends, PlacedPose[] Grid)
 {
     public const string Folder = "courses";
 

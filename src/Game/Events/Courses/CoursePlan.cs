@@ -12,8 +12,10 @@ public sealed record CoursePlan(string Name, float[][] Stops)
     {
         var plans = Table.Read<CoursePlan[]>(File);
         foreach (var plan in plans)
-            if (plan.Stops is not { Length: >= 2 } || plan.Stops.Any(static stop => stop.Length != 2)) throw new TableException(File, $"{plan.Name} needs two stops or more, of two numbers each");
-        if (plans.GroupBy(static plan => plan.Name).FirstOrDefault(static same => same.Count() > 1) is { } twice) throw new TableException(File, $"there are two courses \"{twice.Key}\"");
+            if (plan.Stops is not { Length: >= 2 } || plan.Stops.Any(static stop => stop.Length != 2))
+                throw new TableException(File, $"{plan.Name} needs two stops or more, of two numbers each");
+        if (plans.GroupBy(static plan => plan.Name).FirstOrDefault(static same => same.Count() > 1) is { } twice)
+            throw new TableException(File, $"there are two courses \"{twice.Key}\"");
         return plans;
     }
 }

@@ -13,7 +13,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Events.Courses;
 
-/// <summary>Builds the gates of an event and the line on its road when they are needed for the first time: most events of a map are never driven in a session.</summary>
+/// <summary>Builds the gates of an event and the line on its road when they are first needed: most events are never driven in a session.</summary>
 public sealed class CourseSite : Component
 {
     const float GateDeep = 3, GateHigh = 7; // metres in which a car is noticed
@@ -106,7 +106,8 @@ public sealed class CourseSite : Component
         var origin = Course.Grid[0].Position;
         var road = Course.Line.Select((_, index) => (Course.Line[index] - origin, UpAt(index))).ToArray();
         var line = guidance.Add<RoadLineRenderer>(line => line._materialTemplate = RoadLineLook.ForCourse());
-        return guidance.Add<CourseRoadLineRenderer>(course => (course._lineRenderer, course._courseAsset) = (line, RoadLineCourseAsset.FromRoad(road, Course.IsRound)));
+        return guidance.Add<CourseRoadLineRenderer>(course =>
+            (course._lineRenderer, course._courseAsset) = (line, RoadLineCourseAsset.FromRoad(road, Course.IsRound)));
     }
 
     Vector3 UpAt(int index)

@@ -29,7 +29,8 @@ public sealed class EventPlan
         var courses = CoursePlan.ReadAll().Select(static course => course.Name).ToHashSet(StringComparer.Ordinal);
         foreach (var plan in plans)
         {
-            if (plan.Mode == EventMode.Unknown || string.IsNullOrWhiteSpace(plan.Name)) throw new TableException(File, $"\"{plan.Name}\" needs a name and a mode");
+            if (plan.Mode == EventMode.Unknown || string.IsNullOrWhiteSpace(plan.Name))
+                throw new TableException(File, $"\"{plan.Name}\" needs a name and a mode");
             if (!courses.Contains(plan.Course)) throw new TableException(File, $"{plan.Name}: there is no course \"{plan.Course}\"");
             if (plan.Mode.IsOffline() && (plan.Cash.Length != 3 || plan.Stars.Length != (plan.Mode == EventMode.TimeTrial ? 2 : 3)))
                 throw new TableException(File, $"{plan.Name} needs a reward and a goal for each star");

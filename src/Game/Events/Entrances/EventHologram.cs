@@ -63,7 +63,8 @@ public sealed class EventHologram : HologramObject
     /// <summary>Nobody stops on the spot: one reads on while the car rolls out.</summary>
     IEnumerator<Wait> CloseWhenFar(VehicleManager car)
     {
-        while (car != null && car.isUsedByLocalPlayer && Vector3.Distance(car.Transform.Position, Transform.Position) < ReadingDistance) yield return Wait.NextFrame;
+        while (car != null && car.isUsedByLocalPlayer && Vector3.Distance(car.Transform.Position, Transform.Position) < ReadingDistance)
+            yield return Wait.NextFrame;
         Close();
     }
 

@@ -120,8 +120,8 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         try
         {
             if (TryFindStart(startTransform, binding, out var place, out var rotation))
-                staged = await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(vehicle, place, rotation, MotionSync.TeleportMotionPolicy.Zero, StagedGhostSeconds,
-                    lockXZ: false);
+                staged = await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
+                    vehicle, place, rotation, MotionSync.TeleportMotionPolicy.Zero, StagedGhostSeconds, lockXZ: false);
             else GameLog.Warn($"[{GetType().Name}] No start point available for staged start.");
         }
         catch (Exception fault) when (fault is not OperationCanceledException)

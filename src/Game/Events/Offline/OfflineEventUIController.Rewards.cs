@@ -25,7 +25,8 @@ public sealed partial class OfflineEventUIController
         var sum = default(Reward);
         if (binding is null) return sum;
         int best = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey);
-        for (int tier = best + 1; tier <= Math.Min(earnedStars, OfflineRewardDefinition.MostStars); tier++) sum = sum.WithAdditional(ResolveTierReward(binding, tier));
+        for (int tier = best + 1; tier <= Math.Min(earnedStars, OfflineRewardDefinition.MostStars); tier++)
+            sum = sum.WithAdditional(ResolveTierReward(binding, tier));
         return sum;
     }
 
@@ -54,7 +55,8 @@ public sealed partial class OfflineEventUIController
     {
         if (UserDetails.Instance is not { OpenPrizes: { Count: > 0 } prizes } player) return;
         foreach (var prize in prizes)
-            if (UserDetailsJsonHandler.TrySetOfflineEventBestStars(prize.EventKey, prize.Stars)) new Reward(prize.Cash, prize.Gold, prize.Gem, prize.Xp).Apply();
+            if (UserDetailsJsonHandler.TrySetOfflineEventBestStars(prize.EventKey, prize.Stars))
+                new Reward(prize.Cash, prize.Gold, prize.Gem, prize.Xp).Apply();
         prizes.Clear();
         UserDetailsJsonHandler.SaveUserDetails(player);
     }

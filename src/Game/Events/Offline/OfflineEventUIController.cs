@@ -88,7 +88,8 @@ public sealed partial class OfflineEventUIController : EventUIController
         (_activeBinding, _activeHologram) = (binding, hologram);
         if (hologram != null) _lastHologram = hologram;
         if (completionView.IsVisible || failureView.IsVisible) return; // it would lie beneath the result, and not know its stars yet
-        entranceView.Present(HeadOf(binding), UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey), ResolveDeltaReward(binding, OfflineRewardDefinition.MostStars));
+        entranceView.Present(HeadOf(binding), UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey),
+            ResolveDeltaReward(binding, OfflineRewardDefinition.MostStars));
     }
 
     public override void HandleHologramExit(EventHologram? hologram)
@@ -185,7 +186,8 @@ public sealed partial class OfflineEventUIController : EventUIController
         var definition = session.Binding!.OfflineRewardDefinition;
         if (definition == null) return new(stars, "", 0, [], false, [], reward);
         var goals = Enumerable.Range(1, OfflineRewardDefinition.MostStars).Select(tier => new EventGoal(definition.Asks(tier), definition.GetTierReward(tier)));
-        return new(stars, definition.ValueOf(session.Manager), definition.PartOf(session.Manager), definition.Limits, definition is TimeTrialDefinition, [.. goals], reward);
+        return new(stars, definition.ValueOf(session.Manager), definition.PartOf(session.Manager), definition.Limits,
+            definition is TimeTrialDefinition, [.. goals], reward);
     }
 
     // ---- the result
@@ -254,7 +256,8 @@ public sealed partial class OfflineEventUIController : EventUIController
     {
         if (!EventManagerBase.TryGet(binding.Mode, out var manager)) return false;
         var player = CharacterManager.LocalInstance;
-        return manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, source != null ? source.Object : null, useUnlimitedNos));
+        return manager.TryStartEvent(binding.EventKey,
+            new(player, player != null ? player.currentVehicle : null, source != null ? source.Object : null, useUnlimitedNos));
     }
 
     static EventHologram? FindHologramForBinding(EventSceneRegistry.Binding binding) =>

@@ -61,7 +61,8 @@ public sealed class OfflineLevelSelectController : Component
         {
             if (string.IsNullOrWhiteSpace(binding.EventKey)) continue;
             int best = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey);
-            _entryData.Add(new(binding.EventKey, best, isUnlocked, ResolveTierReward(binding, 1), ResolveTierReward(binding, 2), ResolveTierReward(binding, 3)));
+            _entryData.Add(new(binding.EventKey, best, isUnlocked,
+                ResolveTierReward(binding, 1), ResolveTierReward(binding, 2), ResolveTierReward(binding, 3)));
             isUnlocked &= best > 0;
         }
     }
@@ -191,7 +192,8 @@ public sealed class OfflineLevelSelectController : Component
             return false;
         }
         var player = CharacterManager.LocalInstance;
-        bool started = EventManagerBase.TryStartEventByKey(eventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false));
+        bool started = EventManagerBase.TryStartEventByKey(
+            eventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false));
         if (verboseLogging) GameLog.Info($"[OfflineLevelSelectController] {(started ? "Started" : "Start rejected for")} '{eventKey}'.");
         return started;
     }

@@ -131,7 +131,8 @@ public sealed class OnlineEventUIController : EventUIController
         var manager = ManagerOf(binding);
         if (manager == null) return;
         _cachedEntranceState = manager.EvaluateEntranceState(binding);
-        entranceView.Configure(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey, $"{KindOf(binding.Mode)} race, {binding.TrackKey}", _cachedEntranceState);
+        entranceView.Configure(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey,
+            $"{KindOf(binding.Mode)} race, {binding.TrackKey}", _cachedEntranceState);
     }
 
     void RefreshEntranceIfShown()
@@ -159,7 +160,8 @@ public sealed class OnlineEventUIController : EventUIController
         {
             var entrance = manager.EvaluateEntranceState(binding);
             if (entrance.CanJoinLobby && entrance.UsesPotPrizeMode == entranceView.UsePotPrizeMode && manager.TryJoinLobby(binding)) yield break;
-            if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false))) yield break; // the lobby is open
+            if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false)))
+                yield break; // the lobby is open
             yield return Wait.RealSeconds(0.25f);
         }
         if (manager.EvaluateEntranceState(binding).CanCreateLobby) InfoToast.Show("The race could not be opened. Please try again.", ReadFor);
@@ -200,7 +202,8 @@ public sealed class OnlineEventUIController : EventUIController
             int seconds = (int)MathF.Ceiling(RaceSessionInstance.SecondsUntil(_trackedSession.LobbyCountdownEndTick));
             lobbyView.ShowSeconds(seconds, _trackedSession.ParticipantCount < 2 ? "Waiting for a second driver" : "Waiting until all stand on the grid");
         }
-        else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null)
+        else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook
+            && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null)
         {
             nextLook = Clock.UnscaledTime + LooksAgainAfter;
             if (manager.EvaluateEntranceState(binding) != _cachedEntranceState) RefreshEntranceState();

@@ -11,8 +11,8 @@ public abstract partial class OnlineRaceEventManager
 {
     /// <summary>What the entrance may offer.</summary>
     public readonly record struct EntranceState(
-        bool CanCreateLobby, bool CanJoinLobby, int CurrentParticipants, int MaxParticipants, int EntryFee, bool UsesPotPrizeMode, RaceSessionState SessionState,
-        RaceSessionInstance? Session)
+        bool CanCreateLobby, bool CanJoinLobby, int CurrentParticipants, int MaxParticipants, int EntryFee, bool UsesPotPrizeMode,
+        RaceSessionState SessionState, RaceSessionInstance? Session)
     {
         public bool HasLobby => Session != null;
     }
@@ -24,7 +24,8 @@ public abstract partial class OnlineRaceEventManager
     public EntranceState EvaluateEntranceState(EventSceneRegistry.Binding binding)
     {
         int places = GetMaxParticipants(binding), fee = ResolveDefinition(binding).BaseEntryFee;
-        if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)) return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
+        if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session))
+            return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
         bool isAsShown = !session.BettingEnabled || session.bettingState.BaseEntryFee == fee; // whoever opened it could ask for any
         bool canJoin = session.SessionState == RaceSessionState.Waiting && session.BettingConfigured && isAsShown && session.ParticipantCount < places;
         return new(false, canJoin, session.ParticipantCount, places, fee, session.BettingEnabled, session.SessionState, session);

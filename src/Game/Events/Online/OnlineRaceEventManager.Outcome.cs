@@ -51,7 +51,10 @@ public abstract partial class OnlineRaceEventManager
                 && session.TryGetParticipant(result.PlayerRef, out var driver) && driver.State != RaceParticipantState.Completed) _resultBuffer.Add(result);
     }
 
-    /// <summary>Everybody times himself, so his word is measured: after the start, no faster than any car, and no further from the line than he can be since.</summary>
+    /// <summary>
+    /// Everybody times himself, so his word is measured: after the start, no faster than any car, and no further from the line
+    /// than he can be since.
+    /// </summary>
     internal bool CanHaveFinished(RaceSessionInstance session, PlayerRef player, float finishTime)
     {
         float now = RaceTime(session);
@@ -109,7 +112,8 @@ public abstract partial class OnlineRaceEventManager
     {
         if (!context.IsHere || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
             return new(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving);
-        var reward = !context.UsedPot ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
+        var reward = !context.UsedPot
+            ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
         return new(place.Result, place.Placement, place.TotalParticipants, reward);
     }

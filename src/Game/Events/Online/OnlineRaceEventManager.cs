@@ -165,7 +165,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         context.Car.SetRaceStagingHold(true);
         int slot = context.NetworkSession.FindSlot(RoomRunner.LocalPlayer);
         if (!context.Binding.TryGetStartWorldPoseForIndex(slot, out var place, out var rotation)) return false;
-        return await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(context.Car, place, rotation, MotionSync.TeleportMotionPolicy.Zero, StagedGhostSeconds, lockXZ: true);
+        return await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
+            context.Car, place, rotation, MotionSync.TeleportMotionPolicy.Zero, StagedGhostSeconds, lockXZ: true);
     }
 
     void BeginRace(SessionContext context)

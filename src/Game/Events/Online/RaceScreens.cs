@@ -17,7 +17,9 @@ public readonly record struct Racer(string Name, ProfilePicture? Picture, int Sc
 
 /// <summary>Everything that a lobby shows.</summary>
 /// <param name="Awards">for each place, when there is no pot</param>
-public sealed record LobbyPage(Icon Icon, string Race, bool IsPot, string Course, Racer[] Racers, int Places, int TotalPot, int Raise, bool CanRaise, IReadOnlyList<Reward> Awards);
+public sealed record LobbyPage(
+    Icon Icon, string Race, bool IsPot, string Course, Racer[] Racers, int Places, int TotalPot, int Raise, bool CanRaise,
+    IReadOnlyList<Reward> Awards);
 
 /// <summary>What a panel of a race can be asked to do.</summary>
 public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
@@ -41,8 +43,8 @@ public static class RaceScreens
         below.Text(fee, Letters.BodyBold).Area.Grow = 1;
         if (lobby is not null) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
         bool isNew = lobby is null;
-        EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players, () => pressed(RacePress.Go), () => pressed(RacePress.Exit))
-            .IsInteractable = canGo;
+        EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
+            () => pressed(RacePress.Go), () => pressed(RacePress.Exit)).IsInteractable = canGo;
         return panel;
 
         void Mode(string name, string says, Icon sign, bool isChosen, RacePress press)
@@ -142,7 +144,8 @@ public static class RaceScreens
         var entry = side.Row();
         entry.Text("Your entry", Letters.Body, Ink.Soft).Area.Grow = 1;
         entry.Text($"{own:N0} <sprite=0>", Letters.BodyBold);
-        side.Child<PotShares>("Shares", shares => shares.Stakes = [own, .. lobby.Racers.Where(static racer => !racer.IsYou).Select(static racer => racer.Stake)]);
+        side.Child<PotShares>("Shares", shares =>
+            shares.Stakes = [own, .. lobby.Racers.Where(static racer => !racer.IsYou).Select(static racer => racer.Stake)]);
         side.Spring();
         AddRaise(side, $"+ {lobby.Raise:N0}", lobby.CanRaise).Clicked += raise;
         string says = lobby.CanRaise ? "Whoever raises puts more into the pot." : "You can raise again after another driver has.";

@@ -15,7 +15,8 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
     /// <summary>He may raise again only after somebody else has.</summary>
     [Replicated] public partial PlayerRef LastRaiser { get; private set; }
     [Replicated] public partial int TotalPot { get; private set; }
-    [Replicated, Capacity(RaceSessionTracker.MaxDrivers * 2)] public partial ReplicatedDictionary<PlayerRef, int> PlayerBets { get; } // also of those who left the race
+    [Replicated, Capacity(RaceSessionTracker.MaxDrivers * 2)] // also of those who left the race
+    public partial ReplicatedDictionary<PlayerRef, int> PlayerBets { get; }
 
     public event Action? PotUpdated;
 
@@ -58,7 +59,8 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
 
     /// <summary>The player has paid for it, so he asks until the pot shows it, or takes no more.</summary>
     /// <param name="total">what he has staked then; a question that is heard twice raises once</param>
-    public void RequestRaiseBet(int total) => Insist("raise", () => GetPlayerBet(RoomRunner.LocalPlayer) >= total || Race.SessionState != RaceSessionState.Waiting,
+    public void RequestRaiseBet(int total) => Insist("raise",
+        () => GetPlayerBet(RoomRunner.LocalPlayer) >= total || Race.SessionState != RaceSessionState.Waiting,
         () => RPC_RequestRaiseBet(total), patience: 60);
 
     RaceSessionInstance Race => Get<RaceSessionInstance>()!;

@@ -80,8 +80,11 @@ public sealed partial class RaceSessionInstance
             RemoveParticipantFully(player);
             if (player == RoomRunner.LocalPlayer) HandLobbyOn();
         }
-        else if (state == RaceParticipantState.Active && SessionState == RaceSessionState.Active && ParticipantSlots[slot].State == RaceParticipantState.Waiting)
+        else if (state == RaceParticipantState.Active && SessionState == RaceSessionState.Active
+            && ParticipantSlots[slot].State == RaceParticipantState.Waiting)
+        {
             ParticipantSlots[slot] = ParticipantSlots[slot] with { State = state };
+        }
     }
 
     void UpdateFinishScore(PlayerRef player, float finishTime, int score)

@@ -33,17 +33,20 @@ public sealed partial class RaceSessionInstance
     {
         bool leaves = state == RaceParticipantState.LeftRace;
         if (leaves) takesPart = false;
-        Wish(leaves ? Place : "drive", new() { Type = PendingRpcType.SetParticipantState, ParticipantState = state }, () => !Own.Occupied || Own.State >= state);
+        Wish(leaves ? Place : "drive", new() { Type = PendingRpcType.SetParticipantState, ParticipantState = state },
+            () => !Own.Occupied || Own.State >= state);
     }
 
     public void RequestSetFinishTime(float finishTime) => RequestSetFinishScore(finishTime, 0);
     public void RequestSetFinishScore(float finishTime, int score) =>
-        Wish("finish", new() { Type = PendingRpcType.SetFinishScore, FinishTime = finishTime, Score = score }, () => IsOver || Own is not { Occupied: true, HasFinished: false });
+        Wish("finish", new() { Type = PendingRpcType.SetFinishScore, FinishTime = finishTime, Score = score },
+            () => IsOver || Own is not { Occupied: true, HasFinished: false });
 
     public void RequestInvitePlayer(PlayerRef player) => Wish($"invite {player}", new() { Type = PendingRpcType.InvitePlayer, PlayerRef = player },
         () => PendingInvites.ContainsKey(player) || FindSlot(player) >= 0, InvitesFor);
 
-    public void RequestDeclineInvite() => Wish("decline", new() { Type = PendingRpcType.DeclineInvite }, () => !PendingInvites.ContainsKey(RoomRunner.LocalPlayer));
+    public void RequestDeclineInvite() => Wish("decline", new() { Type = PendingRpcType.DeclineInvite },
+        () => !PendingInvites.ContainsKey(RoomRunner.LocalPlayer));
 
     void Wish(string name, PendingRpcRequest request, Func<bool> isSo, float patience = Patience) => Insist(name, isSo, () => RPC_Receive(request), patience);
 

@@ -119,7 +119,8 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     public bool HasFinished(PlayerRef player) => FinalResults.ToArray().Take(FinalResultCount).Any(result => result.PlayerRef == player && result.HasFinished);
 
     /// <summary>None when nobody has won, or not yet.</summary>
-    public PlayerRef Winner => FinalOutcomes.ToArray().Take(FinalOutcomeCount).FirstOrDefault(static outcome => outcome.Result == RaceOutcomeResult.Win).PlayerRef;
+    public PlayerRef Winner => FinalOutcomes.ToArray().Take(FinalOutcomeCount)
+        .FirstOrDefault(static outcome => outcome.Result == RaceOutcomeResult.Win).PlayerRef;
 
     /// <summary>The time ran out before anybody saw the finish.</summary>
     public bool EndedWithoutWinner => IsOver && Winner.IsNone;

@@ -32,7 +32,8 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     {
         var registry = EventSceneRegistry.Instance;
         return registry == null ? null
-            : registry.EnumerateByMode(mode).FirstOrDefault(binding => NormalizeTrackKey(binding.TrackKey).Equals(trackKey, StringComparison.OrdinalIgnoreCase));
+            : registry.EnumerateByMode(mode)
+                .FirstOrDefault(binding => NormalizeTrackKey(binding.TrackKey).Equals(trackKey, StringComparison.OrdinalIgnoreCase));
     }
 
     /// <summary>A race that is over makes room for the next.</summary>
@@ -54,7 +55,8 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestSession(EventMode mode, string trackKey, CallInfo call)
     {
-        if (mode.IsOnline() && FindBinding(mode, trackKey) is not null && !TryGetSession(mode, trackKey, out _)) Spawn(mode, trackKey).NetworkedObject.HandAuthorityTo(call.Sender);
+        if (mode.IsOnline() && FindBinding(mode, trackKey) is not null && !TryGetSession(mode, trackKey, out _))
+            Spawn(mode, trackKey).NetworkedObject.HandAuthorityTo(call.Sender);
     }
 
     static RaceSessionInstance Spawn(EventMode mode, string trackKey) =>

@@ -21,7 +21,8 @@ public sealed class OnlineEventEntranceView : EventUIPanel
         bool isPot = state.HasLobby ? state.UsesPotPrizeMode : UsePotPrizeMode;
         string fee = $"Entry Fee :  <sprite=0> {(isPot ? state.EntryFee : 0):N0}";
         string? lobby = !state.HasLobby ? null : state.SessionState != RaceSessionState.Waiting ? "Race is on"
-            : state.CurrentParticipants >= state.MaxParticipants ? "Full" : state.CurrentParticipants == 1 ? "1 is waiting" : $"{state.CurrentParticipants} are waiting";
+            : state.CurrentParticipants >= state.MaxParticipants ? "Full"
+            : state.CurrentParticipants == 1 ? "1 is waiting" : $"{state.CurrentParticipants} are waiting";
         Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, lobby, state.CanCreateLobby || state.CanJoinLobby, press =>
         {
             if (press == RacePress.Go) CreateClicked?.Invoke();

@@ -177,7 +177,8 @@ public static class EventScreens
         else amounts.Amounts(result.Reward);
         sheet.Goals(result.Stars, result.Goals);
         sheet.Spring();
-        sheet.Row().Press(result.Next.Length > 0 ? $"Next: {result.Next}" : "Continue", () => pressed(EventPress.Continue), 0, 56, kind: ButtonKind.Main, hint: Hint.Confirm);
+        sheet.Row().Press(result.Next.Length > 0 ? $"Next: {result.Next}" : "Continue",
+            () => pressed(EventPress.Continue), 0, 56, kind: ButtonKind.Main, hint: Hint.Confirm);
         var row = sheet.Row(10);
         Area? doubles = null;
         if (canDouble)

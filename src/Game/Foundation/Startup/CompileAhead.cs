@@ -16,7 +16,8 @@ public static class CompileAhead
 {
     const BindingFlags Own = BindingFlags.Instance | BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
-    static readonly Dictionary<short, OpCode> instructions = typeof(OpCodes).GetFields().Select(static field => (OpCode)field.GetValue(null)!).ToDictionary(static code => code.Value);
+    static readonly Dictionary<short, OpCode> instructions = typeof(OpCodes).GetFields()
+        .Select(static field => (OpCode)field.GetValue(null)!).ToDictionary(static code => code.Value);
 
     public static Thread Begin()
     {
@@ -52,7 +53,8 @@ public static class CompileAhead
         return [
             .. metadata.MemberReferences.Where(one => metadata.GetMemberReference(one) is var member && member.GetKind() == MemberReferenceKind.Method
                 && member.Parent.Kind == HandleKind.TypeSpecification).Select(static one => MetadataTokens.GetToken(one)),
-            .. Enumerable.Range(1, metadata.GetTableRowCount(TableIndex.MethodSpec)).Select(static row => MetadataTokens.GetToken(MetadataTokens.MethodSpecificationHandle(row))),
+            .. Enumerable.Range(1, metadata.GetTableRowCount(TableIndex.MethodSpec))
+                .Select(static row => MetadataTokens.GetToken(MetadataTokens.MethodSpecificationHandle(row))),
         ];
     }
 
@@ -105,10 +107,12 @@ public static class CompileAhead
     /// <summary>False for what has no code of its own.</summary>
     static bool Compile(MethodBase method)
     {
-        bool isCode = (method.MethodImplementationFlags & MethodImplAttributes.CodeTypeMask) == MethodImplAttributes.IL && !method.Attributes.HasFlag(MethodAttributes.PinvokeImpl);
+        bool isCode = (method.MethodImplementationFlags & MethodImplAttributes.CodeTypeMask) == MethodImplAttributes.IL
+            && !method.Attributes.HasFlag(MethodAttributes.PinvokeImpl);
         if (!isCode || method.IsAbstract || method.ContainsGenericParameters || method.DeclaringType is not { ContainsGenericParameters: false }) return false;
         method.MethodHandle.GetFunctionPointer(); // what an interface asks for has no place for its code until then, and would be passed over
-        RuntimeHelpers.PrepareMethod(method.MethodHandle, ArgumentsOf(method) is { Length: > 0 } types ? [.. types.Select(static type => type.TypeHandle)] : null);
+        RuntimeHelpers.PrepareMethod(method.MethodHandle,
+            ArgumentsOf(method) is { Length: > 0 } types ? [.. types.Select(static type => type.TypeHandle)] : null);
         return true;
     }
 }
