@@ -35,7 +35,8 @@ public static class CarInformationPanel
     {
         var differential = new Differential();
         differential.ConfigureFromPartId(partId);
-        float locked = Math.Clamp(differential.lockingFactor + differential.preload, 0, 1), bias = Math.Clamp((differential.torqueBiasRatio - 1.5f) / 2.5f, 0, 1);
+        float locked = Math.Clamp(differential.lockingFactor + differential.preload, 0, 1);
+        float bias = Math.Clamp((differential.torqueBiasRatio - 1.5f) / 2.5f, 0, 1);
         return differential.type switch
         {
             DifferentialType.Open => (20, 20),

@@ -70,10 +70,12 @@ public sealed class CarStatisticsUI : Component
             case UpgradePartType.Downforce: StatBarGraph.Show(part, "Downforce", values.downforceFactor, changed.downforceFactor); break;
             case UpgradePartType.Clutch: StatBarGraph.Show(part, "Clutch", values.clutch, changed.clutch); break;
             case UpgradePartType.Differential:
-                ShowCarInformationForUpgrade(upgrade, tier, equippedTier, CarInformationPanel.GetDifferentialScores(values.differential), CarInformationPanel.GetDifferentialScores(changed.differential));
+                ShowCarInformationForUpgrade(upgrade, tier, equippedTier,
+                    CarInformationPanel.GetDifferentialScores(values.differential), CarInformationPanel.GetDifferentialScores(changed.differential));
                 break;
             case UpgradePartType.Drivetrain:
-                ShowCarInformationForUpgrade(upgrade, tier, equippedTier, CarInformationPanel.GetDrivetrainScores(values.driveTrain), CarInformationPanel.GetDrivetrainScores(changed.driveTrain));
+                ShowCarInformationForUpgrade(upgrade, tier, equippedTier,
+                    CarInformationPanel.GetDrivetrainScores(values.driveTrain), CarInformationPanel.GetDrivetrainScores(changed.driveTrain));
                 break;
         }
     }

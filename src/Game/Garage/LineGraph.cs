@@ -39,12 +39,14 @@ public abstract class LineGraph : Graphic, IContent
         for (int i = 0; i <= gridY; i++)
         {
             float thickness = i == 0 || i == gridY ? borderLineThickness : gridLineThickness;
-            pen.Box(SKRect.Create(rect.Left, rect.Bottom - rect.Height * i / gridY - thickness / 2, rect.Width, thickness), i == 0 ? colors.graphAxisColor : colors.graphGridColor);
+            var line = SKRect.Create(rect.Left, rect.Bottom - rect.Height * i / gridY - thickness / 2, rect.Width, thickness);
+            pen.Box(line, i == 0 ? colors.graphAxisColor : colors.graphGridColor);
         }
         for (int i = 0; i <= gridX; i++)
         {
             float thickness = i == 0 || i == gridX ? borderLineThickness : gridLineThickness;
-            pen.Box(SKRect.Create(rect.Left + rect.Width * i / gridX - thickness / 2, rect.Top, thickness, rect.Height), i == 0 ? colors.graphAxisColor : colors.graphGridColor);
+            var line = SKRect.Create(rect.Left + rect.Width * i / gridX - thickness / 2, rect.Top, thickness, rect.Height);
+            pen.Box(line, i == 0 ? colors.graphAxisColor : colors.graphGridColor);
         }
     }
 

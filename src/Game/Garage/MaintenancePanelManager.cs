@@ -143,7 +143,8 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
     // ---- what the player did here
 
     public bool HasSavedChangesDuringVisit =>
-        currentVehicle != null && CarCondition.Of(currentVehicle) is var now && (now.Fuel != entered.Fuel || now.HasFreshOilSince(entered) || now.IsCleanSince(entered));
+        currentVehicle != null && CarCondition.Of(currentVehicle) is var now
+        && (now.Fuel != entered.Fuel || now.HasFreshOilSince(entered) || now.IsCleanSince(entered));
 
     public void EndVisitIfActive()
     {

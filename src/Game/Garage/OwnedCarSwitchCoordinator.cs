@@ -48,7 +48,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)
             return Refuse(OwnedCarSwitchResult.AlreadySelected, "You are already in this car.");
         _lifecycleInProgress = true;
-        GameLog.Info($"{Tag} Routine starting. ownedCarKey='{ownedCarKey}', ownedVehicle='{NameOf(ResolveOwnedVehicle())}', currentVehicle='{NameOf(current)}', isDriver={local.isDriver}");
+        GameLog.Info($"{Tag} Routine starting. ownedCarKey='{ownedCarKey}', ownedVehicle='{NameOf(ResolveOwnedVehicle())}', "
+            + $"currentVehicle='{NameOf(current)}', isDriver={local.isDriver}");
         try
         {
             var result = current != null ? await SwitchWhileDriving(local, current, ownedCarKey) : await SwitchWhileOutside(local, ownedCarKey);
@@ -93,9 +94,11 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     async Task<OwnedCarSwitchResult> SwitchWhileDriving(CharacterManager local, VehicleManager old, string key)
     {
-        if (!local.isDriver) return Refuse(OwnedCarSwitchResult.Failed, "You must be the driver to switch cars.", "Cannot switch cars while you are a passenger.");
+        if (!local.isDriver)
+            return Refuse(OwnedCarSwitchResult.Failed, "You must be the driver to switch cars.", "Cannot switch cars while you are a passenger.");
         if (ResolveOwnedVehicle() is var owned && owned != null && owned != old)
-            return Refuse(OwnedCarSwitchResult.Failed, Elsewhere, $"You are not driving your owned vehicle (current='{old.Name}', owned='{owned.Name}'); switch denied.");
+            return Refuse(OwnedCarSwitchResult.Failed, Elsewhere,
+                $"You are not driving your owned vehicle (current='{old.Name}', owned='{owned.Name}'); switch denied.");
         if (!old.HasRuntimeStateAuthority)
             return Refuse(OwnedCarSwitchResult.Failed, "Vehicle control is still synchronizing. Try again.",
                 "Switch denied because the local driver does not yet have State Authority over the current vehicle.");

@@ -72,5 +72,6 @@ public sealed record SliderData(
         _ => isFront ? frontDamping : rearDamping,
     };
 
-    public static bool AreAlike(SuspensionSettings a, SuspensionSettings b) => all.All(setting => MathF.Abs(setting.Read(a) - setting.Read(b)) <= setting.Alike);
+    public static bool AreAlike(SuspensionSettings a, SuspensionSettings b) =>
+        all.All(setting => MathF.Abs(setting.Read(a) - setting.Read(b)) <= setting.Alike);
 }

@@ -125,7 +125,8 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         var value = words.Text(setting.Write(now), Letters.BodyBold);
         var line = row.Child("Line");
         line.SizeDelta = new(0, 30);
-        line.Child<StockMark>("Stock", mark => mark.Part = Math.Clamp((setting.Read(stockSettings) - setting.Low) / (setting.High - setting.Low), 0, 1)).Area.Fill();
+        line.Child<StockMark>("Stock", mark =>
+            mark.Part = Math.Clamp((setting.Read(stockSettings) - setting.Low) / (setting.High - setting.Low), 0, 1)).Area.Fill();
         var slider = line.Slider(setting.Low, setting.High, now);
         slider.Area.Fill();
         slider.Changed += _ => OnSliderValueChanged(setting, slider, value);

@@ -25,7 +25,8 @@ public sealed partial class UpgradePanelManager
             return false;
         }
         if (info.TryGetEconomy(car.tier, out economy)) return true;
-        Log.Error($"[UpgradePanelManager] Missing {car.tier} car-tier economy for {selectedUpgrade?.upgradeName ?? "unknown upgrade"} / {info.store.displayName}.");
+        Log.Error($"[UpgradePanelManager] Missing {car.tier} car-tier economy for "
+            + $"{selectedUpgrade?.upgradeName ?? "unknown upgrade"} / {info.store.displayName}.");
         return false;
     }
 
@@ -35,7 +36,8 @@ public sealed partial class UpgradePanelManager
         bool isToBeFound = store is { scope: StoreScope.Global, requiresPreOwnership: true }
             || store.acquisition == StoreAcquisition.Crate && economy is { price: 0 };
         if (!hasEconomy || isToBeFound && !InventoryService.IsPreOwned(store)) return ItemLockBadge.CrateLocked;
-        return EconomyDebugOptions.DisableLevelLocks || ItemLocks.GetPlayerLevel() >= (economy?.requiredLevel ?? 0) ? ItemLockBadge.None : ItemLockBadge.LevelLocked;
+        return EconomyDebugOptions.DisableLevelLocks || ItemLocks.GetPlayerLevel() >= (economy?.requiredLevel ?? 0)
+            ? ItemLockBadge.None : ItemLockBadge.LevelLocked;
     }
 
     void Approve(int tier)

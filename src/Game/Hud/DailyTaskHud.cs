@@ -258,7 +258,8 @@ public sealed class DailyTaskHud : HudEntity
         {
             part0.SetActive(false);
             part1.SetActive(true);
-            for (float elapsed = 0; elapsed < rewardDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime) yield return Wait.NextFrame;
+            for (float elapsed = 0; elapsed < rewardDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime)
+                yield return Wait.NextFrame;
         }
         GoOn();
     }

@@ -138,7 +138,9 @@ public sealed class GameplayScreen : Component
         canvas.gearPlate = keys.Child<GearPlate>();
         canvas.gearPlate.Area.Hang(At.BottomRight, GearPlate.Size, GearPlate.WithOthers, x: 235 + Surfaces.Margin, y: Surfaces.Margin);
         StepsBack.Add(canvas.gearPlate.Area);
-        canvas.gameObjectsToHideForPhoneUI = [.. canvas.gameObjectsToHideForPhoneUI, gauge.Object, canvas.nitroFillImage.Object, canvas.gearPlate.Object]; // or they look out from under it
+        // what would look out from under the phone
+        canvas.gameObjectsToHideForPhoneUI =
+            [.. canvas.gameObjectsToHideForPhoneUI, gauge.Object, canvas.nitroFillImage.Object, canvas.gearPlate.Object];
         canvas.switches = [DriversControls.AddRow(keys), DriversControls.AddForFingers(fingers)];
         FirstDriveKeys.Add(keys, canvas);
         TouchControls.New(fingers);
@@ -155,7 +157,8 @@ public sealed class GameplayScreen : Component
         canvas.characterUI = screen.Object;
         var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         EmotePanelController.New(screen, express);
-        ForKeys(screen).Panel("Cursor", padding: 8).Hang(At.BottomRight, x: Surfaces.Margin, y: 92).KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
+        ForKeys(screen).Panel("Cursor", padding: 8).Hang(At.BottomRight, x: Surfaces.Margin, y: 92)
+            .KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
         (canvas.getInOutButton, canvas.getInOutCar) = OnFootHud.AddGetIn(screen);
         WalkersControls.New(ForFingers(screen));
         screen.Object.SetActive(false);

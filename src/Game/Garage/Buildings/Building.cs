@@ -34,6 +34,7 @@ public sealed class Building : Component
     static Task<bool> MoveVehicle(VehicleManager vehicle, Transform target)
     {
         MapLayoutData.GetWorldPose(target, out var position, out var rotation);
-        return TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: true);
+        return TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
+            vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: true);
     }
 }

@@ -25,7 +25,12 @@ public static class ServicePlaces
     [
         ("coupe", static look => { Paint(look, "#12335C", MaterialType.Pearl); look.frontWheel.rimId = look.rearWheel.rimId = 14; look.spoilerId = 5; }),
         ("roadster", static look => { Paint(look, "#E8E4D8", MaterialType.Satin); look.frontWheel.rimId = look.rearWheel.rimId = 1; }),
-        ("suv", static look => { Paint(look, "#3E4A34", MaterialType.Matte); look.frontWheel.rimId = look.rearWheel.rimId = 12; look.lightbarId = 1; look.towbarId = 0; }),
+        ("suv", static look =>
+        {
+            Paint(look, "#3E4A34", MaterialType.Matte);
+            look.frontWheel.rimId = look.rearWheel.rimId = 12;
+            (look.lightbarId, look.towbarId) = (1, 0);
+        }),
         ("muscle", static look => { Paint(look, "#17181B", MaterialType.Gloss); look.frontWheel.rimId = look.rearWheel.rimId = 13; look.frontHoodId = 2; }),
         ("electric", static _ => { }),
     ];

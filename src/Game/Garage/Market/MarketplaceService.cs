@@ -134,7 +134,8 @@ public static class MarketplaceService
 
     public static async Task<bool> TryDelistVehicleAsync(VehicleManager? vehicle)
     {
-        if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing || vehicle.SaleSellerUserId != LocalUserId || !IsLoggedIn) return false;
+        if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing
+            || vehicle.SaleSellerUserId != LocalUserId || !IsLoggedIn) return false;
         IsBusy = true;
         try
         {
@@ -257,7 +258,8 @@ public static class MarketplaceService
     public static void LogPurchase(string ownedCarKey, string source, int price, CurrencyType currency = CurrencyType.Cash)
     {
         int owned = UserDetails.Instance?.OwnedCarKeys.Count ?? 0;
-        GameAnalytics.LogCarPurchase(GameAnalytics.GetOwnedCarModelId(ownedCarKey), $"{currency}".ToLowerInvariant(), Math.Max(price, 0), source, Math.Max(owned - 1, 0), 0, 0);
+        GameAnalytics.LogCarPurchase(GameAnalytics.GetOwnedCarModelId(ownedCarKey), $"{currency}".ToLowerInvariant(),
+            Math.Max(price, 0), source, Math.Max(owned - 1, 0), 0, 0);
         AnalyticsContext.SyncTotalCarCount(owned);
     }
 

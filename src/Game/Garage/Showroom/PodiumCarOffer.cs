@@ -15,6 +15,7 @@ public sealed record PodiumCarOffer
     public UpgradesData? upgrades;
     public SuspensionSettings? suspension;
 
-    public bool TryGetRegistryCar([NotNullWhen(true)] out CarScriptableData? car) => CarRegistryHolder.TryGetCarById(modelCarId, out car) && car.store is not null;
+    public bool TryGetRegistryCar([NotNullWhen(true)] out CarScriptableData? car) =>
+        CarRegistryHolder.TryGetCarById(modelCarId, out car) && car.store is not null;
     public CurrencyAmount ResolvePrice(CarScriptableData car) => useStorePrice ? car.store!.GetPrice() : price;
 }

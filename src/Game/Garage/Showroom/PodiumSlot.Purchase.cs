@@ -54,7 +54,8 @@ public sealed partial class PodiumSlot
             var ground = References.WorldStartupCoordinator;
             if (ground != null && !await ground.WarmupAtPositionAsync(position, timeout: -1)) InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
             else if (!(isPaid = price.TrySpend())) StoreRouting.NotEnough(price.type);
-            else if ((key = Mint(captured, car, price)).Length > 0) await Deliver(key, OwnedCarSpawnService.ComputeSpawnPositionForWorld(key, position, rotation), rotation);
+            else if ((key = Mint(captured, car, price)).Length > 0)
+                await Deliver(key, OwnedCarSpawnService.ComputeSpawnPositionForWorld(key, position, rotation), rotation);
         }
         catch (Exception fault)
         {

@@ -13,7 +13,8 @@ public sealed class CrateActions : Component
 {
     /// <summary>All that changes here while one looks at it. The time that is left changes its text alone.</summary>
     readonly record struct State(
-        CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, bool CanAfford, int Pity, (int Cars, int Level) Player, bool IsAvailable);
+        CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, bool CanAfford,
+        int Pity, (int Cars, int Level) Player, bool IsAvailable);
 
     Area area = null!;
     Control rest = null!;
@@ -34,7 +35,8 @@ public sealed class CrateActions : Component
         var price = CrateService.GetCurrentPrice(crate);
         var now = new State(crate, CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
             crate.adOpenEnabled && (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate), price, price.CanAfford(),
-            CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()), !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
+            CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
+            !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
         if (now != shown) Fill(now, store);
         shown = now;
         if (timeLeft != null) timeLeft.Content = $"NEXT IN  <color=white>{FormatTime(left)}";

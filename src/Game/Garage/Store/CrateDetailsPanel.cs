@@ -85,7 +85,8 @@ public sealed class CrateDetailsPanel : Component
         AddFact("Tiers", $"{crate.maxTier} – {crate.minTier}");
         AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0.#}");
         if (crate.freeClaim) AddFact("Free again after", CrateActions.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
-        if (crate.cashBuyPriceRises) AddFact("Each one bought adds", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
+        if (crate.cashBuyPriceRises)
+            AddFact("Each one bought adds", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
         if (crate.pityEnabled) AddFact("Something good at the latest after", $"{crate.pityThreshold}");
     }
 

@@ -35,7 +35,8 @@ public sealed class CrateSlotView : Component
         for (var letter = crate.maxTier; letter >= crate.minTier; letter--) tiers.TierLetter(letter, 20);
         var picture = card.Child("Picture");
         picture.Grow = 1;
-        picture.Thing(crate.displayName, () => CrateModel.Build(PaintOf(crate)), turn: -28, above: 12).Area.Fill(-10, -8, -10, crate.focusSelectedCar ? 44 : -8);
+        picture.Thing(crate.displayName, () => CrateModel.Build(PaintOf(crate)), turn: -28, above: 12)
+            .Area.Fill(-10, -8, -10, crate.focusSelectedCar ? 44 : -8);
         var focus = picture.Row(6).Band(0, 62);
         var actions = CrateActions.New(card, details);
         return card.Object.Add<CrateSlotView>(view => (view.crate, view.store, view.focus, view.actions) = (crate, store, focus, actions));

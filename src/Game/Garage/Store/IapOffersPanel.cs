@@ -119,8 +119,8 @@ public sealed class IapOffersPanel : Component
         OfferBought?.Invoke(purchase.ProductId);
         var currency = (CurrencyType)(int)pack.Rewards[0].kind;
         int amount = pack.Rewards[0].amount * Math.Max(purchase.Quantity, 1);
-        UnlockItemPanelHandler.Show(
-            [new(Pictures.Sign(ItemIcons.Of(currency), ItemIcons.ColorOf(currency)), $"{currency}", RewardTextFormatter.CurrencyGain(currency, amount), StoreTier.A)]);
+        var picture = Pictures.Sign(ItemIcons.Of(currency), ItemIcons.ColorOf(currency));
+        UnlockItemPanelHandler.Show([new(picture, $"{currency}", RewardTextFormatter.CurrencyGain(currency, amount), StoreTier.A)]);
     }
 
     void HandleRefused(string productId, string reason)

@@ -134,7 +134,8 @@ public sealed class InventoryPanelManager : Component
             InventorySort.Name => shown.OrderBy(static entry => 0),
             InventorySort.Count => shown.OrderByDescending(static entry => entry.Total),
             _ => shown.OrderBy(static entry => CategoryOrder(entry.item.category)).ThenByDescending(static entry => entry.item.tier)
-                .ThenBy(static entry => CompatibleCarName(entry.item) is null).ThenBy(static entry => CompatibleCarName(entry.item), StringComparer.OrdinalIgnoreCase),
+                .ThenBy(static entry => CompatibleCarName(entry.item) is null)
+                .ThenBy(static entry => CompatibleCarName(entry.item), StringComparer.OrdinalIgnoreCase),
         };
         return sorted.ThenBy(static entry => entry.item.displayName, StringComparer.OrdinalIgnoreCase);
     }
@@ -159,7 +160,8 @@ public sealed class InventoryPanelManager : Component
         var picture = card.Area.Child("Picture").Band(1, 92, 26, 26, 14);
         picture.IgnoresLayout = true;
         if (item.category == StoreCategory.Car) picture.Car(item.id[(item.id.IndexOf('/') + 1)..], 150).Area.Fill();
-        else if (ItemPhoto.Of(item) is var photo && photo != null) picture.Child<Image>("Photo", image => (image.Texture, image.KeepsAspect) = (photo, true)).Area.Fill(0, 10, 0, 8);
+        else if (ItemPhoto.Of(item) is var photo && photo != null)
+            picture.Child<Image>("Photo", image => (image.Texture, image.KeepsAspect) = (photo, true)).Area.Fill(0, 10, 0, 8);
         else picture.Icon(ItemIcons.Of(item), 46).Area.Fill();
         var head = card.Area.Row();
         head.SizeDelta = new(0, 22);

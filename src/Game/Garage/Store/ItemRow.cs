@@ -34,7 +34,8 @@ public sealed class ItemRow : Component
         return row.Object.Add<ItemRow>(item => (item.Picture, item.Title, item.Amount, item.Tier) = (picture, title, amount, tier));
     }
 
-    public void Bind(StoreItem item, int count) => Bind(Pictures.Sign(Icons.Star, ColorSheet.Instance.GetTierColor(item.tier)), item.displayName, $"x {count}", item.tier);
+    public void Bind(StoreItem item, int count) =>
+        Bind(Pictures.Sign(Icons.Star, ColorSheet.Instance.GetTierColor(item.tier)), item.displayName, $"x {count}", item.tier);
 
     public void Bind(Picture? icon, string title, string amount, StoreTier tier)
     {

@@ -144,6 +144,7 @@ public sealed class StoreCasePanelManager : Component
         if (crate.analyticsTier is >= 1 and <= 4) counters[crate.analyticsTier - 1, action]++;
     }
 
-    public int GetCrateCounter(int tierIndex, int actionIndex) => tierIndex is >= 0 and < 4 && actionIndex is >= 0 and < 3 ? counters[tierIndex, actionIndex] : 0;
+    public int GetCrateCounter(int tierIndex, int actionIndex) =>
+        tierIndex is >= 0 and < 4 && actionIndex is >= 0 and < 3 ? counters[tierIndex, actionIndex] : 0;
     public void ResetAnalyticsCounters() => Array.Clear(counters);
 }

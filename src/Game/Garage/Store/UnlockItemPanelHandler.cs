@@ -57,7 +57,8 @@ public sealed class UnlockItemPanelHandler : Component
         column.Text("Yours now", Letters.Headline, align: 0.5f).HasShadow = true;
         var rows = column.Column(10, "Rows");
         column.Text("Tap to go on", Letters.Label, Ink.Soft, 0.5f);
-        return screen.Object.Add<UnlockItemPanelHandler>(won => (won.contentPanel, won.content, won.Glow, won.column, won.veil) = (panel.Object, rows, glow, column, veil));
+        return screen.Object.Add<UnlockItemPanelHandler>(won =>
+            (won.contentPanel, won.content, won.Glow, won.column, won.veil) = (panel.Object, rows, glow, column, veil));
     }
 
     protected override void Created()

@@ -21,8 +21,8 @@ public sealed class CarMap : Component
         var cameras = CameraManager.Instance;
         if (cameras == null || !cameras.IsInside) Remove();
         else if (map != null) Copy(map);
-        else if (References.CurrentVehicle.CarManager is var car && car != null && car.Object.FindInChildren<NavigationScreen>() is var screen && screen != null)
-            map = Build(screen);
+        else if (References.CurrentVehicle.CarManager is var car && car != null
+            && car.Object.FindInChildren<NavigationScreen>() is var screen && screen != null) map = Build(screen);
     }
 
     protected override void Disabled() => Remove();

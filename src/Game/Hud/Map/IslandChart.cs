@@ -33,7 +33,8 @@ public sealed class IslandChart
         public bool Reaches(Vector2 place, float radius) => Vector2.Distance(Middle, place) < radius + SquareSize;
 
         /// <summary>In metres: the place of its picture on the map.</summary>
-        public SKRect Place => SKRect.Inflate(new(Middle.X - SquareSize / 2, Middle.Y - SquareSize / 2, Middle.X + SquareSize / 2, Middle.Y + SquareSize / 2), Overlap, Overlap);
+        public SKRect Place => SKRect.Inflate(
+            new(Middle.X - SquareSize / 2, Middle.Y - SquareSize / 2, Middle.X + SquareSize / 2, Middle.Y + SquareSize / 2), Overlap, Overlap);
 
         /// <summary>Its roads as they look from nearby. Whoever asks first waits: it is drawn on another thread.</summary>
         public SKImage? PictureFrom(IslandChart chart)
@@ -75,7 +76,8 @@ public sealed class IslandChart
         using var surface = SKSurface.Create(new SKImageInfo((int)(place.Width * scale), (int)(place.Height * scale)));
         var canvas = surface.Canvas;
         using var night = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(Moonlight, SKBlendMode.Modulate) };
-        if (land is not null) canvas.DrawImage(land, SKRect.Create(place.Width * scale, place.Height * scale), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear), night);
+        var smooth = new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear);
+        if (land is not null) canvas.DrawImage(land, SKRect.Create(place.Width * scale, place.Height * scale), smooth, night);
         canvas.Scale(scale, -scale);
         canvas.Translate(-place.Left, -place.Bottom);
         using var line = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round };

@@ -6,7 +6,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>A cross in the middle of the large map, for who has neither mouse nor fingers: arrows and stick move the land, and the place under the cross is meant.</summary>
+/// <summary>A cross in the middle of the large map, for who has neither mouse nor fingers: arrows and stick move the land under it.</summary>
 public sealed class MapAim : Grip
 {
     const float Speed = 0.9f; // of half of what is seen, a second

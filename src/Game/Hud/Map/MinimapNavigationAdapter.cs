@@ -117,7 +117,8 @@ public sealed class MinimapNavigationAdapter : Component
     }
 
     public static bool ShouldRefreshLine(
-        int routeVersion, int lastRouteVersion, bool hasRoute, bool lastHasRoute, float remainingDistance, float lastRemainingDistance, bool allowProgressRefresh) =>
+        int routeVersion, int lastRouteVersion, bool hasRoute, bool lastHasRoute,
+        float remainingDistance, float lastRemainingDistance, bool allowProgressRefresh) =>
         routeVersion != lastRouteVersion || hasRoute != lastHasRoute
         || allowProgressRefresh && MathF.Abs(remainingDistance - lastRemainingDistance) >= ProgressRefreshDistance;
 

@@ -38,7 +38,8 @@ public sealed class CollectibleHud : HudEntity
         hud.statusText = count.Text("", Letters.Headline);
         hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper);
         hud.claimButton.Area.Grow = 1;
-        hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.LeftShoulder));
+        hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys =>
+            (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.LeftShoulder));
         (hud.part0, hud.part1) = (count.Object, hud.claimButton.Object);
         panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });

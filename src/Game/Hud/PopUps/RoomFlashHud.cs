@@ -16,8 +16,8 @@ using static Kestrava.Game.Roadside.RoomFlash;
 namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
-/// The room's challenge: what it is about, how long it lasts, who leads. It makes way for events and for the panels of buildings. It also pays the local player's prize, once for each
-/// round.
+/// The room's challenge: what it is about, how long it lasts, who leads. It makes way for events and for the panels of buildings.
+/// It also pays the local player's prize, once for each round.
 /// </summary>
 public sealed class RoomFlashHud : HudEntity
 {

@@ -11,7 +11,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Interface.Dialogs;
 
-/// <summary>What the game has said so far, on the key below Escape. "logs" lets it say more or less, "copylogs" and "savelogs" hand it to whoever looks for a fault.</summary>
+/// <summary>What the game has said so far, on the key below Escape. "logs" lets it say more or less, "copylogs" and "savelogs" hand it on.</summary>
 public sealed class DebugConsole : Component
 {
     const int MostLines = 2000, ShownLines = 24;
