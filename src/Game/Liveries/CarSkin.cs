@@ -51,7 +51,8 @@ public sealed class CarSkin
 
     void Sort(int triangle)
     {
-        Vector2 a = places[triangle], b = places[triangle + 1], c = places[triangle + 2], low = Vector2.Min(a, Vector2.Min(b, c)), high = Vector2.Max(a, Vector2.Max(b, c));
+        Vector2 a = places[triangle], b = places[triangle + 1], c = places[triangle + 2];
+        Vector2 low = Vector2.Min(a, Vector2.Min(b, c)), high = Vector2.Max(a, Vector2.Max(b, c));
         for (int y = CellOf(low.Y); y <= CellOf(high.Y); y++)
             for (int x = CellOf(low.X); x <= CellOf(high.X); x++) (grid[y * Cells + x] ??= []).Add(triangle);
     }
@@ -92,7 +93,8 @@ public sealed class CarSkin
                 for (int x = Math.Max(0, cellX - around); x <= Math.Min(Cells - 1, cellX + around); x++)
                     if (Math.Max(Math.Abs(x - cellX), Math.Abs(y - cellY)) == around && grid[y * Cells + x] is { } triangles)
                         foreach (int triangle in triangles)
-                            if (!hasSheets || SheetOf((places[triangle] + places[triangle + 1] + places[triangle + 2]) / 3) == sheet) // beside it lies another side of the car
+                            // beside the sheet lies another side of the car
+                            if (!hasSheets || SheetOf((places[triangle] + places[triangle + 1] + places[triangle + 2]) / 3) == sheet)
                                 Compare(triangle, place, ref nearest, ref point);
         return nearest < SameHeight;
     }

@@ -33,7 +33,12 @@ public sealed partial class CarVinylManager
             do
             {
                 ownedVinylSyncQueued = false;
-                byte[]?[] files = [await Draw(VinylTarget.CarBody, Values.Vinyls, OwnBody), await DrawPlate(), await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows)];
+                byte[]?[] files =
+                [
+                    await Draw(VinylTarget.CarBody, Values.Vinyls, OwnBody),
+                    await DrawPlate(),
+                    await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows),
+                ];
                 string[]? ids = this == null || ownedVinylSyncQueued ? null : await ResolveBulkSyncAsync(files);
                 if (this == null || ownedVinylSyncQueued) continue;
                 waitsForLogin = ids is null; // the others keep what they see
@@ -41,7 +46,8 @@ public sealed partial class CarVinylManager
                 (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
                 CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
                 {
-                    if (document.carValues.visual is { } looks) (looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId) = (ids[0], ids[1], ids[2]);
+                    if (document.carValues.visual is { } looks)
+                        (looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId) = (ids[0], ids[1], ids[2]);
                 }, createIfMissing: false);
             }
             while (this != null && ownedVinylSyncQueued);
@@ -73,13 +79,16 @@ public sealed partial class CarVinylManager
         string key = Values.ownedCarKey;
         string[] hashes = await Worker.Run(() => files.Select(static file => file is null ? "" : VinylTextureHandler.CalculateHash(file)).ToArray());
         var known = await APIManager.Instance!.CheckVinylHashesBulkAsync(
-            [.. hashes.Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer), hash)).Where(static check => check.FileHash.Length > 0)]);
+            [.. hashes
+                .Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer), hash))
+                .Where(static check => check.FileHash.Length > 0)]);
         if (!known.IsSuccess) return Refuse(key, known.Error);
         string[] ids = [Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId];
         for (int layer = 0; layer < files.Length; layer++)
         {
             if (files[layer] is not { } file) continue;
-            string? id = known.Data!.Checks!.Find(answer => answer.Exists && answer.VinylType == VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer) && answer.FileHash == hashes[layer])?.VinylTextureId;
+            string? id = known.Data!.Checks!.Find(answer => answer.Exists && answer.FileHash == hashes[layer]
+                && answer.VinylType == VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer))?.VinylTextureId;
             if (id is null)
             {
                 (id, string? error) = await VinylTextureHandler.UploadTextureBytesToServerAsync(key, (VinylType)layer, file);

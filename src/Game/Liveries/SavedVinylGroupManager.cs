@@ -84,13 +84,15 @@ public static partial class SavedVinylGroupManager
     {
         int last = 0;
         foreach (var group in GetAllGroups())
-            if (NumberedName().Match(group.name) is { Success: true } match && int.TryParse(match.Groups[1].ValueSpan, out int number)) last = Math.Max(last, number);
+            if (NumberedName().Match(group.name) is { Success: true } match && int.TryParse(match.Groups[1].ValueSpan, out int number))
+                last = Math.Max(last, number);
         return $"Vinyl{last + 1}";
     }
 
     // ---- the same motif elsewhere on a car is the same motif
 
-    public static bool IsGroupAlreadySaved(IReadOnlyList<VinylDecalData> current) => current.Count > 1 && GetAllGroups().Any(group => AreGroupsEquivalent(group.vinyls, current));
+    public static bool IsGroupAlreadySaved(IReadOnlyList<VinylDecalData> current) =>
+        current.Count > 1 && GetAllGroups().Any(group => AreGroupsEquivalent(group.vinyls, current));
 
     public static bool AreGroupsEquivalent(IReadOnlyList<VinylDecalData> a, IReadOnlyList<VinylDecalData> b) =>
         a.Count == b.Count && BuildCanonicalKeys(a).SequenceEqual(BuildCanonicalKeys(b), StringComparer.Ordinal);
@@ -102,7 +104,8 @@ public static partial class SavedVinylGroupManager
     }
 
     static string BuildCanonicalKey(VinylDecalData decal, Vector3 away) => string.Create(CultureInfo.InvariantCulture,
-        $"{decal.netId}|{Quantize(away.X)}|{Quantize(away.Y)}|{Maths.RoundToInt(Maths.Repeat(decal.rotation, 360) * 10)}|{Quantize(decal.scale.X)}|{Quantize(decal.scale.Y)}|"
+        $"{decal.netId}|{Quantize(away.X)}|{Quantize(away.Y)}|{Maths.RoundToInt(Maths.Repeat(decal.rotation, 360) * 10)}|"
+        + $"{Quantize(decal.scale.X)}|{Quantize(decal.scale.Y)}|"
         + $"{new NetworkColor(decal.color).ToHex()}|{decal.isText}|{decal.text?.Replace("|", "\\|")}|{decal.isBold}|{decal.isItalic}|{decal.fontId}");
 
     static int Quantize(float value) => Maths.RoundToInt(value * 1000);

@@ -29,7 +29,8 @@ public sealed class VinylDesign
         var group = new SavedVinylGroup { name = name };
         foreach (var decal in decals)
         {
-            var info = decal.text.Length > 0 ? catalogue.GetFirstTextVinyl() : catalogue.vinyls.Find(vinyl => vinyl.store!.displayName.Equals(decal.shape, StringComparison.OrdinalIgnoreCase));
+            var info = decal.text.Length > 0 ? catalogue.GetFirstTextVinyl()
+                : catalogue.vinyls.Find(vinyl => vinyl.store!.displayName.Equals(decal.shape, StringComparison.OrdinalIgnoreCase));
             if (info is null) throw new InvalidDataException($"The design \"{name}\" wants a decal \"{decal.shape}\", which does not exist");
             if (decal.on != DesignSide.Flanks) group.vinyls.Add(Place(decal, info, (PaintSheet)decal.on, mirrored: false));
             else group.vinyls.AddRange([Place(decal, info, PaintSheet.Left, mirrored: true), Place(decal, info, PaintSheet.Right, mirrored: false)]);

@@ -27,7 +27,8 @@ public sealed partial class VinylSceneController
         vinylEntries.Clear();
         ClearSelection();
         foreach (var decal in saved)
-            if (decal is not null && References.VinylDatabase?.GetVinylByNetId(decal.netId) is not null) vinylEntries.Add(new(decal.Clone(), isCommitted: true));
+            if (decal is not null && References.VinylDatabase?.GetVinylByNetId(decal.netId) is not null)
+                vinylEntries.Add(new(decal.Clone(), isCommitted: true));
         steps.Clear();
         Change();
     }
@@ -52,7 +53,9 @@ public sealed partial class VinylSceneController
     {
         if (carManager == null || Values.HasPendingVisualRevert) return false;
         var (saved, template) = (SavedVinyls, Values.LicensePlateTemplateId);
-        SavedVinyls = [.. vinylEntries.Select(static entry => entry.isCommitted ? entry.data : entry.committedReplaceSnapshot).OfType<VinylDecalData>().Select(static decal => decal.Clone())];
+        SavedVinyls = [.. vinylEntries
+            .Select(static entry => entry.isCommitted ? entry.data : entry.committedReplaceSnapshot)
+            .OfType<VinylDecalData>().Select(static decal => decal.Clone())];
         if (target == VinylTarget.LicensePlate) Values.SetLicensePlateTemplate(currentPlateTemplateId);
         if (Values.CommitVinylAppearanceFromLive(target))
         {

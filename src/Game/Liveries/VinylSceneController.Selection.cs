@@ -109,7 +109,8 @@ public sealed partial class VinylSceneController
     {
         place = default;
         if (!carManager!.carLicensePlateManager.TryGetAnyPlate(out var plate) || !plate.TryGetWorldPointFromNormalizedUV(Vector2.Zero, out var corner)
-            || !plate.TryGetWorldPointFromNormalizedUV(Vector2.UnitX, out var right) || !plate.TryGetWorldPointFromNormalizedUV(Vector2.UnitY, out var top)) return false;
+            || !plate.TryGetWorldPointFromNormalizedUV(Vector2.UnitX, out var right)
+            || !plate.TryGetWorldPointFromNormalizedUV(Vector2.UnitY, out var top)) return false;
         Vector3 across = right - corner, upwards = top - corner, normal = Vector3.Cross(across, upwards);
         float slope = Vector3.Dot(direction, normal);
         if (MathF.Abs(slope) < 1e-7f) return false;

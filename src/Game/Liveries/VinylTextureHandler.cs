@@ -16,7 +16,8 @@ public static class VinylTextureHandler
     const string BaseDirectory = "VinylTextures";
 
     /// <summary>Where the server keeps a picture. Ids come from other players: only letters, digits, "-" and "_" reach an address.</summary>
-    public static string GetVinylUrlPath(string id) => id.Length > 0 && id.All(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '_') ? "/vinyls/" + id : "";
+    public static string GetVinylUrlPath(string id) =>
+        id.Length > 0 && id.All(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '_') ? "/vinyls/" + id : "";
 
     public static int GetServerVinylTypeCode(VinylType vinylType) => (int)vinylType + 1;
 

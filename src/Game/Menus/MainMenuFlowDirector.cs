@@ -94,7 +94,8 @@ public sealed partial class MainMenuFlowDirector : Component
         void Finish()
         {
             isDone = true;
-            if (NeedsFirstCarSelection() && menuTransitionManager.mainPanel != null) menuTransitionManager.mainPanel.SetActive(false); // he went back: the menu is not his yet
+            // he went back: the menu is not his yet
+            if (NeedsFirstCarSelection() && menuTransitionManager.mainPanel != null) menuTransitionManager.mainPanel.SetActive(false);
         }
         var garage = menuTransitionManager.CarGarageManager!;
         garage.InitialSelectionCompleted += Finish;
@@ -123,5 +124,6 @@ public sealed partial class MainMenuFlowDirector : Component
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    public static bool NeedsFirstCarSelection() => UserDetails.Instance is not { OwnedCarKeys.Count: > 0 } details || string.IsNullOrEmpty(details.SelectedOwnedCarKey);
+    public static bool NeedsFirstCarSelection() =>
+        UserDetails.Instance is not { OwnedCarKeys.Count: > 0 } details || string.IsNullOrEmpty(details.SelectedOwnedCarKey);
 }

@@ -195,7 +195,8 @@ public sealed partial class MenuTransitionManager : Component
     }
 
     /// <summary>Of the page that is open, or of its screen.</summary>
-    public string CurrentTitle => Find(currentState, out IMenuInternalBackHandler? pages) && pages.HasInternalBack && pages.PageTitle is { } title ? title : LabelOf(currentState);
+    public string CurrentTitle => Find(currentState, out IMenuInternalBackHandler? pages)
+        && pages.HasInternalBack && pages.PageTitle is { } title ? title : LabelOf(currentState);
 
     public bool ShouldHideMenuPersistentPanelForState(MenuState state) =>
         state == MenuState.Settings || state == MenuState.Garage && IsInitialCarSelection;

@@ -132,7 +132,8 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     {
         if (!visible) Preview.Leave();
         Preview.Object.SetActive(visible);
-        if (MenuVehicleManager.Instance != null && MenuVehicleManager.Instance.vehicleManager is VehicleManager car && car != null) car.Object.SetActive(!visible);
+        if (MenuVehicleManager.Instance != null && MenuVehicleManager.Instance.vehicleManager is VehicleManager car && car != null)
+            car.Object.SetActive(!visible);
         if (References.vehicleOrbitMode is not VehicleOrbitMode orbit || orbit == null || visible == seenBefore is not null) return;
         if (visible)
         {
@@ -185,7 +186,8 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         (_startupManagedNickname, _startupManagedProfilePictureId, _startupProfileCommittedThisSession) = ("", 0, false);
         var details = UserDetails.Instance;
         var account = APIManager.Instance;
-        if (_currentMode == IntroMode.EditProfile || account == null || account.HadSavedUserDetailsFileAtBoot || details?.IntroFlowStep > IntroFlowStep.Nickname)
+        if (_currentMode == IntroMode.EditProfile || account == null || account.HadSavedUserDetailsFileAtBoot
+            || details?.IntroFlowStep > IntroFlowStep.Nickname)
         {
             _nickname = details?.Account.Username ?? "";
             _profilePictureId = Pictures?.ResolveInitialSelection(details?.SelectedProfilePictureId ?? 0) ?? 0;
@@ -268,7 +270,8 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 
     void HandleRandomizeRequested()
     {
-        int[] others = [.. CharacterRegistryHolder.GetCharacterList().Select(static model => model?.characterId ?? 0).Where(id => id > 0 && id != _characterModelId)];
+        int[] others = [.. CharacterRegistryHolder.GetCharacterList().Select(static model => model?.characterId ?? 0)
+            .Where(id => id > 0 && id != _characterModelId)];
         if (others.Length > 0) TakeModel(others[Random.Shared.Next(others.Length)]);
         customizationPanelController.ApplyRandomPreset();
     }

@@ -77,7 +77,8 @@ public sealed class MainMenuDailyTasksWidget : Component
         for (int i = 0; i < Slots; i++)
         {
             int slot = i;
-            if (Tasks is DailyTasksManager tasks && DailyTasksPanelManager.Describe(tasks, tasks.GetSlot(i)) is { } task) rows[i].SetData(task, () => HandleClaimClicked(slot));
+            if (Tasks is DailyTasksManager tasks && DailyTasksPanelManager.Describe(tasks, tasks.GetSlot(i)) is { } task)
+                rows[i].SetData(task, () => HandleClaimClicked(slot));
             else rows[i].SetEmpty();
         }
     }

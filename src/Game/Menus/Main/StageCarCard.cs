@@ -60,7 +60,8 @@ public sealed class StageCarCard : Component
         var saved = values.ownedCarKey.Length > 0 ? CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(values.ownedCarKey)) : null;
         Score.Score = GarageCarDataUtility.CalculateScore(saved ?? model.ToCarValuesData());
         Score.Tier = (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(model, Score.Score);
-        Energy.Content = values.FuelTankCapacity > 0 ? $"{Maths.RoundToInt(100 * Maths.Clamp01(values.CurrentFuelLiters / values.FuelTankCapacity))}%" : "Electric";
+        Energy.Content = values.FuelTankCapacity > 0
+            ? $"{Maths.RoundToInt(100 * Maths.Clamp01(values.CurrentFuelLiters / values.FuelTankCapacity))}%" : "Electric";
         Dirt.Content = values.Grime01 switch { >= FilthyFrom => "Filthy", >= DirtyFrom => "Dusty", _ => "Clean" };
     }
 

@@ -27,7 +27,8 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
     [Needed] public LaneLine LevelProgress = null!;
     [Needed] public Text playerDistanceText = null!, playerDriveTimeText = null!, playerRaceWinsText = null!;
     [Needed] public Text bestTopSpeedText = null!, bestDriftScoreText = null!, totalDriftDistanceText = null!, carsOwnedText = null!;
-    [Needed] public Button editProfileButton = null!, openChangeNamePanelButton = null!, approveUsernameChangeButton = null!, cancelUsernameChangeButton = null!;
+    [Needed] public Button editProfileButton = null!, openChangeNamePanelButton = null!;
+    [Needed] public Button approveUsernameChangeButton = null!, cancelUsernameChangeButton = null!;
     [Needed] public InputField newUsernameInput = null!;
 
     public static void Build(Area screen)

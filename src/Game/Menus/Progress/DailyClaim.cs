@@ -41,8 +41,8 @@ public sealed class DailyClaim : Component
     public static bool TryPlay(ProgressionReward won, int day, ProgressionReward next)
     {
         var (currency, amount) = won.Gem > 0 ? (CurrencyType.Gem, won.Gem) : won.Gold > 0 ? (CurrencyType.Gold, won.Gold) : (CurrencyType.Cash, won.Cash);
-        if (won.rewardType != ProgressionRewardType.Currency || amount == 0 || MenuTransitionManager.Instance == null || Sky.Active == null || Sky.Active.OwnLight is null)
-            return false;
+        if (won.rewardType != ProgressionRewardType.Currency || amount == 0 || MenuTransitionManager.Instance == null
+            || Sky.Active == null || Sky.Active.OwnLight is null) return false;
         SetMenu(isShown: false);
         var canvas = Canvas.New("Daily claim", OverMenu);
         canvas.Object.Add<FocusPanel>();

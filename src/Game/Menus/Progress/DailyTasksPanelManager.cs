@@ -47,7 +47,9 @@ public sealed class DailyTasksPanelManager : ProgressPage
         for (int i = 0; i < tasks.TotalTaskSlots; i++)
         {
             int index = i;
-            if (Describe(tasks, tasks.GetSlot(i)) is { } card) ProgressScreen.AddTask(cards, card, () => OnClaimTask(index), AdsManager.IsRewardedAdAvailable ? () => OnClaimTaskDoubleReward(index) : null);
+            if (Describe(tasks, tasks.GetSlot(i)) is { } card)
+                ProgressScreen.AddTask(cards, card, () => OnClaimTask(index),
+                    AdsManager.IsRewardedAdAvailable ? () => OnClaimTaskDoubleReward(index) : null);
         }
         var state = tasks.IsBonusClaimed ? PrizeState.Claimed : tasks.CanClaimBonus ? PrizeState.Next : PrizeState.Locked;
         cards.PrizeCard(Prize.Of(tasks.BonusReward), "BONUS REWARD", state, 1).SizeDelta = new(1, ProgressScreen.CardHeight);

@@ -38,7 +38,8 @@ public sealed class SettingPanel : Component
 
     public static void Build(Area screen)
     {
-        screen.Child<Shade>(prepare: dark => (dark.From, dark.Strength) = (At.Left, 0.9f)).Area.Fill(); // for names over a bright street; the other tabs' glass hides it
+        // for names over a bright street; the other tabs' glass hides it
+        screen.Child<Shade>(prepare: dark => (dark.From, dark.Strength) = (At.Left, 0.9f)).Area.Fill();
         var page = screen.FullPage(1088, 50);
         var head = BuildGameHead(page);
         var room = page.Child("Room").Fill(240, 88, 0, 44);
@@ -128,7 +129,8 @@ public sealed class SettingPanel : Component
     static void FillControls(Area list)
     {
         bool hasTilt = OperatingSystem.IsAndroid() || OperatingSystem.IsIOS();
-        AddOptions(list, "Steering", SettingDomain.Control, "control_method", hasTilt ? ["Buttons", "Wheel", "Joystick", "Tilt"] : ["Buttons", "Wheel", "Joystick"]);
+        AddOptions(list, "Steering", SettingDomain.Control, "control_method",
+            hasTilt ? ["Buttons", "Wheel", "Joystick", "Tilt"] : ["Buttons", "Wheel", "Joystick"]);
         AddSlider(list, "Steering sensitivity", SettingDomain.Control, "sensitivity");
         AddToggle(list, "Throttle by how far it is pressed", SettingDomain.Control, "progressive_gas");
         AddToggle(list, "Vibration", SettingDomain.Control, "haptic_feedback");

@@ -176,7 +176,8 @@ public sealed class MenuVehicleManager : Component
     {
         Assets.Release(spawnHandle); // whatever stands there, or is still on its way
         (spawnedVehicle, vehicleManager, carManager) = (null, null, null);
-        Tell($"SpawnCar called. VehicleAddress: '{vehicleAddress}', SpawnPosition: {spawnTransform.Position}, SpawnRotation: {Maths.ToEuler(spawnTransform.Rotation)}");
+        Tell($"SpawnCar called. VehicleAddress: '{vehicleAddress}', SpawnPosition: {spawnTransform.Position}, "
+            + $"SpawnRotation: {Maths.ToEuler(spawnTransform.Rotation)}");
         ShowPlaceholder(true);
         spawnHandle = Assets.Instantiate(vehicleAddress, prepare: car => car.Transform.SetPose(StandingPlace(null), spawnTransform.Rotation));
         spawnHandle.Completed += Arrive;
@@ -207,8 +208,11 @@ public sealed class MenuVehicleManager : Component
     IEnumerator<Wait> WaitUntilDressed(CarManager? car)
     {
         var looks = car != null ? car.carContentLoader : null;
-        for (float waited = 0; looks != null && !(looks.IsContentLoaded && !looks.IsVisualSuppressed) && waited < LongestDressing; waited += Clock.UnscaledFrameTime)
+        for (float waited = 0; waited < LongestDressing; waited += Clock.UnscaledFrameTime)
+        {
+            if (looks == null || looks.IsContentLoaded && !looks.IsVisualSuppressed) break;
             yield return Wait.NextFrame;
+        }
         if (car != carManager) yield break; // another one has been chosen meanwhile
         ShowPlaceholder(false);
         TryReportPresentation();

@@ -43,7 +43,8 @@ public sealed class DropDownLook : Graphic, IContent
         veil.Clicked += Close;
 
         var corner = list.Area.FromScreen(Area.ScreenPoint(At.BottomLeft)) + list.Area.Size / 2;
-        float whole = Choice.Options.Count * RowHeight + Padding, below = corner.Y - Gap - Margin, above = list.Area.Height - corner.Y - Area.Height - Gap - Margin;
+        float whole = Choice.Options.Count * RowHeight + Padding;
+        float below = corner.Y - Gap - Margin, above = list.Area.Height - corner.Y - Area.Height - Gap - Margin;
         bool opensUp = whole > below && above > below;
         float room = MathF.Max(below, above), height = whole;
         if (whole > room) height = (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that it goes on
