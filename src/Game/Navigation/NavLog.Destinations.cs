@@ -7,14 +7,22 @@ namespace Kestrava.Game.Navigation;
 // where to, and how the two ends of a route get better on the way
 public static partial class NavLog
 {
-    public static void DestinationSet(int version, RoutePointQuery query, in NavSnapResult endpoint, bool startHeadingCompatible, int candidateCount, NavRoute route) =>
-        Info($"Destination set v={version}, tap=({query.x:F1},{query.z:F1}), endpoint={endpoint.location}, layer={endpoint.worldPosition.Y:F1}, snap={endpoint.horizontalDistance:F1}m, startHeadingCompatible={startHeadingCompatible}, candidates={candidateCount}, steps={route.stepCount}, distance={route.totalDistance:F1}m.");
+    public static void DestinationSet(
+        int version, RoutePointQuery query, in NavSnapResult endpoint, bool startHeadingCompatible, int candidateCount, NavRoute route) =>
+        Info($"Destination set v={version}, tap=({query.x:F1},{query.z:F1}), "
+            + $"endpoint={endpoint.location}, layer={endpoint.worldPosition.Y:F1}, "
+            + $"snap={endpoint.horizontalDistance:F1}m, startHeadingCompatible={startHeadingCompatible}, "
+            + $"candidates={candidateCount}, steps={route.stepCount}, distance={route.totalDistance:F1}m.");
 
     public static void DestinationRejected(RoutePointQuery query, int startCandidateCount, int destinationCandidateCount) =>
-        Warn($"Destination rejected tap=({query.x:F1},{query.z:F1}), startCandidates={startCandidateCount}, destinationCandidates={destinationCandidateCount}.");
+        Warn($"Destination rejected tap=({query.x:F1},{query.z:F1}), "
+            + $"startCandidates={startCandidateCount}, destinationCandidates={destinationCandidateCount}.");
 
-    public static void DestinationCompleted(string criterion, Vector3 pose, Vector3 tap, float remain, float arrivalRadius, in RouteTracker tracker, float total) =>
-        Info($"Destination completed criterion={criterion}, pose={Point(pose)}, tap={Point(tap)}, remain={remain:F1}, horiz={RouteTracker.HorizontalDistance(pose, tap):F1}, arrivalRadius={arrivalRadius:F1}, step={tracker.routeStepIndex}, edge={tracker.location.ToEdgeLocation()}, total={total:F1}.");
+    public static void DestinationCompleted(
+        string criterion, Vector3 pose, Vector3 tap, float remain, float arrivalRadius, in RouteTracker tracker, float total) =>
+        Info($"Destination completed criterion={criterion}, pose={Point(pose)}, tap={Point(tap)}, remain={remain:F1}, "
+            + $"horiz={RouteTracker.HorizontalDistance(pose, tap):F1}, arrivalRadius={arrivalRadius:F1}, "
+            + $"step={tracker.routeStepIndex}, edge={tracker.location.ToEdgeLocation()}, total={total:F1}.");
 
     static string Source(string startSource) => startSource.Length == 0 ? "" : $", startSource={startSource}";
 
@@ -35,7 +43,9 @@ public static partial class NavLog
 
     public static void ApproachStartReresolveRefused(EdgeLocation current, float accessMeters, int migrateCount, int gatheredCount, int endpointClampCount,
         int roadCount, int stubCount, int internalCount) =>
-        Warn($"Approach start re-resolve refused from={current}, currentAccess={accessMeters:F1}m, migrateCount={migrateCount}, gathered={gatheredCount}, classes=EndpointClamp×{endpointClampCount}/Road×{roadCount}/stub×{stubCount}/Internal×{internalCount}.");
+        Warn($"Approach start re-resolve refused from={current}, currentAccess={accessMeters:F1}m, "
+            + $"migrateCount={migrateCount}, gathered={gatheredCount}, "
+            + $"classes=EndpointClamp×{endpointClampCount}/Road×{roadCount}/stub×{stubCount}/Internal×{internalCount}.");
 
     // ---- every road that a point might mean
 
@@ -44,7 +54,9 @@ public static partial class NavLog
         if (!LogsEnabled || !VerboseEndpointDiagnostics) return;
         var list = new StringBuilder();
         foreach (ref readonly var candidate in candidates)
-            list.Append(Piece($" [{candidate.location}, band={network.edges[candidate.location.edgeId].directedRoadBandId}, y={candidate.worldPosition.Y:F1}, horizontal={candidate.horizontalDistance:F1}, inside={candidate.laterallyInsideCorridor}]"));
+            list.Append(Piece($" [{candidate.location}, "
+                + $"band={network.edges[candidate.location.edgeId].directedRoadBandId}, y={candidate.worldPosition.Y:F1}, "
+                + $"horizontal={candidate.horizontalDistance:F1}, inside={candidate.laterallyInsideCorridor}]"));
         Info($"Endpoint candidates suppliedY={query.y.HasValue}, tap=({query.x:F1},{query.z:F1}), count={candidates.Length}:{list}");
     }
 
@@ -53,7 +65,8 @@ public static partial class NavLog
         if (!LogsEnabled || !VerboseEndpointDiagnostics) return;
         var list = new StringBuilder();
         foreach (ref readonly var candidate in candidates)
-            list.Append(Piece($" [{candidate.location.edgeId}, y={candidate.worldPosition.Y:F1}, snap={candidate.horizontalDistance:F1}, reach={NavQuery.EndpointNearMissReach(network, candidate):F1}, inside={candidate.laterallyInsideCorridor}]"));
+            list.Append(Piece($" [{candidate.location.edgeId}, y={candidate.worldPosition.Y:F1}, snap={candidate.horizontalDistance:F1}, "
+                + $"reach={NavQuery.EndpointNearMissReach(network, candidate):F1}, inside={candidate.laterallyInsideCorridor}]"));
         Info($"Endpoint layer tier={tier}, tap=({query.x:F1},{query.z:F1}), candidates={list}");
     }
 }

@@ -28,12 +28,13 @@ public static partial class NavLog
 
     // ---- a car that has lost its route
 
-    public static void SuspectEscalationBucket(NavNetwork network, SuspectEscalation bucket, string assocRefuse, in NavSnapResult evidence, float nearestDistance,
-        float nearestPastBand, float nearestHeadingDelta)
+    public static void SuspectEscalationBucket(NavNetwork network, SuspectEscalation bucket, string assocRefuse, in NavSnapResult evidence,
+        float nearestDistance, float nearestPastBand, float nearestHeadingDelta)
     {
         if (!LogsEnabled) return;
         string kind = EscalationClass(network, evidence.location), clamp = kind == "invalid" ? "n/a" : RouteTracker.ClampKindLabel(network, evidence);
-        Warn($"Suspect escalation bucket={bucket}, assocRefuse={assocRefuse}, edge={evidence.location} class={kind} clampKind={clamp}, d={nearestDistance:F1}, pastBand={nearestPastBand:F1}, headingDelta={nearestHeadingDelta:F0}.");
+        Warn($"Suspect escalation bucket={bucket}, assocRefuse={assocRefuse}, edge={evidence.location} class={kind} "
+            + $"clampKind={clamp}, d={nearestDistance:F1}, pastBand={nearestPastBand:F1}, headingDelta={nearestHeadingDelta:F0}.");
     }
 
     static string EscalationClass(NavNetwork network, EdgeLocation place)
@@ -46,8 +47,8 @@ public static partial class NavLog
     }
 
     /// <summary>Every step of the route that is left, and why the car was not found there.</summary>
-    public static void SuspectEscalationAttribution(NavNetwork network, NavRoute route, EdgeLocation lastValidLocation, int routeStepIndex, float suspectTravelMeters,
-        Vector3 worldPosition, Vector3 heading, float maximumHeightDifference, string associationRefuseReason)
+    public static void SuspectEscalationAttribution(NavNetwork network, NavRoute route, EdgeLocation lastValidLocation, int routeStepIndex,
+        float suspectTravelMeters, Vector3 worldPosition, Vector3 heading, float maximumHeightDifference, string associationRefuseReason)
     {
         if (!LogsEnabled) return;
         var steps = new StringBuilder();
@@ -65,13 +66,18 @@ public static partial class NavLog
                 continue;
             }
             string verdict = StepVerdict(network, route, i, snap);
-            steps.Append(Piece($"{i}:{edge}=d{snap.distance:F1}/s{snap.location.s:F1}/t{snap.location.t:F1}/{(snap.laterallyInsideCorridor ? "in" : "out")}/clamp={snap.wasClamped}/refuse={verdict}{OrNothing(HeadingDelta(heading, snap.tangent), "/h")}/pastBand={RouteProbe.PastBand(snap):F1}"));
+            string inside = snap.laterallyInsideCorridor ? "in" : "out", turn = OrNothing(HeadingDelta(heading, snap.tangent), "/h");
+            steps.Append(Piece($"{i}:{edge}=d{snap.distance:F1}/s{snap.location.s:F1}/t{snap.location.t:F1}/{inside}/clamp={snap.wasClamped}"
+                + $"/refuse={verdict}{turn}/pastBand={RouteProbe.PastBand(snap):F1}"));
             if (nearest < 0 || snap.distance < nearestSnap.distance) (nearest, nearestSnap, nearestVerdict) = (i, snap, verdict);
         }
         if (selected < 0) selected = nearest;
         string other = nearest >= 0 && nearest != selected ? $" nearestStep={nearest}" : "";
         string refusal = associationRefuseReason.Length > 0 ? $" assocRefuse={associationRefuseReason}" : "";
-        Warn($"Suspect escalation attribution last={lastValidLocation:t} step={routeStepIndex} travel={suspectTravelMeters:F1}m pose=({worldPosition.X:F1},{worldPosition.Z:F1}) steps={steps} selStep={selected}{other} d={(nearest < 0 ? -1 : nearestSnap.distance):F1} pastBand={(nearest < 0 ? 0 : RouteProbe.PastBand(nearestSnap)):F1} headingDelta={HeadingDelta(heading, nearestSnap.tangent):F0} nearestVerdict={nearestVerdict}{refusal}");
+        Warn($"Suspect escalation attribution last={lastValidLocation:t} step={routeStepIndex} travel={suspectTravelMeters:F1}m "
+            + $"pose=({worldPosition.X:F1},{worldPosition.Z:F1}) steps={steps} selStep={selected}{other} "
+            + $"d={(nearest < 0 ? -1 : nearestSnap.distance):F1} pastBand={(nearest < 0 ? 0 : RouteProbe.PastBand(nearestSnap)):F1} "
+            + $"headingDelta={HeadingDelta(heading, nearestSnap.tangent):F0} nearestVerdict={nearestVerdict}{refusal}");
     }
 
     static string StepVerdict(NavNetwork network, NavRoute route, int step, in NavSnapResult snap) =>
@@ -104,13 +110,20 @@ public static partial class NavLog
     {
         if (!LogsEnabled) return;
         Info($"Drive summary repaths={m.repathCount}, semanticEqual={m.semanticEqualCount}"
-            + $", suspectEntries={m.suspectEntryCount}, suspectResolved={m.suspectResolvedCount}, suspectReassociated={m.suspectReassociatedCount}, suspectEscalated={m.suspectEscalatedCount}, suspectAvg={m.AverageSuspectResolvedMeters:F1}m, suspectMax={m.suspectResolvedMaxMeters:F1}m"
-            + $", rejected={m.recoveryRejectedCount}, suppressed={m.recoverySuppressedCount}, needsRepath={m.needsRepathEpisodeCount}/{m.needsRepathTotalMeters:F1}m/{m.needsRepathTotalSeconds:F1}s"
-            + $", staleMax={m.maximumRouteLocationStalenessMeters:F1}m, staleEpisodeMax={m.needsRepathMaximumStaleMeters:F1}m, focusMax={m.maximumFocusSeparation:F1}m (approach={m.maximumApproachFocusSeparation:F1}m)"
+            + $", suspectEntries={m.suspectEntryCount}, suspectResolved={m.suspectResolvedCount}"
+            + $", suspectReassociated={m.suspectReassociatedCount}, suspectEscalated={m.suspectEscalatedCount}"
+            + $", suspectAvg={m.AverageSuspectResolvedMeters:F1}m, suspectMax={m.suspectResolvedMaxMeters:F1}m"
+            + $", rejected={m.recoveryRejectedCount}, suppressed={m.recoverySuppressedCount}"
+            + $", needsRepath={m.needsRepathEpisodeCount}/{m.needsRepathTotalMeters:F1}m/{m.needsRepathTotalSeconds:F1}s"
+            + $", staleMax={m.maximumRouteLocationStalenessMeters:F1}m, staleEpisodeMax={m.needsRepathMaximumStaleMeters:F1}m"
+            + $", focusMax={m.maximumFocusSeparation:F1}m (approach={m.maximumApproachFocusSeparation:F1}m)"
             + $", ribbonFail={m.ribbonBuildFailures}, ribbonMiss={m.ribbonMapMisses}, ribbonClamp={m.ribbonLatticeClamped}"
             + $", disagreement={m.disagreementCount}, edgeFlipsStationary={m.edgeFlipsWhileStationary}, remainNonMonotone={m.remainNonMonotoneFrames}"
-            + $", escSoft={m.escalationSoftShoulder}, escJunction={m.escalationInJunction}, escJunctionTruePositive={m.escalationInJunctionTruePositive}, escClamp={m.escalationEndpointClamp}, escWindowMiss={m.escalationWindowMiss}, escOther={m.escalationOther}, escReverse={m.escalationReverse}"
-            + $", pmeFalsePositive={m.pmeFalsePositiveCount}, frameNone={m.frameNoneHandled}/{m.frameNoneUnhandled} (E={m.frameNoneEntry}/X={m.frameNoneExit}/I={m.frameNoneInternal}/R={m.frameNoneRoad})"
+            + $", escSoft={m.escalationSoftShoulder}, escJunction={m.escalationInJunction}"
+            + $", escJunctionTruePositive={m.escalationInJunctionTruePositive}, escClamp={m.escalationEndpointClamp}"
+            + $", escWindowMiss={m.escalationWindowMiss}, escOther={m.escalationOther}, escReverse={m.escalationReverse}"
+            + $", pmeFalsePositive={m.pmeFalsePositiveCount}, frameNone={m.frameNoneHandled}/{m.frameNoneUnhandled}"
+            + $" (E={m.frameNoneEntry}/X={m.frameNoneExit}/I={m.frameNoneInternal}/R={m.frameNoneRoad})"
             + $", earlyCompleteRemainFail={m.earlyCompleteRemainFail}, ribbonCorridorChanges={m.ribbonCorridorChanges}.");
         Info($"Drive verdict\n{FormatDriveVerdict(m)}");
     }
@@ -118,15 +131,18 @@ public static partial class NavLog
     /// <summary>Seven questions, each with PASS or FAIL.</summary>
     public static string FormatDriveVerdict(in RouteDriveMetrics m)
     {
+        string ways = $"junction={m.escalationInJunction} escJunctionTruePositive={m.escalationInJunctionTruePositive} "
+            + $"clamp={m.escalationEndpointClamp} windowMiss={m.escalationWindowMiss} other={m.escalationOther} "
+            + $"reverse={m.escalationReverse} softShoulder={m.escalationSoftShoulder}";
         return string.Join('\n',
             Line($"completion: earlyRemainFail={m.earlyCompleteRemainFail}", m.earlyCompleteRemainFail == 0),
             Line($"disagreement: {m.disagreementCount}", m.disagreementCount == 0),
             Line($"suspectReassociatedWithoutRepath: {m.suspectReassociatedCount}", m.suspectReassociatedCount < 4),
-            Line($"escalations: junction={m.escalationInJunction} escJunctionTruePositive={m.escalationInJunctionTruePositive} clamp={m.escalationEndpointClamp} windowMiss={m.escalationWindowMiss} other={m.escalationOther} reverse={m.escalationReverse} softShoulder={m.escalationSoftShoulder}",
-                m.escalationInJunction + m.escalationEndpointClamp + m.escalationWindowMiss + m.escalationOther == 0),
+            Line($"escalations: {ways}", m.escalationInJunction + m.escalationEndpointClamp + m.escalationWindowMiss + m.escalationOther == 0),
             Line($"ribbonCorridorChangesPerJunction: max={m.ribbonCorridorChanges}", m.ribbonCorridorChanges < 2),
             Line($"frameNone: handled={m.frameNoneHandled} unhandled={m.frameNoneUnhandled}", m.frameNoneUnhandled == 0),
-            Line($"staleEpisodeMax: {m.needsRepathMaximumStaleMeters:F1} (driveStaleMax={m.maximumRouteLocationStalenessMeters:F1})", m.needsRepathMaximumStaleMeters <= 30));
+            Line($"staleEpisodeMax: {m.needsRepathMaximumStaleMeters:F1} (driveStaleMax={m.maximumRouteLocationStalenessMeters:F1})",
+                m.needsRepathMaximumStaleMeters <= 30));
 
         static string Line(FormattableString what, bool isGood) => $"{FormattableString.Invariant(what)} {(isGood ? "PASS" : "FAIL")}";
     }

@@ -38,34 +38,51 @@ public static partial class NavLog
         if (competing.location.IsValid)
         {
             float apart = excluded.location.IsValid ? Vector3.Distance(competing.worldPosition, excluded.worldPosition) : float.NaN;
-            ways = Piece($", competingD={competing.distance:F1}, competingCorridor=({competing.corridor.X:F1},{competing.corridor.Y:F1}), elimInternalCorridor=({excluded.corridor.X:F1},{excluded.corridor.Y:F1}), separation={OrNone(apart, "F1")}, canExclude={canExclude:yn}");
+            ways = Piece($", competingD={competing.distance:F1}, competingCorridor=({competing.corridor.X:F1},{competing.corridor.Y:F1})"
+                + $", elimInternalCorridor=({excluded.corridor.X:F1},{excluded.corridor.Y:F1}), separation={OrNone(apart, "F1")}"
+                + $", canExclude={canExclude:yn}");
         }
-        Info($"Intersection {intersectionId} {(canExclude ? "eliminated" : "held")} maneuver {maneuverIndex}, lateral={OrNone(lateral, "F2")}, competingOccupied={IdOrNone(competingOccupied)}, nearestOutside={IdOrNone(nearestOutside)}, occupiedS={occupiedS:F1}, divergenceS={divergenceS:F1}, earliest={earliestDivergenceS:F1}, phase={phase}, reason={reason}{ways}, competingHeadingDelta={Turn(competing)}, plannedHeadingDelta={Turn(excluded)}");
+        Info($"Intersection {intersectionId} {(canExclude ? "eliminated" : "held")} maneuver {maneuverIndex}, "
+            + $"lateral={OrNone(lateral, "F2")}, competingOccupied={IdOrNone(competingOccupied)}, "
+            + $"nearestOutside={IdOrNone(nearestOutside)}, occupiedS={occupiedS:F1}, divergenceS={divergenceS:F1}, "
+            + $"earliest={earliestDivergenceS:F1}, phase={phase}, reason={reason}{ways}, "
+            + $"competingHeadingDelta={Turn(competing)}, plannedHeadingDelta={Turn(excluded)}");
 
         string Turn(in NavSnapResult way) => HeadingDelta(heading, way.tangent) is >= 0 and var turn ? OrNone(turn, "F0") : "n/a";
         static string IdOrNone(int id) => id < 0 ? "n/a" : id.ToString();
     }
 
-    public static void ConnectorCommitted(int intersectionId, int connectorIndex) => Info($"Intersection {intersectionId} committed connector {connectorIndex} at egress.");
+    public static void ConnectorCommitted(int intersectionId, int connectorIndex) =>
+        Info($"Intersection {intersectionId} committed connector {connectorIndex} at egress.");
 
-    public static void LatchedWorldLeave(NavNetwork network, bool accepted, in NavSnapResult worldSnap, in NavSnapResult routeExplanation, string refuse, float holdTravel) =>
-        Info($"Latched world leave accepted={accepted:yn}, edge={worldSnap.location.edgeId}, band={network.edges[worldSnap.location.edgeId].directedRoadBandId}, d={worldSnap.distance:F1}, routeD={routeExplanation.distance:F1}, refuse={refuse}, {FormatBestSnap(network, routeExplanation)}, hold={holdTravel:F1}.");
+    public static void LatchedWorldLeave(
+        NavNetwork network, bool accepted, in NavSnapResult worldSnap, in NavSnapResult routeExplanation, string refuse, float holdTravel) =>
+        Info($"Latched world leave accepted={accepted:yn}, edge={worldSnap.location.edgeId}, "
+            + $"band={network.edges[worldSnap.location.edgeId].directedRoadBandId}, d={worldSnap.distance:F1}, "
+            + $"routeD={routeExplanation.distance:F1}, refuse={refuse}, {FormatBestSnap(network, routeExplanation)}, hold={holdTravel:F1}.");
 
     public static void LatchedEgressOcc(int intersectionId, in RouteTracker.LatchedEgressOccSnapshot now) =>
-        Info($"Latched egress occ ix={FormatOccId(intersectionId)}, {Format(now, "", ", ")}, inside={now.insideLeftover:yn}, found={FormatOccId(now.foundWithoutPrefer)}, loc={FormatOccId(now.locationEdge)}, next={FormatOccId(now.nextRouteEdge)}.");
+        Info($"Latched egress occ ix={FormatOccId(intersectionId)}, {Format(now, "", ", ")}, inside={now.insideLeftover:yn}, "
+            + $"found={FormatOccId(now.foundWithoutPrefer)}, loc={FormatOccId(now.locationEdge)}, next={FormatOccId(now.nextRouteEdge)}.");
 
-    public static void EgressCommitOcc(int intersectionId, in RouteTracker.LatchedEgressOccSnapshot now, RouteTracker.LatchedEgressOccSnapshot? last, int departingEdge,
-        string result)
+    public static void EgressCommitOcc(int intersectionId, in RouteTracker.LatchedEgressOccSnapshot now,
+        RouteTracker.LatchedEgressOccSnapshot? last, int departingEdge, string result)
     {
         if (!LogsEnabled) return;
         string before = last is not { } seen ? "last=-"
-            : Piece($"{Format(seen, "last", " ")} lastInside={seen.insideLeftover:yn} lastFound={FormatOccId(seen.foundWithoutPrefer)} lastLoc={FormatOccId(seen.locationEdge)} lastNext={FormatOccId(seen.nextRouteEdge)}");
-        Info($"Egress commit ix={FormatOccId(intersectionId)}, {Format(now, "", ", ")}, {before}, commitInside={now.insideLeftover:yn} commitFound={FormatOccId(now.foundWithoutPrefer)} commitLoc={FormatOccId(now.locationEdge)} commitNext={FormatOccId(now.nextRouteEdge)}, departing={FormatOccId(departingEdge)} onNext={departingEdge == now.nextRouteEdge:yn}, result={result}.");
+            : Piece($"{Format(seen, "last", " ")} lastInside={seen.insideLeftover:yn} lastFound={FormatOccId(seen.foundWithoutPrefer)} "
+                + $"lastLoc={FormatOccId(seen.locationEdge)} lastNext={FormatOccId(seen.nextRouteEdge)}");
+        Info($"Egress commit ix={FormatOccId(intersectionId)}, {Format(now, "", ", ")}, {before}, "
+            + $"commitInside={now.insideLeftover:yn} commitFound={FormatOccId(now.foundWithoutPrefer)} "
+            + $"commitLoc={FormatOccId(now.locationEdge)} commitNext={FormatOccId(now.nextRouteEdge)}, "
+            + $"departing={FormatOccId(departingEdge)} onNext={departingEdge == now.nextRouteEdge:yn}, result={result}.");
     }
 
     static string Format(in RouteTracker.LatchedEgressOccSnapshot snapshot, string prefix, string between)
     {
         string Name(string word) => prefix.Length == 0 ? word : prefix + char.ToUpperInvariant(word[0]) + word[1..];
-        return $"{Name("leftover")}={FormatOccId(snapshot.leftover)} {Name("man")}={FormatOccId(snapshot.leftoverMan)} {Name("road")}={FormatOccId(snapshot.leftoverRoad)}{between}{Name("planned")}={FormatOccId(snapshot.plannedMan)}/{FormatOccId(snapshot.plannedIndex)}";
+        return $"{Name("leftover")}={FormatOccId(snapshot.leftover)} {Name("man")}={FormatOccId(snapshot.leftoverMan)} "
+            + $"{Name("road")}={FormatOccId(snapshot.leftoverRoad)}{between}"
+            + $"{Name("planned")}={FormatOccId(snapshot.plannedMan)}/{FormatOccId(snapshot.plannedIndex)}";
     }
 }

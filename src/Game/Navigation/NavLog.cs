@@ -56,7 +56,8 @@ public static partial class NavLog
     {
         if (!snap.isReliable || !snap.location.IsValid) return "best=-";
         char inside = RouteTracker.IsInsideCorridor(snap, network.corridorExitMargin) ? 'y' : 'n';
-        return FormattableString.Invariant($"best={snap.location.edgeId}@{snap.location.s:F1}/t{snap.location.t:F1} corridor=({snap.corridor.X:F1},{snap.corridor.Y:F1}) inside={inside}");
+        string place = FormattableString.Invariant($"{snap.location.edgeId}@{snap.location.s:F1}/t{snap.location.t:F1}");
+        return FormattableString.Invariant($"best={place} corridor=({snap.corridor.X:F1},{snap.corridor.Y:F1}) inside={inside}");
     }
 
     /// <summary>The lane path edge by edge, with the gap and the kink between two of them.</summary>
@@ -71,7 +72,8 @@ public static partial class NavLog
                 int previous = edges[i - 1];
                 var end = NavQuery.SampleFrame(network, new(previous, network.edges[previous].length, 0, 0));
                 var start = NavQuery.SampleFrame(network, new(edges[i], 0, 0, 0));
-                message.Append(Piece($" seam={Vector3.Distance(end.worldPosition, start.worldPosition):F2}, tangentDot={Vector3.Dot(end.tangent, start.tangent):F2}, upDot={Vector3.Dot(end.surfaceUp, start.surfaceUp):F2} "));
+                message.Append(Piece($" seam={Vector3.Distance(end.worldPosition, start.worldPosition):F2}, "
+                    + $"tangentDot={Vector3.Dot(end.tangent, start.tangent):F2}, upDot={Vector3.Dot(end.surfaceUp, start.surfaceUp):F2} "));
             }
             message.Append(Piece($"{edges[i]}:{edge.flags}/{edge.length:F1}"));
             if (i < edges.Length - 1) message.Append(',');

@@ -13,7 +13,8 @@ public sealed partial class RouteFollower
     bool ResolveStartCandidates(RoutePointQuery query)
     {
         var position = new Vector3(query.x, query.y ?? 0, query.z);
-        bool hasNearby = NavQuery.TryGetOrdinaryNearbyStart(_network, position, query.Heading, maximumHeightDifference, HeadingDifferenceGateDegrees, out var nearby);
+        bool hasNearby = NavQuery.TryGetOrdinaryNearbyStart(
+            _network, position, query.Heading, maximumHeightDifference, HeadingDifferenceGateDegrees, out var nearby);
         if (!hasNearby || !NavQuery.IsOrdinaryOnRouteStart(_network, nearby))
         {
             int exits = NavQuery.ResolveAreaPortals(_network, query, useExits: true, _startCandidates, out bool isInArea);

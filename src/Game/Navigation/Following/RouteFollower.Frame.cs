@@ -36,7 +36,9 @@ public sealed partial class RouteFollower
 
     public int OccupiedManeuverIndex =>
         _tracker.IsLatched && _tracker.ingressIndex >= 0 && _tracker.occupiedConnectorIndex >= 0
-            ? _network.intersectionConnectors[_tracker.occupiedConnectorIndex].maneuverId - _network.intersectionIngresses[_tracker.ingressIndex].firstManeuver : -1;
+            ? _network.intersectionConnectors[_tracker.occupiedConnectorIndex].maneuverId
+                - _network.intersectionIngresses[_tracker.ingressIndex].firstManeuver
+            : -1;
 
     /// <summary>To be called once a frame with the car's true pose.</summary>
     public NavStatus Update(Vector3 worldPosition, Vector3 heading, Vector3 velocity, float deltaTime)
@@ -56,8 +58,8 @@ public sealed partial class RouteFollower
         if (_tracker.isApproachingRoute && LeavesAreaByExits(previousPosition) && !LeavesAreaByExits(_worldPosition)) TryReresolveInstalledStart();
 
         float visualDistance = VisualRouteDistance;
-        var tracked = _tracker.Update(_network, _route, _worldPosition, _lastVelocity, maximumHeightDifference, completionTolerance, _network.corridorExitMargin,
-            OffRouteEvidenceMeters);
+        var tracked = _tracker.Update(_network, _route, _worldPosition, _lastVelocity,
+            maximumHeightDifference, completionTolerance, _network.corridorExitMargin, OffRouteEvidenceMeters);
         _hasPublishedLocalizationFrame = true;
         WarnBesideCorridor();
         ObservePmeFalsePositiveArm();
@@ -141,7 +143,8 @@ public sealed partial class RouteFollower
         if (geoArrival && allowGeoArm && remaining > MathF.Max(ArrivalRadius, NearlyThere)
             && (TryMigrateFrozenDestinationOnDirectedBand(force: true) || _tracker.IsLatched)) return _status;
         if (remaining > NearlyThere) _metrics.earlyCompleteRemainFail++;
-        NavLog.DestinationCompleted(geoArrival ? "position" : "route", _worldPosition, DestinationWorldPosition, remaining, ArrivalRadius, _tracker, _route.totalDistance);
+        NavLog.DestinationCompleted(geoArrival ? "position" : "route", _worldPosition, DestinationWorldPosition, remaining,
+            ArrivalRadius, _tracker, _route.totalDistance);
         NavLog.DriveSummary(_metrics);
         NavLog.DriveTripwires(VisualSpeedViolationCount, ShortNeedsRepathCount);
         DropDestination();

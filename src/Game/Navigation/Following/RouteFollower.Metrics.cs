@@ -119,7 +119,8 @@ public sealed partial class RouteFollower
     bool IsFrameOnOtherEdgeThanItsStep()
     {
         var frame = _tracker.frame;
-        return frame.HasAnswer && frame.routeStepIndex >= 0 && frame.routeStepIndex < _route.stepCount && _route.steps[frame.routeStepIndex].edgeId != frame.location.edgeId;
+        return frame.HasAnswer && frame.routeStepIndex >= 0 && frame.routeStepIndex < _route.stepCount
+            && _route.steps[frame.routeStepIndex].edgeId != frame.location.edgeId;
     }
 
     /// <summary>Why the car was lost: it drove off, or the tracker should have known better.</summary>
@@ -128,10 +129,12 @@ public sealed partial class RouteFollower
         const float farBeside = 8, near = 15, sameWay = 25; // metres, metres, degrees
         NavLog.ProbeSuspectEscalationNearest(_network, _route, _tracker.routeStepIndex, _worldPosition, _heading, maximumHeightDifference,
             _network.corridorExitMargin, out float distance, out float pastBand, out float headingDelta, out var nearest);
-        bool isHit = _tracker.TryProjectOntoRetainedRoute(_network, _route, _worldPosition, maximumHeightDifference, completionTolerance, OffRouteEvidenceMeters, out _, out _);
+        bool isHit = _tracker.TryProjectOntoRetainedRoute(_network, _route, _worldPosition,
+            maximumHeightDifference, completionTolerance, OffRouteEvidenceMeters, out _, out _);
         string refusal = isHit ? "retainedHitUpdateMiss" : "noRetainedHit";
         var bucket = Bucket(before);
-        NavLog.SuspectEscalationBucket(_network, bucket, refusal, distance < 0 ? new() { location = EdgeLocation.Invalid } : nearest, distance, pastBand, headingDelta);
+        NavLog.SuspectEscalationBucket(_network, bucket, refusal, distance < 0 ? new() { location = EdgeLocation.Invalid } : nearest,
+            distance, pastBand, headingDelta);
         NavLog.SuspectEscalationAttribution(_network, _route, _tracker.location.ToEdgeLocation(), _tracker.routeStepIndex, _suspectEpisodePeakMeters,
             _worldPosition, _heading, maximumHeightDifference, refusal);
         return bucket;
@@ -144,7 +147,8 @@ public sealed partial class RouteFollower
             if (pastBand < farBeside && before.WasLatched)
                 return before.Maneuver is { } maneuver && RouteTracker.IsInsideManeuver(_network, maneuver, _worldPosition, maximumHeightDifference,
                     _network.corridorExitMargin, out _, out _, out _, out _) ? SuspectEscalation.InJunction : SuspectEscalation.InJunctionTruePositive;
-            return headingDelta is >= 0 and < sameWay && distance is >= 0 and < near && pastBand < farBeside ? SuspectEscalation.SoftShoulder : SuspectEscalation.Other;
+            return headingDelta is >= 0 and < sameWay && distance is >= 0 and < near && pastBand < farBeside
+                ? SuspectEscalation.SoftShoulder : SuspectEscalation.Other;
         }
     }
 
@@ -169,7 +173,8 @@ public sealed partial class RouteFollower
         if (frame.kind != LocalizationKind.RouteStep || frame.laterallyInsideCorridor || _tracker.isApproachingRoute) return;
         var corridor = NavQuery.SampleCorridor(_network, frame.location.ToEdgeLocation());
         float halfWidth = MathF.Max(MathF.Abs(corridor.X), MathF.Abs(corridor.Y)), margin = _network.corridorExitMargin;
-        if (MathF.Abs(frame.tRaw) > halfWidth + margin) NavLog.OnRouteCorridorViolation(frame.location.ToEdgeLocation() with { t = frame.tRaw }, halfWidth, margin);
+        if (MathF.Abs(frame.tRaw) > halfWidth + margin)
+            NavLog.OnRouteCorridorViolation(frame.location.ToEdgeLocation() with { t = frame.tRaw }, halfWidth, margin);
     }
 
     // ---- a start far from the car, with what else lay around
@@ -181,8 +186,9 @@ public sealed partial class RouteFollower
         int count = 0;
         if (_startCandidates.count > 0) TryAddRecoveryProbe(probes, ref count, _startCandidates.items[0]);
         foreach (var alternate in (ReadOnlySpan<NavEdgeFlags>)[NavEdgeFlags.None, NavEdgeFlags.Entry | NavEdgeFlags.Exit])
-            if (NavQuery.TrySnapNearby(_network, _worldPosition, _heading, _network.endpointPreferenceRadius, maximumHeightDifference, HeadingDifferenceGateDegrees,
-                    out var road, NavEdgeFlags.Road, alternate, NavEdgeFlags.Internal)) TryAddRecoveryProbe(probes, ref count, road);
+            if (NavQuery.TrySnapNearby(_network, _worldPosition, _heading, _network.endpointPreferenceRadius, maximumHeightDifference,
+                    HeadingDifferenceGateDegrees, out var road, NavEdgeFlags.Road, alternate, NavEdgeFlags.Internal))
+                TryAddRecoveryProbe(probes, ref count, road);
         for (int i = 1; i < _startCandidates.count; i++) TryAddRecoveryProbe(probes, ref count, _startCandidates.items[i]);
         NavLog.RecoveryCandidateProbe(_network, selected, accepted, _heading, probes.AsSpan(0, count));
     }
@@ -231,7 +237,8 @@ public sealed partial class RouteFollower
 
     void UpdateMaximumFocusSeparation()
     {
-        if (!_tracker.location.IsValid || ShouldFreezePresentation() || _status.NeedsRepath || !TrySampleVisualRouteDistance(VisualRouteDistance, out var focus)) return;
+        if (!_tracker.location.IsValid || ShouldFreezePresentation() || _status.NeedsRepath
+            || !TrySampleVisualRouteDistance(VisualRouteDistance, out var focus)) return;
         float separation = RouteTracker.HorizontalDistance(_worldPosition, focus.worldPosition);
         _metrics.maximumFocusSeparation = MathF.Max(_metrics.maximumFocusSeparation, separation);
         if (_tracker.isApproachingRoute) _metrics.maximumApproachFocusSeparation = MathF.Max(_metrics.maximumApproachFocusSeparation, separation);

@@ -121,7 +121,8 @@ public sealed partial class RouteFollower
         ResolveStartCandidates(RoutePointQuery.FromWorldPose(_worldPosition, _heading));
         if (_startCandidates.count == 0 || !TryFindRouteToFrozenDestination()) return false;
         var installed = ResolveInstalledStart(_candidateRoute);
-        NavLog.ApproachStartReresolved(StartOfRoute, installed.location, Vector3.Distance(_worldPosition, _tracker.approachWorldPosition), installed.horizontalDistance);
+        NavLog.ApproachStartReresolved(StartOfRoute, installed.location,
+            Vector3.Distance(_worldPosition, _tracker.approachWorldPosition), installed.horizontalDistance);
         InstallCandidate(installed, clearPmeEpisode: true);
         (_approachTravelSinceResolve, _status) = (0, NavStatus.Following);
         return true;
@@ -147,7 +148,8 @@ public sealed partial class RouteFollower
     {
         if (!HasRoute || !_hasFrozenDestination || _destinationCandidates.count == 0 || !_tracker.frame.HasAnswer || _tracker.IsLatched) return false;
         int band = GetDirectedRoadBandId(_tracker.frame.location.edgeId);
-        if (band <= 0 || band == GetDirectedRoadBandId(_frozenDestinationCandidate[0].location.edgeId) || !force && band == _lastDestMigrateBandId) return false;
+        if (band <= 0 || band == GetDirectedRoadBandId(_frozenDestinationCandidate[0].location.edgeId)
+            || !force && band == _lastDestMigrateBandId) return false;
 
         var ends = _destinationResolutionScratch;
         ends.count = 0;

@@ -20,7 +20,8 @@ public sealed partial class RouteFollower
     public RouteApproachView Approach => new(_tracker.isApproachingRoute, StartApproachAimWorldPosition());
 
     public RouteIntersectionView Intersection => new(_tracker.intersectionId,
-        _tracker.ingressIndex >= 0 ? _network.intersectionIngresses[_tracker.ingressIndex].ingressPortId : -1, _tracker.survivorMask, _tracker.plannedManeuverIndex);
+        _tracker.ingressIndex >= 0 ? _network.intersectionIngresses[_tracker.ingressIndex].ingressPortId : -1,
+        _tracker.survivorMask, _tracker.plannedManeuverIndex);
 
     Vector3 StartApproachAimWorldPosition()
     {
@@ -49,7 +50,8 @@ public sealed partial class RouteFollower
     float GetPresentationEntryLength()
     {
         if (!_tracker.isApproachingRoute || !TrySampleVisualRouteDistance(VisualRouteDistance, out var start)) return 0;
-        return PresentationChordLength(_worldPosition, start.worldPosition, TryGetStartApproachVia(start.worldPosition, out var via) ? via : start.worldPosition);
+        return PresentationChordLength(_worldPosition, start.worldPosition,
+            TryGetStartApproachVia(start.worldPosition, out var via) ? via : start.worldPosition);
     }
 
     float GetPresentationExitLength()

@@ -65,7 +65,8 @@ public sealed partial class RouteFollower
 
     void ClearReleasedBlockedIfPhysicallyDeparted()
     {
-        if (_tracker.IsReleasedBlocked && TrySnapToRoad(180, out var road)) _tracker.ClearBlockedIfDeparted(_network.edges[road.location.edgeId].intersectionId);
+        if (_tracker.IsReleasedBlocked && TrySnapToRoad(180, out var road))
+            _tracker.ClearBlockedIfDeparted(_network.edges[road.location.edgeId].intersectionId);
     }
 
     bool TrySnapToRoad(float headingLimit, out NavSnapResult road) =>
@@ -134,7 +135,8 @@ public sealed partial class RouteFollower
     // ---- a new search, when there is reason to hope
 
     RepathReason ResolveOrdinaryRecoveryReason(RepathReason reason) =>
-        reason == RepathReason.PlannedManeuverEliminated && (_tracker.IsReleasedBlocked || _pmeEpisodeSearchCount >= MostPmeSearches) ? RepathReason.Deviation : reason;
+        reason == RepathReason.PlannedManeuverEliminated && (_tracker.IsReleasedBlocked || _pmeEpisodeSearchCount >= MostPmeSearches)
+            ? RepathReason.Deviation : reason;
 
     bool TryAutoRepath(RepathReason reason)
     {
@@ -221,9 +223,11 @@ public sealed partial class RouteFollower
         if (_recoveryAttempt.suppressionLogged) return;
         _recoveryAttempt.suppressionLogged = true;
         _metrics.recoverySuppressedCount++;
-        if (_recoveryAttempt.unlocalized) NavLog.UnlocalizedRepathSuppressed(recoveryStart.location.edgeId, QuantizeRecoverySeedS(recoveryStart.location.s), _recoveryAttempt);
+        if (_recoveryAttempt.unlocalized)
+            NavLog.UnlocalizedRepathSuppressed(recoveryStart.location.edgeId, QuantizeRecoverySeedS(recoveryStart.location.s), _recoveryAttempt);
         if (_recoveryAttempt.unlocalized || !NavLog.LogsEnabled) return;
-        bool isPhysical = TrySnapToRoad(HeadingDifferenceGateDegrees, out var physical) && NavQuery.IsPhysicalRoadBandEdge(_network.edges[physical.location.edgeId]);
+        bool isPhysical = TrySnapToRoad(HeadingDifferenceGateDegrees, out var physical)
+            && NavQuery.IsPhysicalRoadBandEdge(_network.edges[physical.location.edgeId]);
         NavLog.AutoRepathSuppressed(_network, reason, _tracker.location.ToEdgeLocation(), recoveryStart, physical, isPhysical, source, _worldPosition);
     }
 

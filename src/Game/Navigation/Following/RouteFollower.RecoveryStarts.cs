@@ -27,8 +27,9 @@ public sealed partial class RouteFollower
     bool TryResolvePhysicalNearbyStart(NavEdgeFlags required, NavEdgeFlags alternate, out NavSnapResult biased)
     {
         biased = default;
-        if (!NavQuery.TrySnapNearby(_network, _worldPosition, _heading, _network.endpointPreferenceRadius, maximumHeightDifference, HeadingDifferenceGateDegrees,
-                out var snap, required, alternate, NavEdgeFlags.Internal) || !IsPhysicalRecoveryStart(snap)) return false;
+        if (!NavQuery.TrySnapNearby(_network, _worldPosition, _heading, _network.endpointPreferenceRadius, maximumHeightDifference,
+                HeadingDifferenceGateDegrees, out var snap, required, alternate, NavEdgeFlags.Internal)
+            || !IsPhysicalRecoveryStart(snap)) return false;
         biased = BiasRecoveryStartBeforeEdgeEnd(snap);
         return IsUsableRecoverySeed(biased);
     }

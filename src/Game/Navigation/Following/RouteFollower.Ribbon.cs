@@ -52,7 +52,8 @@ public sealed partial class RouteFollower
     bool AreRibbonConnectorsLaterallyAdjacent(int connectorA, int connectorB)
     {
         const float slack = 0.01f; // metres
-        if (connectorA < 0 || connectorB < 0 || connectorA >= _network.intersectionConnectors.Length || connectorB >= _network.intersectionConnectors.Length) return false;
+        int connectors = _network.intersectionConnectors.Length;
+        if (connectorA < 0 || connectorB < 0 || connectorA >= connectors || connectorB >= connectors) return false;
         if (!_tracker.TryGetOccupiedConnectorArclength(_network, out float along)) along = ConnectorChainLength(connectorA) / 2;
         if (!TrySampleConnectorCorridorFrame(connectorA, along, out var a) || !TrySampleConnectorCorridorFrame(connectorB, along, out var b)) return false;
         Vector3 axisA = Lateral(a), axisB = Lateral(b);

@@ -53,11 +53,16 @@ public sealed class NavDebugHud : Component
 
     // ---- the report
 
-    void Line(FormattableString line) => _text.AppendLine(line.ToString(CultureInfo.InvariantCulture));
+    void Line(params FormattableString[] parts)
+    {
+        foreach (var part in parts) _text.Append(part.ToString(CultureInfo.InvariantCulture));
+        _text.AppendLine();
+    }
     static char Yes(bool value) => value ? 'y' : 'n';
 
     /// <summary>Short enough for one line, however much an edge is.</summary>
-    static string Names(NavEdgeFlags flags) => string.Join('|', flagNames.Where(flag => flags.HasFlag(flag.Flag)).Select(static flag => flag.Name).DefaultIfEmpty("None"));
+    static string Names(NavEdgeFlags flags) =>
+        string.Join('|', flagNames.Where(flag => flags.HasFlag(flag.Flag)).Select(static flag => flag.Name).DefaultIfEmpty("None"));
 
     static readonly (NavEdgeFlags Flag, string Name)[] flagNames =
     [
@@ -93,13 +98,16 @@ public sealed class NavDebugHud : Component
         var pose = follower.WorldPosition;
         Line($"{Status(follower.Status)}  rev {follower.Version}");
         Line($"pose ({pose.X:0.0}, {pose.Z:0.0})  y {pose.Y:0.0}");
-        Line($"route {Yes(follower.HasRoute)}  dest {Yes(follower.HasDestination)}  moving {Yes(follower.IsMovingDestination)}  approach {Yes(follower.ShowApproachGuidance)}  guide {Yes(follower.CanGuide)}");
+        Line($"route {Yes(follower.HasRoute)}  dest {Yes(follower.HasDestination)}  moving {Yes(follower.IsMovingDestination)}  ",
+            $"approach {Yes(follower.ShowApproachGuidance)}  guide {Yes(follower.CanGuide)}");
         Line($"assoc {follower.AssociationState}  suspect {follower.SuspectTravelDistance:0.0}m");
         Line($"drive repaths {m.repathCount}  equal {m.semanticEqualCount}");
         Line($"recovery reject {m.recoveryRejectedCount}  suppress {m.recoverySuppressedCount}  stale {m.maximumRouteLocationStalenessMeters:0.0}m");
-        if (follower.Status.NeedsRepath || follower.PmeEpisodeState != PmeEpisodeState.Unlatched) Line($"pme {follower.PmeEpisodeState}  searches {follower.PmeEpisodeSearchCount}/2");
+        if (follower.Status.NeedsRepath || follower.PmeEpisodeState != PmeEpisodeState.Unlatched)
+            Line($"pme {follower.PmeEpisodeState}  searches {follower.PmeEpisodeSearchCount}/2");
         Line($"needs {m.needsRepathEpisodeCount}  {m.needsRepathTotalMeters:0.0}m / {m.needsRepathTotalSeconds:0.0}s  short {follower.ShortNeedsRepathCount}");
-        Line($"suspect entries {m.suspectEntryCount}  resolved {m.suspectResolvedCount}  on {m.suspectReassociatedCount}  off {m.suspectEscalatedCount} avg {m.AverageSuspectResolvedMeters:0.0} max {m.suspectResolvedMaxMeters:0.0}m");
+        Line($"suspect entries {m.suspectEntryCount}  resolved {m.suspectResolvedCount}  on {m.suspectReassociatedCount}  ",
+            $"off {m.suspectEscalatedCount} avg {m.AverageSuspectResolvedMeters:0.0} max {m.suspectResolvedMaxMeters:0.0}m");
         Line($"focus max {m.maximumFocusSeparation:0.0}m  approach {m.maximumApproachFocusSeparation:0.0}m");
         Line($"ribbon fail {m.ribbonBuildFailures}  miss {m.ribbonMapMisses}  clamp {m.ribbonLatticeClamped}");
         var car = References.CurrentVehicle.CarManager;
@@ -115,12 +123,16 @@ public sealed class NavDebugHud : Component
     {
         var command = assist.CurrentCommand;
         var metrics = assist.Metrics;
-        Line($"follow e {assist.Occupied.edgeId}  heldT {assist.HeldT:0.00}  sign {assist.TravelSign}  chosen {assist.Chosen}  gather {assist.DebugGatherCount}  pick {assist.DebugAcquireEdgeId}");
+        Line($"follow e {assist.Occupied.edgeId}  heldT {assist.HeldT:0.00}  sign {assist.TravelSign}  ",
+            $"chosen {assist.Chosen}  gather {assist.DebugGatherCount}  pick {assist.DebugAcquireEdgeId}");
         Line($"follow s following|zero {metrics.secondsFollowing:0.0}|{metrics.secondsZero:0.0}  auth {assist.Authority:0.00}");
         Line($"steer ψ {command.headingErrorDegrees:0.0}  e {command.lateralError:0.00}  L {command.lookAheadL:0.0}  delta {command.stanleyDelta:0.0}");
         Line($"steer raw {command.rawTarget:0.000}  cap {command.assistCappedTarget:0.000}  applied {command.applied:0.000}");
-        Line($"steer spdFac {command.speedFactor:0.00}  consumer {RoadFlowSteeringAssist.ConsumerLabel(command.consumer)}  path {command.path}  assistCap {Yes(command.assistCapped)}");
-        Line($"keepT {assist.Occupied.t:0.00}  desT {assist.LastDesiredT:0.00}  w {assist.LastTickWeight:0.00}  past {Yes(assist.LastPastEnd)}  stepped {Yes(assist.LastStepped)}  keepHoriz {assist.LastSnapHorizontalDistance:0.0}  keepClamp {Yes(assist.LastWasClamped)}");
+        Line($"steer spdFac {command.speedFactor:0.00}  consumer {RoadFlowSteeringAssist.ConsumerLabel(command.consumer)}  ",
+            $"path {command.path}  assistCap {Yes(command.assistCapped)}");
+        Line($"keepT {assist.Occupied.t:0.00}  desT {assist.LastDesiredT:0.00}  w {assist.LastTickWeight:0.00}  ",
+            $"past {Yes(assist.LastPastEnd)}  stepped {Yes(assist.LastStepped)}  ",
+            $"keepHoriz {assist.LastSnapHorizontalDistance:0.0}  keepClamp {Yes(assist.LastWasClamped)}");
         WriteStep(assist.LastStepDecision);
         WriteHoldQuality(assist.LastHoldQuality);
     }
@@ -130,18 +142,24 @@ public sealed class NavDebugHud : Component
         if (!step.evaluated) return;
         Line($"step {step.branch}  gate {step.gate}  tried 0x{step.attemptedBranchMask:X2}  allow {Yes(step.allowChosenStep)}");
         string seen = step.hasCandidateProjection
-            ? FormattableString.Invariant($"  candT {step.candidate.location.t:0.00}  candHoriz {step.candidate.horizontalDistance:0.0}  candClamp {Yes(step.candidate.wasClamped)}") : "";
+            ? FormattableString.Invariant($"  candT {step.candidate.location.t:0.00}  candHoriz {step.candidate.horizontalDistance:0.0}")
+                + $"  candClamp {Yes(step.candidate.wasClamped)}"
+            : "";
         Line($"step cur {step.currentEdgeId}/{step.currentFlags}  candEdge {step.candidateEdgeId}  candFlags {step.candidateFlags}{seen}");
     }
 
     void WriteHoldQuality(in FollowHoldQualitySnapshot hold)
     {
         if (!hold.valid) return;
-        Line($"holdQual {hold.reason}  prev {hold.previousEdgeId}  edge {hold.location.edgeId}@{hold.location.s:0.0}/t{hold.location.t:0.00}  heldT {hold.heldT:0.00}  desT {hold.desiredT:0.00}  e {hold.rawError:0.00}");
+        Line($"holdQual {hold.reason}  prev {hold.previousEdgeId}  ",
+            $"edge {hold.location.edgeId}@{hold.location.s:0.0}/t{hold.location.t:0.00}  ",
+            $"heldT {hold.heldT:0.00}  desT {hold.desiredT:0.00}  e {hold.rawError:0.00}");
         string heading = hold.headingAvailable ? FormattableString.Invariant($"{hold.headingErrorDegrees:0.0}") : "n";
         string snap = hold.snapAvailable
-            ? FormattableString.Invariant($"rem {hold.remainingAlongTravel:0.0}  access {hold.accessDistance:0.0}  clamp {Yes(hold.wasClamped)}") : "rem n  access n  clamp n";
-        Line($"holdQual snap {Yes(hold.snapAvailable)}  heading {heading}  {snap}  eDot {hold.lateralRate:0.00}  speed {hold.speed:0.0}  sign {hold.travelSign}");
+            ? FormattableString.Invariant($"rem {hold.remainingAlongTravel:0.0}  access {hold.accessDistance:0.0}  clamp {Yes(hold.wasClamped)}")
+            : "rem n  access n  clamp n";
+        Line($"holdQual snap {Yes(hold.snapAvailable)}  heading {heading}  {snap}  ",
+            $"eDot {hold.lateralRate:0.00}  speed {hold.speed:0.0}  sign {hold.travelSign}");
     }
 
     void WriteRoute(RouteFollower follower)
@@ -158,8 +176,10 @@ public sealed class NavDebugHud : Component
         }
         Line($"remain {progress.remainingDistance:0}m{(progress.location.IsValid ? "" : "  (retained)")}  eta {progress.remainingTime:0.0}s");
         if (frame.kind != LocalizationKind.None)
-            Line($"loc {frame.kind}  lat {Yes(frame.laterallyInsideCorridor)}{(frame.isEndpointClamp ? " EndpointClamp" : frame.wasClamped ? " KnotClamp" : "")}");
-        Line($"visual {follower.VisualRouteDistance:0.0}m  spd {follower.VisualRouteSpeed:0.0}  spd! {follower.VisualSpeedViolationCount}  {follower.VisualRouteStartDistance:0}..{follower.VisualRouteEndDistance:0}");
+            Line($"loc {frame.kind}  lat {Yes(frame.laterallyInsideCorridor)}",
+                $"{(frame.isEndpointClamp ? " EndpointClamp" : frame.wasClamped ? " KnotClamp" : "")}");
+        Line($"visual {follower.VisualRouteDistance:0.0}m  spd {follower.VisualRouteSpeed:0.0}  ",
+            $"spd! {follower.VisualSpeedViolationCount}  {follower.VisualRouteStartDistance:0}..{follower.VisualRouteEndDistance:0}");
         if (follower.Approach is { isApproaching: true, worldPosition: var access })
             Line($"approach ({access.X:0.0}, {access.Z:0.0})  access {RouteTracker.HorizontalDistance(follower.WorldPosition, access):0.0}m");
         if (follower.PmeEpisodeState is PmeEpisodeState.PmeActive or PmeEpisodeState.ReleasedBlocked)

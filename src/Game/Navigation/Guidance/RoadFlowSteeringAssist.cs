@@ -50,7 +50,8 @@ public sealed class RoadFlowSteeringAssist : Component
     public ref readonly FollowHoldQualitySnapshot LastHoldQuality => ref _follow.debugHoldQualityHud;
     public int DebugGatherCount => _follow.debugGatherCount;
     public int DebugAcquireEdgeId => _follow.debugAcquireEdgeId;
-    public AssistDriveMetrics Metrics => new(_follow.occupied.edgeId, _follow.heldT, _follow.lastAcceptedTravelSign, _follow.chosen, _secondsFollowing, _secondsZero);
+    public AssistDriveMetrics Metrics => new(
+        _follow.occupied.edgeId, _follow.heldT, _follow.lastAcceptedTravelSign, _follow.chosen, _secondsFollowing, _secondsZero);
 
     (NavRoadFollowTickPath, int, RoadSteerConsumer) _lastLogged;
 
@@ -103,11 +104,12 @@ public sealed class RoadFlowSteeringAssist : Component
         float pathYaw = isOnRoad ? NavRoadFollow.OccupiedEdgePathYawDegrees(_routeFollower.Network, _follow.occupied, _follow.lastAcceptedTravelSign,
             RoadSteer.LookaheadMeters(speed), tick.occupiedTangent) : 0;
         var drift = _carManager.driftDetector;
-        var consumer = ClassifyConsumer(_carController.IsHandbrakeActive, speed < RoadSteer.AssistOnSpeed, IsReversing(forwardSpeed), !_carManager.wheelsGrounded,
-            drift != null && drift.PhysicsIsDrifting, isRecent, isOnRoad);
+        var consumer = ClassifyConsumer(_carController.IsHandbrakeActive, speed < RoadSteer.AssistOnSpeed, IsReversing(forwardSpeed),
+            !_carManager.wheelsGrounded, drift != null && drift.PhysicsIsDrifting, isRecent, isOnRoad);
         bool isOpen = consumer == RoadSteerConsumer.None;
-        CurrentCommand = RoadSteer.ApplySteerFrame(ref _steerHistory, _follow.debugTickPath, isOpen, consumer, isOnRoad, isOnRoad ? _follow.occupied.edgeId : -1,
-            _follow.lastAcceptedTravelSign, heading, tick.occupiedTangent, tick.desiredT, isOnRoad ? _follow.occupied.t : 0, speed, dt, pathYaw);
+        CurrentCommand = RoadSteer.ApplySteerFrame(ref _steerHistory, _follow.debugTickPath, isOpen, consumer, isOnRoad,
+            isOnRoad ? _follow.occupied.edgeId : -1, _follow.lastAcceptedTravelSign, heading, tick.occupiedTangent, tick.desiredT,
+            isOnRoad ? _follow.occupied.t : 0, speed, dt, pathYaw);
         Authority = RoadSteer.IsLiveAssistPath(_follow.debugTickPath, isOpen, isOnRoad) ? 1 : 0;
         if (Authority > 0) _secondsFollowing += dt;
         else _secondsZero += dt;
@@ -136,7 +138,8 @@ public sealed class RoadFlowSteeringAssist : Component
         return follower.Status.NeedsRepath || follower.IsApproachingRoute ? hint with { hasDestination = false } : hint;
     }
 
-    public static RoadSteerConsumer ClassifyConsumer(bool handbrake, bool slow, bool reversing, bool airborne, bool drifting, bool driverSteering, bool occupyOk) =>
+    public static RoadSteerConsumer ClassifyConsumer(
+        bool handbrake, bool slow, bool reversing, bool airborne, bool drifting, bool driverSteering, bool occupyOk) =>
         handbrake ? RoadSteerConsumer.Handbrake
         : slow ? RoadSteerConsumer.Speed
         : reversing ? RoadSteerConsumer.Reverse

@@ -41,7 +41,10 @@ public static class RoadSteer
         int factor = NavRoadFollow.Factor(travelSign);
         Vector3 travel = NavRoadFollow.Flatten(occupiedTangent * factor), forward = NavRoadFollow.Flatten(carForward);
         float beside = (desiredT - occupiedT) * factor;
-        var idle = new RoadSteerCommand { lateralError = beside, lookAheadL = LookaheadMeters(speedMagnitude), speedFactor = ComputeSpeedFactor(speedMagnitude) };
+        var idle = new RoadSteerCommand
+        {
+            lateralError = beside, lookAheadL = LookaheadMeters(speedMagnitude), speedFactor = ComputeSpeedFactor(speedMagnitude),
+        };
         if (travel.LengthSquared() <= 1e-6f || forward.LengthSquared() <= 1e-6f) return idle;
         float headingError = NavRoadFollow.SignedYaw(forward, travel);
         if (MathF.Abs(headingError) > NoseOpposesTravelDegrees) return idle with { headingErrorDegrees = headingError };
@@ -71,7 +74,8 @@ public static class RoadSteer
         return command with { consumer = consumer, path = path, applied = history.smoothed };
     }
 
-    public static RoadSteerCommand FinishWithZero(ref RoadSteerHistory history, RoadSteerConsumer consumer, NavRoadFollowTickPath path, float error, float speed, float dt)
+    public static RoadSteerCommand FinishWithZero(
+        ref RoadSteerHistory history, RoadSteerConsumer consumer, NavRoadFollowTickPath path, float error, float speed, float dt)
     {
         ClearRate(ref history);
         history.smoothed = SmoothExponential(history.smoothed, 0, dt, SmoothRate);
@@ -98,10 +102,12 @@ public static class RoadSteer
         return isKnown ? (snapshot.rawError - history.lastE) / dt : 0;
     }
 
-    public static float QualitySampleEDot(in RoadSteerHistory history, NavRoadFollowTickPath path, bool occupyOk, bool gateOpen, int edgeId, float rawE, float dt) =>
+    public static float QualitySampleEDot(
+        in RoadSteerHistory history, NavRoadFollowTickPath path, bool occupyOk, bool gateOpen, int edgeId, float rawE, float dt) =>
         path == NavRoadFollowTickPath.Keep && occupyOk && gateOpen && history.hasSample && history.edgeId == edgeId && dt > 0 ? (rawE - history.lastE) / dt : 0;
 
-    public static void ApplyKeepSample(ref RoadSteerHistory history, int edgeId, float rawE) => (history.lastE, history.edgeId, history.hasSample) = (rawE, edgeId, true);
+    public static void ApplyKeepSample(ref RoadSteerHistory history, int edgeId, float rawE) =>
+        (history.lastE, history.edgeId, history.hasSample) = (rawE, edgeId, true);
     public static void ClearRate(ref RoadSteerHistory history) => (history.lastE, history.edgeId, history.hasSample) = (0, -1, false);
 
     public static void ResetSteerHistory(ref RoadSteerHistory history)

@@ -91,7 +91,8 @@ public static partial class NavRoadFollow
         for (int i = count - 1; i >= 0; i--)
         {
             int edge = state.gatherScratch[i].location.edgeId;
-            if (Is(car, edge, NavEdgeFlags.Entry | NavEdgeFlags.Exit | NavEdgeFlags.Internal) && car.Edge(edge).fromNode != node) Remove(ref state, ref count, i);
+            if (Is(car, edge, NavEdgeFlags.Entry | NavEdgeFlags.Exit | NavEdgeFlags.Internal) && car.Edge(edge).fromNode != node)
+                Remove(ref state, ref count, i);
         }
     }
 
@@ -128,7 +129,8 @@ public static partial class NavRoadFollow
             var edge = car.Edge(last.edgeId);
             if (edge.directedRoadBandId != 0)
             {
-                int sameRoad = Middlemost(car.Network, candidates, static (network, id, band) => network.edges[id].directedRoadBandId == band, edge.directedRoadBandId);
+                int sameRoad = Middlemost(car.Network, candidates,
+                    static (network, id, band) => network.edges[id].directedRoadBandId == band, edge.directedRoadBandId);
                 if (sameRoad >= 0) return sameRoad;
             }
             if ((edge.flags & NavEdgeFlags.Internal) != 0 && edge.intersectionId >= 0)
@@ -145,7 +147,8 @@ public static partial class NavRoadFollow
         int best = -1;
         for (int i = 0; i < count; i++)
         {
-            if (last.IsValid && !pastTravelEnd && Is(car, candidates[i].location.edgeId, NavEdgeFlags.Road) && !IsHeadingCompatible(car, candidates[i])) continue;
+            if (last.IsValid && !pastTravelEnd && Is(car, candidates[i].location.edgeId, NavEdgeFlags.Road)
+                && !IsHeadingCompatible(car, candidates[i])) continue;
             if (best < 0 || MathF.Abs(candidates[i].location.t) < MathF.Abs(candidates[best].location.t)) best = i;
         }
         return best;
@@ -182,6 +185,7 @@ public static partial class NavRoadFollow
                 entry = UniqueOutgoing(car.Network, TravelNode(car.Network, place, state.lastAcceptedTravelSign), NavEdgeFlags.Entry);
             if (entry >= 0) return entry;
         }
-        return IsConnector(car.Network, car.Hint.plannedConnectorIndex) ? ConnectorEntryEdge(car.Network, car.Hint.plannedConnectorIndex) : car.Hint.plannedEntryEdgeId;
+        return IsConnector(car.Network, car.Hint.plannedConnectorIndex)
+            ? ConnectorEntryEdge(car.Network, car.Hint.plannedConnectorIndex) : car.Hint.plannedEntryEdgeId;
     }
 }

@@ -172,7 +172,8 @@ public static partial class NavRoadFollow
     {
         var chain = Chain(network, connector);
         int last = chain[^1];
-        return Maths.Angle(NavQuery.SampleTangent(network, new(chain[0], 0, 0, 0)), NavQuery.SampleTangent(network, new(last, network.edges[last].length, 0, 0)));
+        return Maths.Angle(NavQuery.SampleTangent(network, new(chain[0], 0, 0, 0)),
+            NavQuery.SampleTangent(network, new(last, network.edges[last].length, 0, 0)));
     }
 
     /// <summary>Straight on, or else the straightest way.</summary>
@@ -198,7 +199,8 @@ public static partial class NavRoadFollow
                     if (!BelongsTo(network, c, mouth) || !IsOpen(network, c, state)) continue;
                     float angle = NetHeading(network, c), work = LateralWork(network, c, state.heldT);
                     bool isSameAngle = MathF.Abs(angle - leastAngle) <= SameAngle, isSameWork = MathF.Abs(work - leastWork) <= SameWork;
-                    if (best < 0 || (isSameAngle ? isSameWork ? c < best : work < leastWork : angle < leastAngle)) (best, leastAngle, leastWork) = (c, angle, work);
+                    if (best < 0 || (isSameAngle ? isSameWork ? c < best : work < leastWork : angle < leastAngle))
+                        (best, leastAngle, leastWork) = (c, angle, work);
                 }
             }
         }

@@ -80,7 +80,8 @@ public static partial class NavRoadFollow
         return false;
     }
 
-    static bool Evaluate(in Traveller car, ref FollowStepDecision step, int edge, FollowStepBranch branch, bool requireUnclamped = false, bool requireEntryRange = false)
+    static bool Evaluate(in Traveller car, ref FollowStepDecision step, int edge, FollowStepBranch branch,
+        bool requireUnclamped = false, bool requireEntryRange = false)
     {
         step.attemptedBranchMask |= (byte)(1 << (int)branch);
         bool isProjected = car.TryProject(edge, out var snap);

@@ -130,7 +130,8 @@ public static partial class NavRoadFollow
         var tangent = NavQuery.SampleTangent(car.Network, state.occupied);
         if (state.lastAcceptedTravelSign != 0)
         {
-            if (Maths.Angle(car.Heading, tangent * state.lastAcceptedTravelSign) > TravelSignFlipDegrees) state.lastAcceptedTravelSign = (sbyte)-state.lastAcceptedTravelSign;
+            if (Maths.Angle(car.Heading, tangent * state.lastAcceptedTravelSign) > TravelSignFlipDegrees)
+                state.lastAcceptedTravelSign = (sbyte)-state.lastAcceptedTravelSign;
             return;
         }
         bool isAcross = MathF.Abs(Maths.Angle(car.Heading, tangent) - 90) < HeadingPerpendicularSlopDegrees;

@@ -65,5 +65,6 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
     }
 
     /// <summary>Across the start line the distance runs on, lap after lap.</summary>
-    public static float UnwrapClosedDistance(float candidate, float previous, float length) => candidate - MathF.Round((candidate - previous) / length) * length;
+    public static float UnwrapClosedDistance(float candidate, float previous, float length) =>
+        candidate - MathF.Round((candidate - previous) / length) * length;
 }

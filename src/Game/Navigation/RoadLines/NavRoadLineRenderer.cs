@@ -21,7 +21,8 @@ public sealed class NavRoadLineRenderer : Component, IWorldShiftListener
     NavRibbonWindowBuilder.SampleRoute? _sampleRoute;
     readonly RoadLinePoint[] _points = new RoadLinePoint[MaximumPointCount];
     readonly NavRibbonProbe[] _lattice = new NavRibbonProbe[NavRibbonWindowBuilder.MaxLatticeCount];
-    NavRibbonProbe[] _probes = new NavRibbonProbe[NavRibbonWindowBuilder.MaxProbeCount], _buildProbes = new NavRibbonProbe[NavRibbonWindowBuilder.MaxProbeCount];
+    NavRibbonProbe[] _probes = new NavRibbonProbe[NavRibbonWindowBuilder.MaxProbeCount];
+    NavRibbonProbe[] _buildProbes = new NavRibbonProbe[NavRibbonWindowBuilder.MaxProbeCount];
     int _probeCount;
 
     // what the mesh was built for, and where the car was last on it
@@ -113,7 +114,8 @@ public sealed class NavRoadLineRenderer : Component, IWorldShiftListener
         if (_hasMesh)
         {
             SetVisible(true);
-            if (key != _pathKey || _hasFollowingFocus && MathF.Abs(slope - _lastDpDr) > NavRibbonWindowBuilder.DerivativePushThreshold) _lineRenderer.InvalidateFocus();
+            if (key != _pathKey || _hasFollowingFocus && MathF.Abs(slope - _lastDpDr) > NavRibbonWindowBuilder.DerivativePushThreshold)
+                _lineRenderer.InvalidateFocus();
             if (isMiss && isSuppressed && _hasFollowingFocus) _lineRenderer.PushFocus(_lastFollowingFocusMetres, 0);
             else _lineRenderer.PushFocus(focus, slope * metresPerSecond);
             if (isMapped) RememberFocus(metres, focus, slope);

@@ -57,8 +57,9 @@ public sealed class RoadLineCourseAsset
         {
             var at = _pointData.AsSpan(i * BytesPerPoint);
             var up = new Vector2(BinaryPrimitives.ReadInt16LittleEndian(at[12..]), BinaryPrimitives.ReadInt16LittleEndian(at[14..])) / MostShort;
-            points[i] = new(new(BinaryPrimitives.ReadSingleLittleEndian(at), BinaryPrimitives.ReadSingleLittleEndian(at[4..]), BinaryPrimitives.ReadSingleLittleEndian(at[8..])),
-                DecodeNormal(up), BinaryPrimitives.ReadSingleLittleEndian(at[16..]), at[20] / (float)MostByte);
+            float x = BinaryPrimitives.ReadSingleLittleEndian(at), y = BinaryPrimitives.ReadSingleLittleEndian(at[4..]);
+            float z = BinaryPrimitives.ReadSingleLittleEndian(at[8..]);
+            points[i] = new(new(x, y, z), DecodeNormal(up), BinaryPrimitives.ReadSingleLittleEndian(at[16..]), at[20] / (float)MostByte);
         }
         return points;
     }
@@ -100,8 +101,8 @@ public sealed class RoadLineCourseAsset
         RoadLineMeshBuilder.PrepareTurnWarnings(points, points.Length, BendLookAhead, RedDegreesPerMetre, isClosed);
         int count = SimplifyPoints(points, points.Length, maxAngleError, isClosed);
         var course = new RoadLineCourseAsset();
-        course.SetBakeData(points.AsSpan(0, count), RoadLineWindowBuilder.GetRequiredCapacity(DefaultWindow, CourseRoadLineRenderer.RebuildDistanceMeters), length,
-            isClosed, DefaultWindow, 1);
+        int capacity = RoadLineWindowBuilder.GetRequiredCapacity(DefaultWindow, CourseRoadLineRenderer.RebuildDistanceMeters);
+        course.SetBakeData(points.AsSpan(0, count), capacity, length, isClosed, DefaultWindow, 1);
         return course;
     }
 

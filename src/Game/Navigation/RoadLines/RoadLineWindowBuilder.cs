@@ -9,7 +9,8 @@ public static class RoadLineWindowBuilder
     public const float SampleSpacing = 2; // metres
 
     /// <summary>How many points a window needs at most.</summary>
-    public static int GetRequiredCapacity(Vector4 window, float farBufferMeters) => Maths.CeilToInt((window.Z + farBufferMeters - window.X) / SampleSpacing) + 3;
+    public static int GetRequiredCapacity(Vector4 window, float farBufferMeters) =>
+        Maths.CeilToInt((window.Z + farBufferMeters - window.X) / SampleSpacing) + 3;
 
     public static int Build(RoadLinePoint[] source, bool isClosed, float length, float start, float end, RoadLinePoint[] destination)
     {
@@ -17,7 +18,8 @@ public static class RoadLineWindowBuilder
         if (source.Length < 2) return 0;
         float last = MathF.Ceiling(end / SampleSpacing) * SampleSpacing + SampleSpacing, first = MathF.Floor(start / SampleSpacing) * SampleSpacing;
         if (!isClosed) (first, last) = (MathF.Max(first, 0), MathF.Min(last, length));
-        for (float distance = first; distance < last - 1e-4f; distance += SampleSpacing) WriteSample(source, isClosed, length, distance, destination, ref count);
+        for (float distance = first; distance < last - 1e-4f; distance += SampleSpacing)
+            WriteSample(source, isClosed, length, distance, destination, ref count);
         WriteSample(source, isClosed, length, last, destination, ref count);
         return count;
     }

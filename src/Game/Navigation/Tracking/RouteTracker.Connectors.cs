@@ -162,7 +162,8 @@ public partial struct RouteTracker
 
     public readonly bool LeftoverManeuverIsPlanned(NavNetwork network) =>
         !IsConnector(network, occupiedConnectorIndex) || !HasIngress(network)
-        || network.intersectionConnectors[occupiedConnectorIndex].maneuverId - network.intersectionIngresses[ingressIndex].firstManeuver == plannedManeuverIndex;
+        || network.intersectionConnectors[occupiedConnectorIndex].maneuverId
+            - network.intersectionIngresses[ingressIndex].firstManeuver == plannedManeuverIndex;
 
     /// <summary>A car that took another way keeps it, until it stands before the intersection again.</summary>
     public readonly bool CanWriteTrackedLeftover(NavNetwork network)
@@ -194,9 +195,11 @@ public partial struct RouteTracker
         (connectorIndex, connectorLocation, distance) = (-1, RouteLocation.Invalid, float.PositiveInfinity);
         if (!HasIngress(network)) return false;
         var ingress = network.intersectionIngresses[ingressIndex];
-        if (!TryFindOccupiedConnector(network, ingress, worldPosition, maximumHeightDifference, margin, out connectorIndex, out connectorLocation,
-                occupiedConnectorIndex) || network.intersectionConnectors[connectorIndex].maneuverId - ingress.firstManeuver != plannedManeuverIndex) return false;
-        if (ProjectOn(network, connectorLocation.edgeId, worldPosition, maximumHeightDifference, out var snap) && IsEndpointClampSnap(network, snap)) return false;
+        if (!TryFindOccupiedConnector(network, ingress, worldPosition, maximumHeightDifference, margin,
+                out connectorIndex, out connectorLocation, occupiedConnectorIndex)
+            || network.intersectionConnectors[connectorIndex].maneuverId - ingress.firstManeuver != plannedManeuverIndex) return false;
+        if (ProjectOn(network, connectorLocation.edgeId, worldPosition, maximumHeightDifference, out var snap)
+            && IsEndpointClampSnap(network, snap)) return false;
         distance = MathF.Sqrt(DistanceSquared(network, connectorLocation, worldPosition));
         return true;
     }
@@ -227,7 +230,8 @@ public partial struct RouteTracker
             return;
         }
         var flags = network.edges[location.edgeId].flags;
-        if (!hasRouteProjection || (flags & (NavEdgeFlags.Exit | NavEdgeFlags.Internal)) == 0 || (flags & (NavEdgeFlags.Entry | NavEdgeFlags.Road)) != 0) return;
+        if (!hasRouteProjection || (flags & (NavEdgeFlags.Exit | NavEdgeFlags.Internal)) == 0
+            || (flags & (NavEdgeFlags.Entry | NavEdgeFlags.Road)) != 0) return;
         if (TryGetTrackedConnector(network, network.intersectionIngresses[ingressIndex], out int connector, out _)
             || TryGetPlannedRouteConnectorIndex(network, route, out connector))
             (occupiedConnectorIndex, occupiedConnectorLocation) = (connector, location);

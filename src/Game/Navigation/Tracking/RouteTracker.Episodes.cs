@@ -35,7 +35,8 @@ public partial struct RouteTracker
         if (!IsOnRoadAgain(network, worldPosition, heading, maximumHeightDifference))
         {
             bool isPresent = TryConfirmPmeLatchPresence(network, worldPosition, maximumHeightDifference, corridorExitMargin);
-            _unconfirmedLatchTravelDistance = isPresent ? 0 : _unconfirmedLatchTravelDistance + Vector3.Distance(_lastLatchPresenceWorldPosition, worldPosition);
+            _unconfirmedLatchTravelDistance = isPresent ? 0
+                : _unconfirmedLatchTravelDistance + Vector3.Distance(_lastLatchPresenceWorldPosition, worldPosition);
             _lastLatchPresenceWorldPosition = worldPosition;
             if (isPresent || _unconfirmedLatchTravelDistance < maximumUnconfirmedTravel) return false;
         }
@@ -131,7 +132,8 @@ public partial struct RouteTracker
         _hasLastLatchedEgressOcc = false;
     }
 
-    public void ApplyPmeSurvivorInstall(NavNetwork network, NavRoute route, in NavSnapResult start, Vector3 worldPosition, float corridorExitMargin, bool asApproach)
+    public void ApplyPmeSurvivorInstall(
+        NavNetwork network, NavRoute route, in NavSnapResult start, Vector3 worldPosition, float corridorExitMargin, bool asApproach)
     {
         location = RouteLocation.FromSnap(start);
         RememberPublishedRoad(network, start.location);
@@ -145,7 +147,8 @@ public partial struct RouteTracker
 
     // ---- was the maneuver given up too early? These edges and roads belong to it alone
 
-    public static int CollectPrivateElimWatchEdges(NavNetwork network, in NavIntersectionIngress ingress, int elimLocalManeuver, int[]? destination, int destinationCapacity)
+    public static int CollectPrivateElimWatchEdges(
+        NavNetwork network, in NavIntersectionIngress ingress, int elimLocalManeuver, int[]? destination, int destinationCapacity)
     {
         int count = 0;
         if (destination is null || elimLocalManeuver < 0 || elimLocalManeuver >= ingress.maneuverCount) return 0;
@@ -162,7 +165,8 @@ public partial struct RouteTracker
         return count;
     }
 
-    public static int CollectPrivateElimWatchBands(NavNetwork network, in NavIntersectionIngress ingress, int elimLocalManeuver, int[]? destination, int destinationCapacity)
+    public static int CollectPrivateElimWatchBands(
+        NavNetwork network, in NavIntersectionIngress ingress, int elimLocalManeuver, int[]? destination, int destinationCapacity)
     {
         int count = 0;
         if (destination is null || elimLocalManeuver < 0 || elimLocalManeuver >= ingress.maneuverCount) return 0;
@@ -186,7 +190,8 @@ public partial struct RouteTracker
         if (edgeId < 0 || edgeId >= network.edges.Length) return false;
         ref readonly var edge = ref network.edges[edgeId];
         return ContainsInt(armedEdges, armedEdgeCount, edgeId) || edge.directedRoadBandId > 0
-            && (edge.flags & (NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit)) != 0 && ContainsInt(armedBands, armedBandCount, edge.directedRoadBandId);
+            && (edge.flags & (NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit)) != 0
+            && ContainsInt(armedBands, armedBandCount, edge.directedRoadBandId);
     }
 
     public static bool ConnectorEdgeSharedWithOtherIngressManeuver(NavNetwork network, in NavIntersectionIngress ingress, int elimLocalManeuver, int edgeId)

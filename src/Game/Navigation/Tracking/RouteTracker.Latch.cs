@@ -128,13 +128,15 @@ public partial struct RouteTracker
 
     // ---- which maneuvers are left
 
-    public NavStatus UpdateIntersectionIntent(NavNetwork network, Vector3 worldPosition, float maximumHeightDifference, float margin, bool allowTrackedMaskClears)
+    public NavStatus UpdateIntersectionIntent(
+        NavNetwork network, Vector3 worldPosition, float maximumHeightDifference, float margin, bool allowTrackedMaskClears)
     {
         var ingress = network.intersectionIngresses[ingressIndex];
         if (TryGetTrackedConnector(network, ingress, out int tracked, out uint trackedMask))
         {
             TryAssignTrackedLeftover(network, tracked);
-            if (allowTrackedMaskClears && TryConnectorChainArclength(network, tracked, location, out float driven) && driven >= EarliestDivergence(network, ingress))
+            if (allowTrackedMaskClears && TryConnectorChainArclength(network, tracked, location, out float driven)
+                && driven >= EarliestDivergence(network, ingress))
             {
                 uint next = 0;
                 for (int m = 0; m < ingress.maneuverCount; m++)
@@ -192,7 +194,8 @@ public partial struct RouteTracker
             var maneuver = network.intersectionManeuvers[ingress.firstManeuver + m];
             IsInsideManeuver(network, maneuver, lastWorldPosition, maximumHeightDifference, margin, out float lateral, out _, out _, out int nearest);
             NavSnapResult way = new() { location = EdgeLocation.Invalid };
-            if (nearest >= 0 && TryConnectorInternalLocation(network, nearest, out var inside)) ProjectOn(network, inside.edgeId, lastWorldPosition, maximumHeightDifference, out way);
+            if (nearest >= 0 && TryConnectorInternalLocation(network, nearest, out var inside))
+                ProjectOn(network, inside.edgeId, lastWorldPosition, maximumHeightDifference, out way);
             NavLog.IntentEliminated(intersectionId, m, isClosed, lateral, tracked, nearest, driven, maneuver.divergenceS, EarliestDivergence(network, ingress),
                 isClosed ? "diverged" : "other-connector", competing, way, velocity);
         }

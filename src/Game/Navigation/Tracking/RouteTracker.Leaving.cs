@@ -112,7 +112,8 @@ public partial struct RouteTracker
         in NavSnapResult routeExplanation, float maximumHeightDifference, float corridorExitMargin, bool clearApproachOnContinuation, out NavStatus status)
     {
         status = default;
-        if (TryLatchedWorldLeave(network, route, worldPosition, velocity, routeExplanation, maximumHeightDifference, corridorExitMargin, out _, out bool goesOn))
+        if (TryLatchedWorldLeave(network, route, worldPosition, velocity, routeExplanation,
+            maximumHeightDifference, corridorExitMargin, out _, out bool goesOn))
         {
             lastWorldPosition = worldPosition;
             status = LeaveLatchedAsDeviation();
@@ -181,7 +182,8 @@ public partial struct RouteTracker
         for (int m = 0; m < ingress.maneuverCount; m++)
         {
             bool isPlanned = m == plannedManeuverIndex;
-            if (!isPlanned && (survivorMask >> m & 1) == 0 || !EndsOnBand(network, network.intersectionManeuvers[ingress.firstManeuver + m], worldBand)) continue;
+            if (!isPlanned && (survivorMask >> m & 1) == 0
+                || !EndsOnBand(network, network.intersectionManeuvers[ingress.firstManeuver + m], worldBand)) continue;
             if (isPlanned) return true;
             isOthers = true;
         }
@@ -201,7 +203,8 @@ public partial struct RouteTracker
     {
         int edgeId = worldSnap.location.edgeId;
         ref readonly var edge = ref network.edges[edgeId];
-        if (routeExplanation.isReliable && routeExplanation.location.edgeId != edgeId && worldSnap.distance + RivalGain >= routeExplanation.distance) return false;
+        if (routeExplanation.isReliable && routeExplanation.location.edgeId != edgeId
+            && worldSnap.distance + RivalGain >= routeExplanation.distance) return false;
         if (edge.intersectionId == intersectionId || edge.directedRoadBandId > 0 && edge.directedRoadBandId == _latchedIngressBandId) return false;
         if (!TryGetRouteStepIndex(route, edgeId, out int step)) return false;
         if (step <= GetLatchedSpanLastStep(route, network) && (edge.flags & NavEdgeFlags.Internal) == 0) return false;
@@ -218,7 +221,8 @@ public partial struct RouteTracker
 
     // ---- out by a road of the intersection
 
-    public NavStatus ApplyPendingEgressCommit(NavNetwork network, NavRoute route, Vector3 worldPosition, float maximumHeightDifference, float corridorExitMargin)
+    public NavStatus ApplyPendingEgressCommit(
+        NavNetwork network, NavRoute route, Vector3 worldPosition, float maximumHeightDifference, float corridorExitMargin)
     {
         _pendingEgressCommit = false;
         bool isRewritten = CommitOccupiedConnectorAtEgress(network, route, _pendingEgressLocation, out string result);

@@ -125,7 +125,8 @@ public partial struct RouteTracker
 
     public void PlantWindowCentreFromPlace()
     {
-        if (location.IsValid) (_windowCentreStep, _windowCentreS, _windowCentreEdgeId, _windowCentreValid) = (routeStepIndex, location.s, location.edgeId, true);
+        if (location.IsValid)
+            (_windowCentreStep, _windowCentreS, _windowCentreEdgeId, _windowCentreValid) = (routeStepIndex, location.s, location.edgeId, true);
         else UnplantWindowCentre();
         (_signedTravelForward, _reverseTravelObserved) = (0, 0);
     }
@@ -139,7 +140,8 @@ public partial struct RouteTracker
     /// <summary>After a change of the route the old middle may lie on another road.</summary>
     void GuardWindowCentre(NavRoute route)
     {
-        if (_windowCentreValid && (_windowCentreStep >= route.stepCount || route.steps[_windowCentreStep].edgeId != _windowCentreEdgeId)) PlantWindowCentreFromPlace();
+        if (_windowCentreValid && (_windowCentreStep >= route.stepCount || route.steps[_windowCentreStep].edgeId != _windowCentreEdgeId))
+            PlantWindowCentreFromPlace();
     }
 
     void PlantWindowCentreFallback(NavRoute route)

@@ -77,7 +77,10 @@ public partial struct RouteTracker
         (_pendingEgressCommit, _pendingEgressLocation) = (false, RouteLocation.Invalid);
         (_lastSignedRouteProgress, routeChanged, frame) = (0, false, default);
         if (start.location.IsValid)
-            (frame.location, frame.tRaw, frame.routeStepIndex, frame.laterallyInsideCorridor) = (location, start.location.t, routeStepIndex, start.laterallyInsideCorridor);
+        {
+            (frame.location, frame.tRaw) = (location, start.location.t);
+            (frame.routeStepIndex, frame.laterallyInsideCorridor) = (routeStepIndex, start.laterallyInsideCorridor);
+        }
         if (isOnRoute && isInside) TryReconstructIntersectionLatch(network, route);
         SnapshotFrameLeftover();
     }
@@ -124,7 +127,8 @@ public partial struct RouteTracker
         {
             if (IsLatched && ingressIndex >= 0 && ingressIndex < network.intersectionIngresses.Length
                 && HasLeftConnectors(network, route, worldPosition, velocity, best, maximumHeightDifference, corridorExitMargin, out var left)) return left;
-            return FollowPlace(network, route, worldPosition, velocity, previousStep, isInside, maximumHeightDifference, completionTolerance, corridorExitMargin);
+            return FollowPlace(network, route, worldPosition, velocity, previousStep, isInside,
+                maximumHeightDifference, completionTolerance, corridorExitMargin);
         }
         if (IsLatched)
             return HoldLatch(network, route, worldPosition, velocity, best, maximumHeightDifference, completionTolerance, corridorExitMargin,
@@ -209,7 +213,8 @@ public partial struct RouteTracker
         out float headingDelta)
     {
         headingDelta = 0;
-        if (!routeExplanation.location.IsValid || !worldSnap.location.IsValid || velocity.LengthSquared() <= LeastSpeedSquared || !_hasLastPublishedRoad) return false;
+        if (!routeExplanation.location.IsValid || !worldSnap.location.IsValid
+            || velocity.LengthSquared() <= LeastSpeedSquared || !_hasLastPublishedRoad) return false;
         var tangent = NavQuery.SampleTangent(network, new(_lastPublishedRoadEdgeId, _lastPublishedRoadS, 0, 0));
         if (tangent.LengthSquared() <= LeastTangentSquared) return false;
         headingDelta = Maths.Angle(velocity, tangent);
