@@ -117,7 +117,8 @@ public sealed partial class DailyTasksManager
 
     public void ReportQuickAction(QuickActionType action)
     {
-        if (Slot0 is not { Type: TaskType.Quick, IsCompleted: false } slot || database?.GetQuickTask(slot.TaskId) is not { } task || task.Action != action) return;
+        if (Slot0 is not { Type: TaskType.Quick, IsCompleted: false } slot
+            || database?.GetQuickTask(slot.TaskId) is not { } task || task.Action != action) return;
         Data!.CompletedQuickTasks.Add(task.Id);
         slot.IsCompleted = true;
         OnQuickTaskCompleted?.Invoke(task);

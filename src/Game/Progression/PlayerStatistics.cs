@@ -53,5 +53,6 @@ public sealed class PlayerStatistics
     public int DriftChallengesCompleted;
 
     /// <summary>0 for a counter that there is not.</summary>
-    public float GetSkillStat(SkillStatType type) => (uint)type < Count ? Convert.ToSingle(counters[(int)type].GetValue(this), CultureInfo.InvariantCulture) : 0;
+    public float GetSkillStat(SkillStatType type) =>
+        (uint)type < Count ? Convert.ToSingle(counters[(int)type].GetValue(this), CultureInfo.InvariantCulture) : 0;
 }

@@ -167,7 +167,8 @@ public static partial class CarJsonHandler
         return true;
     }
 
-    public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues) => HasModel(ownedCarKey) && TryPatchDocument(ownedCarKey, document =>
+    public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues) => HasModel(ownedCarKey)
+        && TryPatchDocument(ownedCarKey, document =>
     {
         document.upgrades.AddPurchasesOf(carValues.upgrades);
         document.carValues = carValues;

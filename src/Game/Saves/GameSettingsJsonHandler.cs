@@ -27,7 +27,10 @@ public static class GameSettingsJsonHandler
     const int HighQuality = 2; // the preset that looks as the game was made
 
     /// <summary>Nobody knows yet how fast this machine is.</summary>
-    public static GameSettingsData CreateDefaultData() => new() { Quality = DeviceQualitySelector.GetRecommendedQuality(HighQuality), AutoQualityValidationPending = true };
+    public static GameSettingsData CreateDefaultData() => new()
+    {
+        Quality = DeviceQualitySelector.GetRecommendedQuality(HighQuality), AutoQualityValidationPending = true,
+    };
 
     public static GameSettingsData GetData() => GameSettingsData.Instance ?? Load();
     public static GameSettingsData Load() => GameSettingsData.Instance = file.Load() ?? CreateDefaultData();

@@ -28,8 +28,8 @@ public static class LocalSaveMaintenance
     public static void EnsureReadable()
     {
         if (!Preferences.IsReadable) throw new IOException($"The saves in {Storage.DataFolder} cannot be read now.");
-        foreach (string path in (IEnumerable<string>)[UserDetailsPath, ProgressionPath, GameSettingsJsonHandler.GetFilePath(), .. CarJsonHandler.GetAllCarFiles()])
-            SealedFile.EnsureReadable(path);
+        string[] saves = [UserDetailsPath, ProgressionPath, GameSettingsJsonHandler.GetFilePath(), .. CarJsonHandler.GetAllCarFiles()];
+        foreach (string path in saves) SealedFile.EnsureReadable(path);
     }
 
     /// <summary>For a save that does not open. While the key itself is out of reach, that is no fault of the save, and it stays.</summary>

@@ -109,7 +109,8 @@ public sealed class LanguageRegionManager : Component
         }
         foreach (var region in regionData)
             if (FindLanguage(region, DefaultLanguageOf(region)) is null)
-                GameLog.Error($"[LanguageRegionManager] Invalid region config for '{region.Code}': DefaultLanguageCode '{DefaultLanguageOf(region)}' is not present in SupportedLanguages.");
+                GameLog.Error($"[LanguageRegionManager] Invalid region config for '{region.Code}': "
+                    + $"DefaultLanguageCode '{DefaultLanguageOf(region)}' is not present in SupportedLanguages.");
     }
 
     public RegionDefinition GetRegionOrAuto(string? code) =>
@@ -173,7 +174,8 @@ public sealed class LanguageRegionManager : Component
     void Speak(RegionDefinition region, string language, string source)
     {
         var resolved = ResolveSupportedLanguage(region, language);
-        if (resolved is null) GameLog.Warn($"[LanguageRegionManager] Could not resolve matchmaking language for region {region.Code} using {source} {language}");
+        if (resolved is null)
+            GameLog.Warn($"[LanguageRegionManager] Could not resolve matchmaking language for region {region.Code} using {source} {language}");
         else Take(resolved);
     }
 

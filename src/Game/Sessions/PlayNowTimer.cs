@@ -59,7 +59,8 @@ sealed class PlayNowTimer
     {
         if (!IsRunning) return;
         CapturePlayNowTimingMilestones(now);
-        string times = $"total={FormatPlayNowTimingMs(_playNowStartupStopwatch!.ElapsedMilliseconds)} auth_ready={FormatPlayNowTimingMs(_playNowAuthElapsedMs)} "
+        string times = $"total={FormatPlayNowTimingMs(_playNowStartupStopwatch!.ElapsedMilliseconds)} "
+            + $"auth_ready={FormatPlayNowTimingMs(_playNowAuthElapsedMs)} "
             + $"realtime_ready={FormatPlayNowTimingMs(_playNowRealtimeElapsedMs)} lobby_ready={FormatPlayNowTimingMs(_playNowLobbyElapsedMs)} "
             + $"session_ready={FormatPlayNowTimingMs(_playNowSessionReadyElapsedMs)}";
         if (result == OnlineStartupResult.Ready) Diagnose($"play_now_timing_done | result={result} {times:raw}");

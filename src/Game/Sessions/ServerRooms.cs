@@ -37,10 +37,12 @@ sealed class ServerRooms : RoomService
         }
         var properties = args.Properties is { } told ? new APIManager.RoomProperties(told.Language, told.Private, told.PassCode) : null;
         var answer = await api.TakeSeatAsync(new(cookie, args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
-            args.IsVisible, args.PlayerCount, properties, args.SeeksCompany && lost is null, lost is null ? null : $"{place}", NetworkedKind.Vocabulary.Edition));
+            args.IsVisible, args.PlayerCount, properties, args.SeeksCompany && lost is null,
+            lost is null ? null : $"{place}", NetworkedKind.Vocabulary.Edition));
         if (answer is not { IsSuccess: true, Data: { } seat }) return new(ResultOf(answer));
         if (!IPEndPoint.TryParse(seat.Address, out place)) return new(new(ShutdownReason.Error, $"The room's address is damaged: {seat.Address}"));
-        return new(StartGameResult.Success, new UdpConnection(NetworkedKind.Vocabulary, place, seat.Ticket, seat.Key, lost?.Peer), args.Settings.FixedRegion, seat.Room);
+        var connection = new UdpConnection(NetworkedKind.Vocabulary, place, seat.Ticket, seat.Key, lost?.Peer);
+        return new(StartGameResult.Success, connection, args.Settings.FixedRegion, seat.Room);
     }
 
     public override async Task<bool> HasServerEndedAsync() => await APIManager.TryDoorAsync($"{place!.Address}", place.Port) switch

@@ -86,7 +86,8 @@ public sealed partial class RoomFlash : NetworkedComponent
     }
 
     public static string GetObjectiveDescription(FlashObjective objective) => RoomFlashObjectives.Get(objective).Description ?? "";
-    public static bool TryGetReward(FlashObjective objective, int placement, out Reward reward) => RoomFlashObjectives.TryGetReward(objective, placement, out reward);
+    public static bool TryGetReward(FlashObjective objective, int placement, out Reward reward) =>
+        RoomFlashObjectives.TryGetReward(objective, placement, out reward);
 
     /// <summary>1 is the best.</summary>
     public bool TryGetPlayerScoreAndRank(PlayerRef player, out int score, out int rank)

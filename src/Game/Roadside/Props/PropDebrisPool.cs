@@ -31,7 +31,8 @@ public static class PropDebrisPool
             for (int i = kind.topple ? OfEachPole : OfEachKind; i > 0; i--) pool.Push(PropDebris.Make(kind, _container));
         }
         for (int i = 0; i < Voices; i++)
-            voices[i] = new SceneObject("Crack", _container).Add<AudioSource>(source => (source.SpatialBlend, source.FullWithin, source.SilentBeyond) = (1, 8, 160));
+            voices[i] = new SceneObject("Crack", _container).Add<AudioSource>(source =>
+                (source.SpatialBlend, source.FullWithin, source.SilentBeyond) = (1, 8, 160));
     }
 
     public static PropDebris Spawn(PropKind kind, Matrix4x4 place, Vector4 tint, ImpactProp owner)

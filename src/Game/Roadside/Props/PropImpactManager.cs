@@ -52,7 +52,8 @@ public sealed class PropImpactManager : Component
     static RegisteredCar Measure(CarManager car)
     {
         var body = car.carRigidbody;
-        return GroundedPlacementUtility.TryGetOwnBox(body, out var middle, out var half) ? new(car, middle, half) : new(car, body.CentreOfMass, new(0.9f, 0.6f, 2));
+        return GroundedPlacementUtility.TryGetOwnBox(body, out var middle, out var half)
+            ? new(car, middle, half) : new(car, body.CentreOfMass, new(0.9f, 0.6f, 2));
     }
 
     // ---- the sweep

@@ -83,7 +83,8 @@ public sealed class SpeedTrapObject : TrapObject
     public override Reward GetRewardForTier(int tier) => tier >= 1 && tier <= tiers.Length ? tiers[tier - 1].reward : default;
 
     protected override string NextToBeat(int best) =>
-        ComputeTierForSpeed(best) is var tier && tier < tiers.Length ? UnitSettingsUtility.FormatSpeed(tiers[tier].thresholdKph / UnitSettingsUtility.MsToKph, "0") : "";
+        ComputeTierForSpeed(best) is var tier && tier < tiers.Length
+            ? UnitSettingsUtility.FormatSpeed(tiers[tier].thresholdKph / UnitSettingsUtility.MsToKph, "0") : "";
 }
 
 /// <summary>Measures how far one jumps, in decimetres.</summary>

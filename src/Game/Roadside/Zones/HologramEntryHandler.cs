@@ -98,7 +98,8 @@ public sealed class HologramEntryHandler : Component, ITriggerListener
     {
         if (vehicle == null) return false;
         if (vehicle.isUsedByLocalPlayer) return true;
-        if (localCharacter == null) return !RoomRunner.IsRunning || vehicle.HasRuntimeStateAuthority; // whoever just comes into the room sees others' cars first
+        // whoever just comes into the room sees others' cars first
+        if (localCharacter == null) return !RoomRunner.IsRunning || vehicle.HasRuntimeStateAuthority;
         return !requireDriver && localCharacter.currentVehicle == vehicle;
     }
 

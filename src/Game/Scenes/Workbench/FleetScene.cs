@@ -28,12 +28,13 @@ public static class FleetScene
 
     static readonly (string, CarDress?)[] dressed =
     [
-        ("hothatch", new() { Rim = 15, Rims = new("#E8E9EA"), Disc = 2, Caliper = 2, Spoiler = 2, Exhaust = 3, HeadHood = 1, Strobe = 1, StrobeColor = new("#FF8A1E"),
-            Neon = 0, NeonColor = new("#B4FF1E"), Flag = "FI_flag", Plate = "LicensePlate_EU_written", Body = new("#1257B8"), Calipers = new("#F8BC1D") }),
-        ("muscle", new() { Rim = 13, Rims = new("#B08A3A"), Disc = 5, Caliper = 3, Spoiler = 0, Exhaust = 1, FrontHood = 2, Neon = 1, NeonColor = new("#FF3A10"),
-            Flag = "US_flag", Plate = "LicensePlate_US-2_written", Body = new("#17181B") }),
-        ("trackcoupe", new() { Rim = 14, Rims = new("#C8102E"), Disc = 3, Caliper = 4, Spoiler = 5, Exhaust = 4, Strobe = 2, StrobeColor = new("#F4FBFF"), Neon = 3,
-            NeonColor = new("#8A2BFF"), Flag = "IT_flag", Plate = "LicensePlate_EU_written" }),
+        ("hothatch", new() { Rim = 15, Rims = new("#E8E9EA"), Disc = 2, Caliper = 2, Spoiler = 2, Exhaust = 3, HeadHood = 1,
+            Strobe = 1, StrobeColor = new("#FF8A1E"), Neon = 0, NeonColor = new("#B4FF1E"), Flag = "FI_flag",
+            Plate = "LicensePlate_EU_written", Body = new("#1257B8"), Calipers = new("#F8BC1D") }),
+        ("muscle", new() { Rim = 13, Rims = new("#B08A3A"), Disc = 5, Caliper = 3, Spoiler = 0, Exhaust = 1, FrontHood = 2,
+            Neon = 1, NeonColor = new("#FF3A10"), Flag = "US_flag", Plate = "LicensePlate_US-2_written", Body = new("#17181B") }),
+        ("trackcoupe", new() { Rim = 14, Rims = new("#C8102E"), Disc = 3, Caliper = 4, Spoiler = 5, Exhaust = 4,
+            Strobe = 2, StrobeColor = new("#F4FBFF"), Neon = 3, NeonColor = new("#8A2BFF"), Flag = "IT_flag", Plate = "LicensePlate_EU_written" }),
         ("pickup", new() { Rim = 4, Disc = 0, Caliper = 1, Exhaust = 1, Towbar = 1, Lightbar = 0, Strobe = 0, StrobeColor = new("#FFB020"), Neon = 2,
             NeonColor = new("#FF9A1E"), Flag = "CA_flag", Plate = "LicensePlate_US_written", Body = new("#5B2A1C") }),
         ("saloon", new() { Rim = 1, Rims = new("#1B1D20"), Disc = 1, Caliper = 3, Spoiler = 3, Exhaust = 2, FrontHood = 0, Neon = 1, NeonColor = new("#20A0FF"),
@@ -52,7 +53,8 @@ public static class FleetScene
         if (isDark) HangLamps();
         var eye = new SceneObject("camera");
         eye.Add<Camera>().FieldOfView = 24;
-        eye.Add<FleetParade>(parade => (parade.IsDark, parade.Cars) = (isDark, cars ?? [.. new GameContent().Cars.Cars.Select(car => (car!.carId, (CarDress?)null))]));
+        eye.Add<FleetParade>(parade =>
+            (parade.IsDark, parade.Cars) = (isDark, cars ?? [.. new GameContent().Cars.Cars.Select(car => (car!.carId, (CarDress?)null))]));
     }
 
     static void HangLamps()

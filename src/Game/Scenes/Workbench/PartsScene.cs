@@ -17,8 +17,10 @@ public static class PartsScene
     const float FieldOfView = 20;
 
     // how each thing is turned towards the camera
-    static readonly Matrix4x4 fromAbove = Matrix4x4.CreateRotationX(-0.30f), asItIs = Matrix4x4.CreateRotationY(MathF.PI - 0.45f) * fromAbove, fromTheLeft = Matrix4x4.CreateRotationY(-MathF.PI / 2 - 0.30f),
-        fromTheRight = Matrix4x4.CreateRotationY(MathF.PI / 2 - 0.30f);
+    static readonly Matrix4x4 fromAbove = Matrix4x4.CreateRotationX(-0.30f);
+    static readonly Matrix4x4 asItIs = Matrix4x4.CreateRotationY(MathF.PI - 0.45f) * fromAbove;
+    static readonly Matrix4x4 fromTheLeft = Matrix4x4.CreateRotationY(-MathF.PI / 2 - 0.30f);
+    static readonly Matrix4x4 fromTheRight = Matrix4x4.CreateRotationY(MathF.PI / 2 - 0.30f);
 
     static readonly NetworkColor[] rimColors =
         [new("#A9ACB1"), new("#2A2C30"), new("#7D5A2E"), new("#D8D9DB"), new("#15171A"), new("#8E1620"), new("#55585E"), new("#B08A3A")];

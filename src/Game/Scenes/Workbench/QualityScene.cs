@@ -51,7 +51,8 @@ public sealed class QualityScene : Component
             var (frame, start) = (Clock.Frame, Clock.SinceStart);
             yield return Wait.RealSeconds(Sample);
             double time = (Clock.SinceStart - start) / (Clock.Frame - frame) * 1000;
-            times.Add(string.Create(CultureInfo.InvariantCulture, $"{presets[level],-7} {time,6:0.0} ms a frame, {Renderer.DrawCalls} draw calls, {Renderer.Triangles:N0} triangles"));
+            times.Add(string.Create(CultureInfo.InvariantCulture,
+                $"{presets[level],-7} {time,6:0.0} ms a frame, {Renderer.DrawCalls} draw calls, {Renderer.Triangles:N0} triangles"));
             yield return Wait.EndOfFrame;
             Renderer.SavePicture(Path.Combine(Folder, presets[level] + ".png"));
         }
@@ -69,7 +70,9 @@ public sealed class QualityScene : Component
                 if (round == 0) Renderer.SavePicture(Path.Combine(Folder, $"shaders-{level}.png")); // programs were compiled, too: it does not count
                 else blocks[level].Add((Clock.SinceStart - start) / Block);
             }
-        times.Add(string.Create(CultureInfo.InvariantCulture, $"shaders alone: {string.Join(", ", blocks.Select(static (block, level) => string.Create(CultureInfo.InvariantCulture, $"level {level} {block.Order().ElementAt(block.Count / 2) * 1000:0.0} ms")))}"));
+        var middles = blocks.Select(static (block, level) =>
+            string.Create(CultureInfo.InvariantCulture, $"level {level} {block.Order().ElementAt(block.Count / 2) * 1000:0.0} ms"));
+        times.Add($"shaders alone: {string.Join(", ", middles)}");
         File.WriteAllLines(Path.Combine(Folder, "frame-times.txt"), times);
         GameLoop.Quit();
     }

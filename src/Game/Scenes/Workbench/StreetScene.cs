@@ -14,7 +14,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>Forty people on the pavements of the palm road and every car on its lanes: for seeing them in the island's light, and what they cost there.</summary>
+/// <summary>Forty people and every car on the palm road: for seeing them in the island's light, and what they cost there.</summary>
 public static class StreetScene
 {
     const string Tour = "Grand Tour"; // begins in that street

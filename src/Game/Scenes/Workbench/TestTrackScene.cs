@@ -83,7 +83,8 @@ public static class TestTrackScene
         {
             float slope = 6 + 4 * i, length = 14;
             float rise = MathF.Sin(slope * Maths.Radians) * length / 2;
-            Place(track, "ramp", new(Lane, 1, length), from + new Vector3(0, rise - 0.5f / MathF.Cos(slope * Maths.Radians), i * 140), Surface.Concrete, -slope);
+            Place(track, "ramp", new(Lane, 1, length),
+                from + new Vector3(0, rise - 0.5f / MathF.Cos(slope * Maths.Radians), i * 140), Surface.Concrete, -slope);
         }
     }
 

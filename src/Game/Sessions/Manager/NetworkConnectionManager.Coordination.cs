@@ -89,7 +89,8 @@ public sealed partial class NetworkConnectionManager
             if (this == null || Instance != this || id != _multiplayerResumeValidationId || !IsMultiplayer || IsMenuTransitionInProgress) return;
             if (IsRunnerRunning && !RoomRunner.LocalPlayer.IsNone && RoomRunner.GetPlayerObject(RoomRunner.LocalPlayer) != null) continue;
             Warn("Multiplayer session did not survive mobile backgrounding. Returning to menu.");
-            RecoverToMenuFromRealtimeFailure("Multiplayer session lost while the app was in the background.", "Connection lost while the game was in the background.");
+            RecoverToMenuFromRealtimeFailure(
+                "Multiplayer session lost while the app was in the background.", "Connection lost while the game was in the background.");
             return;
         }
     }

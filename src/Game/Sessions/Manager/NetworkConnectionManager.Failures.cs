@@ -29,10 +29,12 @@ public sealed partial class NetworkConnectionManager
         if (runner != Runner) return; // an old one, long replaced
         string source = DescribeNetcodeFailureSource(reason, _startGameRequestInProgress), summary = BuildNetcodeLifecycleSummary(runner);
         DiagnoseWarning($"shutdown | reason={reason} source={source} {summary:raw} runner_running={runner.IsRunning}");
-        Warn($"Netcode shutdown detected. Reason={reason}, Source={source}, Disconnect={GetLastNetcodeDisconnectReasonText()} ({GetLastNetcodeDisconnectAgeText()}), {Tail(runner)}");
+        Warn($"Netcode shutdown detected. Reason={reason}, Source={source}, "
+            + $"Disconnect={GetLastNetcodeDisconnectReasonText()} ({GetLastNetcodeDisconnectAgeText()}), {Tail(runner)}");
         var (previousState, previousMode, wasStarting) = (State, CurrentSessionMode, IsStartingOperation);
         bool recovers = reason != ShutdownReason.Ok && ShouldRecoverToMenuFromNetcodeFailure;
-        DiagnoseWarning($"shutdown_recovery_decision | reason={reason} source={source} should_recover={recovers} previous_state={previousState} previous_session_mode={previousMode} was_starting={wasStarting}");
+        DiagnoseWarning($"shutdown_recovery_decision | reason={reason} source={source} should_recover={recovers} "
+            + $"previous_state={previousState} previous_session_mode={previousMode} was_starting={wasStarting}");
 
         ResetGameplaySceneFlowState();
         SetSessionMode(SessionMode.None);
@@ -73,7 +75,8 @@ public sealed partial class NetworkConnectionManager
         DiagnoseError($"connect_failed | reason={reason} remote={runner.Region} {BuildNetcodeLifecycleSummary(runner):raw}");
         Warn($"Netcode connect failed. Reason={reason}, Remote={runner.Region}, {Tail(runner)}");
         bool recovers = ShouldRecoverToMenuFromNetcodeFailure;
-        DiagnoseWarning($"connect_failed_recovery_decision | reason={reason} should_recover={recovers} previous_session_mode={CurrentSessionMode} was_starting={IsStartingOperation}");
+        DiagnoseWarning($"connect_failed_recovery_decision | reason={reason} should_recover={recovers} "
+            + $"previous_session_mode={CurrentSessionMode} was_starting={IsStartingOperation}");
         if (recovers) RecoverToMenuFromRealtimeFailure($"Netcode connect failed: {reason}", null);
     }
 
@@ -87,9 +90,12 @@ public sealed partial class NetworkConnectionManager
     void RecoverToMenuFromRealtimeFailure(string reason, string? menuMessage)
     {
         string disconnect = GetLastNetcodeDisconnectReasonText(), age = GetLastNetcodeDisconnectAgeText();
-        DiagnoseWarning($"recover_to_menu_requested | reason={reason} state={State} active_operation={_activeOperation} last_disconnect={disconnect} last_disconnect_age={age}");
-        Warn($"Starting menu recovery after Netcode failure. Reason={reason}, Disconnect={disconnect} ({age}), State={State}, SessionMode={CurrentSessionMode}, Operation={_activeOperation}.");
-        StartMenuRecoveryFlow(MenuRecoveryFlowKind.NetcodeRealtimeFailure, "RecoverToMenuFromRealtimeFailure", reason, isImmediate: true, completionMessage: menuMessage);
+        DiagnoseWarning($"recover_to_menu_requested | reason={reason} state={State} "
+            + $"active_operation={_activeOperation} last_disconnect={disconnect} last_disconnect_age={age}");
+        Warn($"Starting menu recovery after Netcode failure. Reason={reason}, Disconnect={disconnect} ({age}), "
+            + $"State={State}, SessionMode={CurrentSessionMode}, Operation={_activeOperation}.");
+        StartMenuRecoveryFlow(MenuRecoveryFlowKind.NetcodeRealtimeFailure, "RecoverToMenuFromRealtimeFailure", reason,
+            isImmediate: true, completionMessage: menuMessage);
     }
 
     // ---- without a connection
@@ -157,7 +163,8 @@ public sealed partial class NetworkConnectionManager
     string BuildNetcodeLifecycleSummary(SessionRunner? runner) =>
         $"state={State} session_mode={CurrentSessionMode} active_operation={_activeOperation} startup_phase={CurrentStartupPhase} "
         + $"is_connected={Lower(_isConnected)} lobby_ready={Lower(IsLobbyReady)} realtime_ready={Lower(IsRealtimeReady)} session_ready={Lower(IsSessionReady)} "
-        + $"menu_retry_active={Lower(IsMenuRetryLoopActive)} play_panel_busy={Lower(_playPanelStartupActive)} start_game_in_progress={Lower(_startGameRequestInProgress)} "
+        + $"menu_retry_active={Lower(IsMenuRetryLoopActive)} play_panel_busy={Lower(_playPanelStartupActive)} "
+        + $"start_game_in_progress={Lower(_startGameRequestInProgress)} "
         + $"player_count={_playerCount} session={Backend.NetworkDiagnostics.SanitizeValue(GetNetcodeRunnerSessionName(runner) ?? "")} "
         + $"region={Backend.NetworkDiagnostics.SanitizeValue(GetNetcodeRunnerRegion(runner))} "
         + $"last_disconnect={GetLastNetcodeDisconnectReasonText()} last_disconnect_age={GetLastNetcodeDisconnectAgeText()}";

@@ -134,7 +134,8 @@ public sealed partial class NetworkConnectionManager
 
     void LoseLobby(string region, bool isFromCache, int elapsed, StartGameResult result)
     {
-        DiagnoseError($"lobby_connect_done | status=failed elapsed={elapsed}ms region={region} shutdown_reason={result.ShutdownReason} from_cache={isFromCache}");
+        DiagnoseError($"lobby_connect_done | status=failed elapsed={elapsed}ms region={region} "
+            + $"shutdown_reason={result.ShutdownReason} from_cache={isFromCache}");
         _isConnected = false;
         SetState(ConnectionState.Disconnected);
         ReevaluateSessionReady("lobby_connect_failed");
@@ -213,7 +214,8 @@ public sealed partial class NetworkConnectionManager
     {
         if (IsLobbyReady) return true;
         string? region = _lastRegion.TryGetCachedRegionHint();
-        return await ConnectToLobbySingleFlightAsync(context ?? "", region, !string.IsNullOrEmpty(region), showReconnect, showConnecting, notLoggedIn, supersede: false);
+        return await ConnectToLobbySingleFlightAsync(
+            context ?? "", region, !string.IsNullOrEmpty(region), showReconnect, showConnecting, notLoggedIn, supersede: false);
     }
 
     /// <summary>Leaves the lobby and enters another region's. None: the nearest.</summary>

@@ -207,7 +207,8 @@ public sealed partial class NetworkConnectionManager
     void CancelMenuRetryLoop()
     {
         if (_menuRetryCts is not null || _menuRetryDelayCts is not null)
-            Diagnose($"menu_retry_cancel | active={_menuRetryCts is not null} delay_active={_menuRetryDelayCts is not null} active_operation={_activeOperation}");
+            Diagnose($"menu_retry_cancel | active={_menuRetryCts is not null} "
+                + $"delay_active={_menuRetryDelayCts is not null} active_operation={_activeOperation}");
         Drop(ref _menuRetryDelayCts);
         Drop(ref _menuRetryCts);
         _intentionalMenuReturnInProgress = false;

@@ -31,12 +31,14 @@ public sealed partial class NetworkConnectionManager
         {
             SetStartupPhase(StartupPhase.WaitingForAuth);
             var result = await EnsureOnlineStartupReadyAsync(OnlineStartupPlan.ForPlayNow("StartPlayNow"));
-            Diagnose($"play_now_startup_result | result={result} lobby_ready={IsLobbyReady} realtime_ready={IsRealtimeReady} session_ready={IsSessionReady} state={State}");
+            Diagnose($"play_now_startup_result | result={result} lobby_ready={IsLobbyReady} "
+                + $"realtime_ready={IsRealtimeReady} session_ready={IsSessionReady} state={State}");
             _playNowTimer.LogPlayNowTimingSummary(result, GetStartupSnapshot());
             if (result == OnlineStartupResult.Ready)
             {
                 SetStartupPhase(StartupPhase.StartingGameplay);
-                Diagnose($"play_now_matchmake_begin | cached_sessions={_listedRooms.All.Count} joinable_sessions={_listedRooms.Joinable.Count} region={ConnectedRegionCode}");
+                Diagnose($"play_now_matchmake_begin | cached_sessions={_listedRooms.All.Count} "
+                    + $"joinable_sessions={_listedRooms.Joinable.Count} region={ConnectedRegionCode}");
                 await MatchmakeOrCreateRoomAsync(null);
             }
             else await FallbackToSingleplayerOrWarnAsync(FallbackFor(result));
@@ -83,7 +85,8 @@ public sealed partial class NetworkConnectionManager
     async Task MatchmakeOrCreateRoomAsync(HashSet<string>? attempted)
     {
         attempted ??= new(StringComparer.OrdinalIgnoreCase);
-        Diagnose($"matchmake_begin | attempted_rooms={attempted.Count} cached_sessions={_listedRooms.All.Count} joinable_sessions={_listedRooms.Joinable.Count} region={ConnectedRegionCode}");
+        Diagnose($"matchmake_begin | attempted_rooms={attempted.Count} cached_sessions={_listedRooms.All.Count} "
+            + $"joinable_sessions={_listedRooms.Joinable.Count} region={ConnectedRegionCode}");
         if (_listedRooms.Joinable.Count == 0 && Runner != null) await Runner.LookAgainAsync(); // friends press Play together
         string? language = MatchmakingLanguageCode;
         Info($"Attempting to find a room. Primary Language: {language ?? "N/A"}");

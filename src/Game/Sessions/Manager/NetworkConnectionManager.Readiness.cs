@@ -153,7 +153,8 @@ public sealed partial class NetworkConnectionManager
         Diagnose($"session_ready_ensure_wait | context={plan.Context} phase=lobby_done lobby_connected={isInLobby} state={State}");
         bool isReady = realtimeResult == APIManager.RealtimeConnectAttemptResult.Connected && isInLobby && IsSessionReady;
         string result = isReady ? "ready" : "not_ready";
-        Diagnose($"session_ready_ensure_done | context={plan.Context} result={result} realtime_result={realtimeResult} lobby_connected={isInLobby} session_ready={IsSessionReady}");
+        Diagnose($"session_ready_ensure_done | context={plan.Context} result={result} "
+            + $"realtime_result={realtimeResult} lobby_connected={isInLobby} session_ready={IsSessionReady}");
         return isReady;
     }
 
@@ -211,13 +212,15 @@ public sealed partial class NetworkConnectionManager
         var now = GetStartupSnapshot();
         bool isInstalled = wait == _sessionReadyTcs;
         if (isInstalled)
-            Diagnose($"session_ready_wait_check | reason={reason} state={State} session_mode={CurrentSessionMode} realtime_ready={now.IsRealtimeReady} lobby_ready={now.IsLobbyReady}");
+            Diagnose($"session_ready_wait_check | reason={reason} state={State} session_mode={CurrentSessionMode} "
+                + $"realtime_ready={now.IsRealtimeReady} lobby_ready={now.IsLobbyReady}");
         if (IsSessionReplacementKickActive) return ResolveSessionReadyWait(wait, false, $"{reason}_session_replaced");
         if (now.IsSessionReady) return ResolveSessionReadyWait(wait, true, $"{reason}_already_ready");
         if (CurrentSessionMode != SessionMode.None) return ResolveSessionReadyWait(wait, false, $"{reason}_session_started");
         if (now.IsOfflineFallback && !now.HasMenuRetryLoop) return ResolveSessionReadyWait(wait, false, $"{reason}_offline_fallback");
         if (isInstalled)
-            Diagnose($"session_ready_wait_pending | reason={reason} state={State} realtime_ready={now.IsRealtimeReady} lobby_ready={now.IsLobbyReady} menu_retry_active={now.HasMenuRetryLoop}");
+            Diagnose($"session_ready_wait_pending | reason={reason} state={State} realtime_ready={now.IsRealtimeReady} "
+                + $"lobby_ready={now.IsLobbyReady} menu_retry_active={now.HasMenuRetryLoop}");
         return false;
     }
 
@@ -252,7 +255,8 @@ public sealed partial class NetworkConnectionManager
             ResolveSessionReadyWait(_sessionReadyTcs, true, reason);
             return;
         }
-        Diagnose($"session_not_ready | reason={reason} state={State} session_mode={CurrentSessionMode} last_disconnect={GetLastNetcodeDisconnectReasonText()} last_disconnect_age={GetLastNetcodeDisconnectAgeText()}");
+        Diagnose($"session_not_ready | reason={reason} state={State} session_mode={CurrentSessionMode} "
+            + $"last_disconnect={GetLastNetcodeDisconnectReasonText()} last_disconnect_age={GetLastNetcodeDisconnectAgeText()}");
         LogSessionReadyRecoveryPath(reason);
     }
 
@@ -261,7 +265,8 @@ public sealed partial class NetworkConnectionManager
     void MarkSessionReadyRecoveryStarted(string reason)
     {
         _sessionReadyRecoveryStartedUtc = Clock.UtcNow;
-        Diagnose($"session_ready_recovery_start | reason={reason} state={State} session_mode={CurrentSessionMode} last_disconnect={GetLastNetcodeDisconnectReasonText()} last_disconnect_age={GetLastNetcodeDisconnectAgeText()}");
+        Diagnose($"session_ready_recovery_start | reason={reason} state={State} session_mode={CurrentSessionMode} "
+            + $"last_disconnect={GetLastNetcodeDisconnectReasonText()} last_disconnect_age={GetLastNetcodeDisconnectAgeText()}");
     }
 
     long GetSessionReadyRecoveryElapsedMs() => _sessionReadyRecoveryStartedUtc is { } start ? (long)(Clock.UtcNow - start).TotalMilliseconds : -1;
@@ -285,11 +290,14 @@ public sealed partial class NetworkConnectionManager
     {
         if (!NetworkDiagnostics.Enabled) return;
         bool isWaiting = _sessionReadyTcs is not null;
-        Diagnose($"session_ready_recovery_path | reason={reason} next={DescribeSessionReadyRecoveryPath()} wait_installed={isWaiting} last_disconnect={GetLastNetcodeDisconnectReasonText()} last_disconnect_age={GetLastNetcodeDisconnectAgeText()} state={State} session_mode={CurrentSessionMode}");
+        Diagnose($"session_ready_recovery_path | reason={reason} next={DescribeSessionReadyRecoveryPath()} "
+            + $"wait_installed={isWaiting} last_disconnect={GetLastNetcodeDisconnectReasonText()} "
+            + $"last_disconnect_age={GetLastNetcodeDisconnectAgeText()} state={State} session_mode={CurrentSessionMode}");
     }
 
     string GetLastNetcodeDisconnectReasonText() => _lastNetcodeDisconnectReason ?? "none";
 
     string GetLastNetcodeDisconnectAgeText() =>
-        _lastNetcodeDisconnectReason is not null && _lastNetcodeDisconnectUtc is { } when && Clock.UtcNow >= when ? $"{(long)(Clock.UtcNow - when).TotalMilliseconds}ms" : "unknown";
+        _lastNetcodeDisconnectReason is not null && _lastNetcodeDisconnectUtc is { } when && Clock.UtcNow >= when
+            ? $"{(long)(Clock.UtcNow - when).TotalMilliseconds}ms" : "unknown";
 }

@@ -68,15 +68,18 @@ public sealed partial class NetworkConnectionManager
         });
         if (!result.Ok)
         {
-            DiagnoseError($"start_game_done | operation=create status=failed elapsed={clock.ElapsedMilliseconds}ms session={said} region={region} shutdown_reason={result.ShutdownReason}");
+            DiagnoseError($"start_game_done | operation=create status=failed elapsed={clock.ElapsedMilliseconds}ms "
+                + $"session={said} region={region} shutdown_reason={result.ShutdownReason}");
             Fail($"Failed to create room '{said}'. {BuildStartGameFailureDetails(result)}");
-            await ResetToCleanSlate($"Create room failed: {result.ShutdownReason}", Advise(result, "Failed to create room. Please try again."), ActiveOperation.None);
+            await ResetToCleanSlate($"Create room failed: {result.ShutdownReason}",
+                Advise(result, "Failed to create room. Please try again."), ActiveOperation.None);
             return;
         }
         region = GetNetcodeRunnerRegion(Runner) is { Length: > 0 } reached ? reached : region;
         Diagnose($"start_game_done | operation=create status=ok elapsed={clock.ElapsedMilliseconds}ms session={said} region={region}");
         if (isLocked && CountActivePlayers() > 1)
-            Info($"Private room code collision: room '{said}' already existed in region {region}. Joined existing room as player (count={CountActivePlayers()}) instead of creating new one.");
+            Info($"Private room code collision: room '{said}' already existed in region {region}. "
+                + $"Joined existing room as player (count={CountActivePlayers()}) instead of creating new one.");
         if (isLocked) Info($"Private room share code: {BuildPrivateRoomShareCode(region, said)}");
         CompleteSuccessfulSessionStart(SessionMode.Multiplayer);
     }
@@ -90,7 +93,8 @@ public sealed partial class NetworkConnectionManager
             return false;
         }
         if (region == "" || string.IsNullOrEmpty(ConnectedRegionCode) || IsSame(region, ConnectedRegionCode)) return true;
-        ReportConnectionError($"Private room code region '{region}' does not match your current region '{ConnectedRegionCode}'. Share '{BuildPrivateRoomShareCode(ConnectedRegionCode, code)}' instead.");
+        ReportConnectionError($"Private room code region '{region}' does not match your current region '{ConnectedRegionCode}'. "
+            + $"Share '{BuildPrivateRoomShareCode(ConnectedRegionCode, code)}' instead.");
         return false;
     }
 
@@ -112,9 +116,11 @@ public sealed partial class NetworkConnectionManager
         var clock = Stopwatch.StartNew();
         var result = await ExecuteStartGameAsync(new(GameMode.Shared, roomName, scenes) { Auth = auth, Settings = settings, MayCreate = false });
         if (result.Ok)
-            Diagnose($"start_game_done | operation=join status=ok elapsed={clock.ElapsedMilliseconds}ms session={said} region={GetNetcodeRunnerRegion(Runner)}");
+            Diagnose($"start_game_done | operation=join status=ok elapsed={clock.ElapsedMilliseconds}ms "
+                + $"session={said} region={GetNetcodeRunnerRegion(Runner)}");
         else
-            DiagnoseError($"start_game_done | operation=join status=failed elapsed={clock.ElapsedMilliseconds}ms session={said} region={region} shutdown_reason={result.ShutdownReason}");
+            DiagnoseError($"start_game_done | operation=join status=failed elapsed={clock.ElapsedMilliseconds}ms "
+                + $"session={said} region={region} shutdown_reason={result.ShutdownReason}");
         return new(true, result);
     }
 

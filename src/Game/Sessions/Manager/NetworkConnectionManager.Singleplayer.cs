@@ -69,6 +69,7 @@ public sealed partial class NetworkConnectionManager
             return;
         }
         Fail($"Failed to start singleplayer game. {BuildStartGameFailureDetails(result)}");
-        await ResetToCleanSlate($"Singleplayer start failed: {result.ShutdownReason}", "Failed to start singleplayer game. Please try again.", ActiveOperation.None);
+        await ResetToCleanSlate($"Singleplayer start failed: {result.ShutdownReason}",
+            "Failed to start singleplayer game. Please try again.", ActiveOperation.None);
     }
 }

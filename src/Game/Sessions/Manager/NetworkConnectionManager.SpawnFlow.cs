@@ -105,12 +105,15 @@ public sealed partial class NetworkConnectionManager
             Diagnose($"local_spawn_layout_wait | timeout_ms={LocalSpawnLayoutTimeoutMs}");
             MapRegistry.ActiveLayoutChanged += hear;
         }
-        bool isInTime = await WaitUntilAsync(() => layoutReady.Task.IsCompleted || MapRegistry.ActiveLayout != null, () => IsStillRunning(runner), LocalSpawnLayoutTimeoutMs);
+        bool isInTime = await WaitUntilAsync(() => layoutReady.Task.IsCompleted || MapRegistry.ActiveLayout != null,
+            () => IsStillRunning(runner), LocalSpawnLayoutTimeoutMs);
         if (!IsStillRunning(runner)) return GiveUpSpawning("layout_wait");
         if (!isInTime)
             return FailSpawning("Timed out waiting for MapRegistry.ActiveLayout during local spawn.", "Timed out waiting for map layout data.");
         if (MapRegistry.ActiveLayout == null)
-            return FailSpawning("No MapRegistry.ActiveLayout after scenes loaded (missing MapLayoutData in layout scene, or layout did not load).", "Gameplay layout data did not initialize.");
+            return FailSpawning(
+                "No MapRegistry.ActiveLayout after scenes loaded (missing MapLayoutData in layout scene, or layout did not load).",
+                "Gameplay layout data did not initialize.");
         SetLoadingProgress(LoadingProgressLayoutReady);
         if (!wasActive) Diagnose($"local_spawn_layout_ready | source=wait layout={MapRegistry.ActiveLayout!.Name}");
         return true;
