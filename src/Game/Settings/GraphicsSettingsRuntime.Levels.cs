@@ -5,7 +5,8 @@ namespace Kestrava.Game.Settings;
 // one choice of the player stands for several numbers, and is read back from them
 public static partial class GraphicsSettingsRuntime
 {
-    public const string QualityPresetKey = "quality_preset", ShadowQualityKey = "shadow_quality", SkyQualityKey = "sky_quality", SsrReflectionsKey = "ssr_reflections";
+    public const string QualityPresetKey = "quality_preset", ShadowQualityKey = "shadow_quality";
+    public const string SkyQualityKey = "sky_quality", SsrReflectionsKey = "ssr_reflections";
     public const string ShaderQualityKey = "shader_quality"; // low 0, medium 1, high 2
     public const string FpsLimitKey = "fps_limit", ResolutionKey = "resolution", RenderDistanceKey = "render_distance", FxaaKey = "fxaa_enabled";
     internal const string OcclusionKey = "ssao_enabled", SamplesKey = "msaa_samples", ShadowMapKey = "shadow_map_resolution";
@@ -42,7 +43,8 @@ public static partial class GraphicsSettingsRuntime
         level = Math.Min(level, SsrSamples.Length) - 1;
         return
         [
-            (SsrEnabledKey, true), (SsrSampleCountKey, SsrSamples[level]), ("gleam_ssr_downsampling", SsrDownsampling[level]), ("gleam_ssr_max_ray_length", SsrRayLength[level]),
+            (SsrEnabledKey, true), (SsrSampleCountKey, SsrSamples[level]),
+            ("gleam_ssr_downsampling", SsrDownsampling[level]), ("gleam_ssr_max_ray_length", SsrRayLength[level]),
         ];
     }
 
@@ -51,7 +53,7 @@ public static partial class GraphicsSettingsRuntime
     public static float GetSsrReflections() => ResolveFloat(SsrEnabledKey, 0) < GraphicsQualityValue.On ? 0
         : ResolveInt(SsrSampleCountKey, 8) switch { > 31 => 4, > 15 => 3, < 12 => 1, _ => 2 };
 
-    /// <summary>The middle one adds stars and the clouds over the horizon; at the highest these pass before the sun, and their shadows drift over the island.</summary>
+    /// <summary>The middle one adds stars and clouds over the horizon; at the highest these pass before the sun and throw drifting shadows.</summary>
     internal static GraphicsQualityValue[] SkyValues(int level)
     {
         bool isBaked = level < 2, isFull = level > 0;

@@ -27,7 +27,8 @@ public static partial class GraphicsSettingsRuntime
 
     // ---- what is set
 
-    public static SettingsChange GetCurrentSettings() => new(Math.Clamp(Saved.Quality, 0, Database.Count - 1), GetFpsIndex(ResolveInt(FpsLimitKey, FpsOptions[^1])),
+    public static SettingsChange GetCurrentSettings() => new(
+        Math.Clamp(Saved.Quality, 0, Database.Count - 1), GetFpsIndex(ResolveInt(FpsLimitKey, FpsOptions[^1])),
         Maths.Clamp01(ResolveFloat(ResolutionKey, 1)), Maths.Clamp01(ResolveFloat(RenderDistanceKey, 1)), false, false, false, false, null);
 
     /// <summary>The nearest one; between two the slower.</summary>
@@ -44,7 +45,8 @@ public static partial class GraphicsSettingsRuntime
     };
 
     static float ResolveFloat(string key, float fallback) =>
-        Database.TryResolveValue(key, Saved, out var value) ? value.StoredValue : Database.BindingDatabase.TryResolveCurrentValue(key, out float now) ? now : fallback;
+        Database.TryResolveValue(key, Saved, out var value) ? value.StoredValue
+            : Database.BindingDatabase.TryResolveCurrentValue(key, out float now) ? now : fallback;
 
     static int ResolveInt(string key, int fallback) => Database.TryResolveValue(key, Saved, out var value) ? Maths.RoundToInt(value.StoredValue) : fallback;
 

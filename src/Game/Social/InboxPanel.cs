@@ -84,11 +84,13 @@ public sealed class InboxPanel : Component
         var (clans, friends) = (ClanManager.Instance, FriendManager.Instance);
         if (clans != null)
             foreach (var invite in clans.GetInvites())
-                AddQuestion(Icons.Clan, clanColor, PlayerText.HarmlessName(invite.ClanName), $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan",
+                AddQuestion(Icons.Clan, clanColor, PlayerText.HarmlessName(invite.ClanName),
+                    $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan",
                     yes => yes ? clans.AcceptInvite(invite.InviteId ?? "") : clans.RejectInvite(invite.InviteId ?? ""));
         if (friends != null)
             foreach (var request in friends.GetReceivedRequests())
-                AddQuestion(Icons.FriendAdd, Ink.Primary, $"{PlayerText.HarmlessName(request.OtherUsername)} sent you a friend request", "Accept friend request?",
+                AddQuestion(Icons.FriendAdd, Ink.Primary,
+                    $"{PlayerText.HarmlessName(request.OtherUsername)} sent you a friend request", "Accept friend request?",
                     yes => yes ? friends.AcceptFriendRequest(request.RequestId ?? "") : friends.RejectFriendRequest(request.RequestId ?? ""));
         if (NotificationManager.Instance != null)
             foreach (var (text, when) in NotificationManager.Instance.Recent) AddItem(Icons.Cash, doneColor, text, Tell(when));

@@ -9,7 +9,8 @@ namespace Kestrava.Game.Sounds;
 /// <summary>The fire of one tail pipe: a short one when unburnt fuel pops, a long blue one from nitro.</summary>
 public static class ExhaustFlames
 {
-    static readonly Vector3 Yellow = new(3, 1.9f, 0.7f), Red = new(1.6f, 0.35f, 0.05f), Blue = new(0.25f, 0.6f, 3), White = new(1.6f, 2.2f, 3.4f); // bright enough to glow
+    // bright enough to glow
+    static readonly Vector3 Yellow = new(3, 1.9f, 0.7f), Red = new(1.6f, 0.35f, 0.05f), Blue = new(0.25f, 0.6f, 3), White = new(1.6f, 2.2f, 3.4f);
 
     static readonly Material fire = MakeFire();
 

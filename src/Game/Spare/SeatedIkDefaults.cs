@@ -17,5 +17,6 @@ public static class SeatedIkDefaults
     }
 
     public static bool ApproximatelyMatchesSeatHandlerDefaults(IKTransformHandler handler) => Array.TrueForAll(settings, setting =>
-        setting.GetValue(handler) is float own ? Maths.Approximately(own, (float)setting.GetValue(untouched)!) : Equals(setting.GetValue(handler), setting.GetValue(untouched)));
+        setting.GetValue(handler) is float own ? Maths.Approximately(own, (float)setting.GetValue(untouched)!)
+            : Equals(setting.GetValue(handler), setting.GetValue(untouched)));
 }

@@ -86,7 +86,8 @@ public sealed class SplineObjectRepeater : Component
         sample.Destroy();
         if (start is null || end is null)
         {
-            GameLog.Warn($"SplineObjectRepeater: ChainBySockets requires '{startSocketName}' and '{endSocketName}' child transforms on prefab '{name}'. Falling back to Spacing mode.");
+            GameLog.Warn($"SplineObjectRepeater: ChainBySockets requires '{startSocketName}' and '{endSocketName}' child transforms "
+                + $"on prefab '{name}'. Falling back to Spacing mode.");
             placementMode = PlacementMode.Spacing;
             Generate();
             return;
@@ -108,6 +109,7 @@ public sealed class SplineObjectRepeater : Component
             before = at;
         }
 
-        static Vector3? PlaceOf(SceneObject piece, string socket) => piece.FindChild(socket) is var found && found != null ? found.Transform.LocalPosition : null;
+        static Vector3? PlaceOf(SceneObject piece, string socket) =>
+            piece.FindChild(socket) is var found && found != null ? found.Transform.LocalPosition : null;
     }
 }

@@ -100,7 +100,8 @@ public sealed class VehicleCameraFollow : Component, IWorldShiftListener
     {
         if (isDriver) return vehicleRb != null ? vehicleRb.Velocity : Vector3.Zero;
         if (hasInitializedRemoteVelocity)
-            smoothRemoteVelocity = Vector3.Lerp(smoothRemoteVelocity, (car.Position - lastRemotePosition) / deltaTime, Maths.Clamp01(deltaTime / remoteVelocitySmoothTime));
+            smoothRemoteVelocity = Vector3.Lerp(
+                smoothRemoteVelocity, (car.Position - lastRemotePosition) / deltaTime, Maths.Clamp01(deltaTime / remoteVelocitySmoothTime));
         else (smoothRemoteVelocity, hasInitializedRemoteVelocity) = (Vector3.Zero, true);
         lastRemotePosition = car.Position;
         return smoothRemoteVelocity;

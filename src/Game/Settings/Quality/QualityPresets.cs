@@ -4,9 +4,9 @@ using static Kestrava.Game.Settings.Quality.GraphicsQualityTarget;
 namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
-/// The four presets. Each adds something that one sees at once: Medium lets cars mirror their surroundings, softens shadows and fills the sky; High
-/// darkens corners, smears what rushes past, fills the air with sunlight, lets windows and the sea mirror the coast, and is as sharp as the screen; Ultra stands in deep
-/// grass, has no rough edge left, and shows the island in detail as far as one sees.
+/// The four presets. Each adds something that one sees at once: Medium lets cars mirror their surroundings, softens shadows and fills
+/// the sky; High darkens corners, smears what rushes past, fills the air with sunlight, lets windows and the sea mirror the coast, and
+/// is as sharp as the screen; Ultra stands in deep grass, has no rough edge left, and shows the island in detail as far as one sees.
 /// </summary>
 static class QualityPresets
 {
@@ -32,7 +32,8 @@ static class QualityPresets
         new(ShadowCascadesKey, Kiln_ShadowCascadeCount), new(ShadowSamplesKey, Softshade_SampleCount),
         new(ContactHardeningKey, Softshade_ContactHardening), new(SunShaftsKey, Sky_SunShafts),
         new(SsrEnabledKey, Ssr_Active), new(SsrSampleCountKey, Ssr_SampleCount),
-        new(SkyBakedSunKey, Sky_UseBakedSun), new(SkyEnableStarsKey, Sky_EnableStars), new(SkyEnableHorizonCloudKey, Sky_EnableHorizonCloud), new(SkyEnableOverheadCloudKey, Sky_EnableOverheadCloud),
+        new(SkyBakedSunKey, Sky_UseBakedSun), new(SkyEnableStarsKey, Sky_EnableStars),
+        new(SkyEnableHorizonCloudKey, Sky_EnableHorizonCloud), new(SkyEnableOverheadCloudKey, Sky_EnableOverheadCloud),
         new("post_bloom_intensity", Vol_BloomIntensity), new("post_vignette_intensity", Vol_VignetteIntensity), new("post_exposure", Vol_PostExposure),
         new("post_contrast", Vol_Contrast), new("post_saturation", Vol_Saturation),
         new(MotionBlurKey, Vol_MotionBlurActive), new(MotionBlurQualityKey, Vol_MotionBlurQuality), new("post_motion_blur_intensity", Vol_MotionBlurIntensity));

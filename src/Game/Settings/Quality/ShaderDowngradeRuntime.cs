@@ -81,7 +81,8 @@ public static class ShaderDowngradeRuntime
     {
         var materials = renderer.Materials;
         int[] slots = [.. Enumerable.Range(0, materials.Length).Where(slot => HasTwinFor(materials[slot]) && GetOrCreateTwin(materials[slot]!) != null)];
-        return slots.Length == 0 ? null : new(renderer, slots, [.. slots.Select(slot => materials[slot]!)], [.. slots.Select(slot => GetOrCreateTwin(materials[slot]!)!)]);
+        return slots.Length == 0 ? null
+            : new(renderer, slots, [.. slots.Select(slot => materials[slot]!)], [.. slots.Select(slot => GetOrCreateTwin(materials[slot]!)!)]);
     }
 
     /// <summary>Where somebody has put a third material meanwhile, that one stays.</summary>
@@ -94,7 +95,8 @@ public static class ShaderDowngradeRuntime
             for (int i = 0; i < slots.Length; i++)
             {
                 var (from, to) = downgrade ? (sources[i], twins[i]) : (twins[i], sources[i]);
-                if (slots[i] < renderer.Materials.Length && ReferenceEquals(renderer.Materials[slots[i]], from)) (changed ??= [.. renderer.Materials])[slots[i]] = to;
+                if (slots[i] < renderer.Materials.Length && ReferenceEquals(renderer.Materials[slots[i]], from))
+                    (changed ??= [.. renderer.Materials])[slots[i]] = to;
             }
             if (changed is not null) renderer.Materials = changed;
         }

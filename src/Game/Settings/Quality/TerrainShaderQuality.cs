@@ -41,7 +41,8 @@ public static class TerrainShaderQuality
         foreach (var copy in RuntimeMaterials.Values) ApplyToMaterial(copy.Instance);
     }
 
-    public static bool IsSplatmapMaterial(Material? material) => material != null && material.Shader is { } shader && shader.Name.Contains(SplatmapShaderName, StringComparison.Ordinal);
+    public static bool IsSplatmapMaterial(Material? material) => material != null
+        && material.Shader is { } shader && shader.Name.Contains(SplatmapShaderName, StringComparison.Ordinal);
 
     /// <param name="splatmapRenderers">those that show land; without them all under the chunk are looked through</param>
     public static void RegisterChunk(SceneObject? chunkInstance, Drawable?[]? splatmapRenderers = null)

@@ -86,8 +86,10 @@ public sealed class ClanPage : Component
         membersText.Content = members.Count == 1 ? "1 member" : $"{members.Count} members";
         people.Clear();
         foreach (var member in members)
-            PersonRow.New(people).Show(member.Username, member.UserId, member.SelectedProfilePictureId, member.Role switch { 0 => "Member", 1 => "Officer", _ => "Leader" });
-        var friends = FriendManager.Instance == null ? [] : FriendManager.Instance.GetAllFriends().Where(friend => members.TrueForAll(member => member.UserId != friend.UserId));
+            PersonRow.New(people).Show(member.Username, member.UserId, member.SelectedProfilePictureId,
+                member.Role switch { 0 => "Member", 1 => "Officer", _ => "Leader" });
+        var friends = FriendManager.Instance == null ? []
+            : FriendManager.Instance.GetAllFriends().Where(friend => members.TrueForAll(member => member.UserId != friend.UserId));
         if (!friends.Any()) return;
         people.Text("Invite friends", Letters.BodyBold, Ink.Soft);
         foreach (var friend in friends) AddFriend(friend, clanId);

@@ -203,7 +203,9 @@ public sealed class PlayerDetailPanel : Component
             switch (friends.GetFriendStatus(userId))
             {
                 case FriendStatus.Friend: await friends.RemoveFriend(userId); break;
-                case FriendStatus.Incoming when friends.GetReceivedRequestInfo(userId)?.RequestId is { } request: await friends.RejectFriendRequest(request); break;
+                case FriendStatus.Incoming when friends.GetReceivedRequestInfo(userId)?.RequestId is { } request:
+                    await friends.RejectFriendRequest(request);
+                    break;
                 case FriendStatus.Incoming: GameLog.Warn($"[PlayerDetailPanel] Unable to find incoming friend request for {userId}"); break;
                 default: await friends.ToggleFriendRequest(userId); break;
             }

@@ -14,8 +14,8 @@ public static class EngineRange
         },
         HotHatch = new("hothatch", EngineLayout.BoxerFour, new([0.42f, 0.62f], 1.1f, 2, 3800, 0.35f))
         {
-            CabinSize = 0.88f, Wool = 0.3f, TrimDb = 3.8f, IdleLiftDb = 6.4f, IdleRpm = 850, LimitRpm = 7200, PulseMs = 0.5f, Unlike = 0.08f, SecondBank = 0.95f,
-            SecondBankLonger = 0.5f, Charger = Charger.Turbo, Pops = 0.5f,
+            CabinSize = 0.88f, Wool = 0.3f, TrimDb = 3.8f, IdleLiftDb = 6.4f, IdleRpm = 850, LimitRpm = 7200, PulseMs = 0.5f, Unlike = 0.08f,
+            SecondBank = 0.95f, SecondBankLonger = 0.5f, Charger = Charger.Turbo, Pops = 0.5f,
         },
         Saloon = new("saloon", EngineLayout.Four, new([0.5f, 0.56f, 0.53f, 0.6f], 1.43f, 9, 1000, 0.97f))
         {
@@ -34,8 +34,8 @@ public static class EngineRange
         },
         Suv = new("suv", EngineLayout.VSix, new([0.48f, 0.58f, 0.52f], 1.5f, 7, 1300, 0.7f))
         {
-            CabinSize = 1.22f, Wool = 0.75f, TrimDb = 9.9f, IdleLiftDb = 2.8f, IdleRpm = 800, LimitRpm = 6000, PulseMs = 0.62f, Unlike = 0.06f, SecondBank = 0.7f,
-            SecondBankLonger = 0.6f, Intake = 0.45f, Clatter = 0.5f, Charger = Charger.Turbo, Pops = 0.05f,
+            CabinSize = 1.22f, Wool = 0.75f, TrimDb = 9.9f, IdleLiftDb = 2.8f, IdleRpm = 800, LimitRpm = 6000, PulseMs = 0.62f, Unlike = 0.06f,
+            SecondBank = 0.7f, SecondBankLonger = 0.6f, Intake = 0.45f, Clatter = 0.5f, Charger = Charger.Turbo, Pops = 0.05f,
         },
         Pickup = new("pickup", EngineLayout.Six, new([0.7f, 0.85f, 0.6f], 3.48f, 3, 1200, 1.23f))
         {
@@ -59,8 +59,8 @@ public static class EngineRange
         },
         Coupe = new("coupe", EngineLayout.FlatPlaneEight, new([0.5f, 0.54f], 0.9f, 2, 4200, 0.4f))
         {
-            CabinSize = 0.85f, Wool = 0.35f, TrimDb = 5.2f, IdleLiftDb = 6.6f, IdleRpm = 850, LimitRpm = 7800, PulseMs = 0.36f, Unlike = 0.05f, SecondBank = 0.85f,
-            SecondBankLonger = 0.1f, CabinLiftDb = 3, Intake = 0.9f, IntakeModes = trumpets, Pops = 0.6f,
+            CabinSize = 0.85f, Wool = 0.35f, TrimDb = 5.2f, IdleLiftDb = 6.6f, IdleRpm = 850, LimitRpm = 7800, PulseMs = 0.36f, Unlike = 0.05f,
+            SecondBank = 0.85f, SecondBankLonger = 0.1f, CabinLiftDb = 3, Intake = 0.9f, IntakeModes = trumpets, Pops = 0.6f,
         },
         TrackCoupe = new("trackcoupe", EngineLayout.UnevenTen, new([0.45f, 0.5f], 0.8f, 1.8f, 4800, 0.35f))
         {

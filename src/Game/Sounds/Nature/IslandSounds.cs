@@ -68,7 +68,8 @@ public sealed class IslandSounds : Component
         float metres = FirstRing * MathF.Pow(NextRing, look / Directions);
         var to = Vector3.Transform(Vector3.UnitZ, Maths.Euler(0, 360f / Directions * look, 0));
         var from = (ears + metres * to) with { Y = References.WaterLevelY + high };
-        bool isSea = PhysicsWorld.Raycast(from, -Vector3.UnitY, 2 * high, out var hit, GroundedPlacementUtility.GroundMask) && hit.Point.Y < References.WaterLevelY;
+        bool isSea = PhysicsWorld.Raycast(from, -Vector3.UnitY, 2 * high, out var hit, GroundedPlacementUtility.GroundMask)
+            && hit.Point.Y < References.WaterLevelY;
         if (isSea && metres < nearest) (nearest, way) = (metres, to);
         if (++look < Directions * Rings) return;
         (surfLoud, seaward) = (SurfLoud * SurfNear / (SurfNear + nearest), way);
@@ -101,7 +102,8 @@ public sealed class IslandSounds : Component
         var chance = Random.Shared;
         var source = callers[caller++ % callers.Length];
         float metres = 10 + 25 * chance.NextSingle();
-        source.Transform.Position = ears + metres * Vector3.Transform(Vector3.UnitZ, Maths.Euler(0, 360 * chance.NextSingle(), 0)) + new Vector3(0, isNight ? 0 : 5, 0);
+        var way = Vector3.Transform(Vector3.UnitZ, Maths.Euler(0, 360 * chance.NextSingle(), 0));
+        source.Transform.Position = ears + metres * way + new Vector3(0, isNight ? 0 : 5, 0);
         source.Volume = open * (isNight ? CricketsLoud : BirdsLoud);
         source.PlayOneShot(isNight ? crickets[chance.Next(Crickets)] : birds[chance.Next(Birds)], 1, 0.92f + 0.16f * chance.NextSingle());
         nextCall = Clock.Time + 1.5f + (isNight ? 2 : 8) * chance.NextSingle() * chance.NextSingle();

@@ -15,7 +15,10 @@ public sealed class SurfVoice(uint seed = 1) : Voice
         public float Age, Seconds, Size; // of its life, 0 to 1
     }
 
-    readonly Breaker[] breakers = [new() { Seconds = 9, Size = 0.8f }, new() { Age = 0.35f, Seconds = 11, Size = 1 }, new() { Age = 0.7f, Seconds = 8, Size = 0.7f }];
+    readonly Breaker[] breakers =
+    [
+        new() { Seconds = 9, Size = 0.8f }, new() { Age = 0.35f, Seconds = 11, Size = 1 }, new() { Age = 0.7f, Seconds = 8, Size = 0.7f },
+    ];
     Noise noise = new(seed);
     OnePole deep = new(150), body = new(650), foam = new(5500), bubbles = new(1500), swell = new(12), wash = new(12);
     float roar, hiss;
