@@ -6,7 +6,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>How a car leaves the room: because its owner wants it, or because he is gone. Whoever holds it takes it out; who doesn't, claims it or asks.</summary>
+/// <summary>How a car leaves the room: its owner wants it, or he is gone. Whoever holds it takes it out; who doesn't, claims it or asks.</summary>
 public sealed partial class VehicleManager
 {
     public enum KillReason { None, OwnerCommand, OwnerGone }
@@ -87,7 +87,8 @@ public sealed partial class VehicleManager
     void RequestDespawnVehicle(CallInfo call)
     {
         if (IsOwnedBy(call.Sender)) ArmKill(KillReason.OwnerCommand);
-        else GameLog.Warn($"[VehicleManager] Despawn RPC denied. car='{Name}' source={call.Sender} owner='{VehicleOwnerUserId}' sa={NetworkedObject.StateAuthority}");
+        else GameLog.Warn($"[VehicleManager] Despawn RPC denied. car='{Name}' source={call.Sender} "
+            + $"owner='{VehicleOwnerUserId}' sa={NetworkedObject.StateAuthority}");
     }
 
     /// <summary>Anybody may notice that the owner is gone; whether it is so is looked up here.</summary>

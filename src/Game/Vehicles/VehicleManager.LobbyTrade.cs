@@ -50,7 +50,8 @@ public sealed partial class VehicleManager
         }
         var trade = new Trade(++_lobbyTradeIdCounter, GetPlayerFromUserId(seller), call.Sender, buyer, MarketPriceCash, SaleOwnedCarKey);
         activeTrade = trade;
-        GameLog.Info($"[LobbyTrade] Starting trade ID={trade.Id}. Seller={trade.Seller.Number}, Buyer={trade.Buyer.Number}, Price={trade.PriceCash}, Key='{trade.OwnedCarKey}'");
+        GameLog.Info($"[LobbyTrade] Starting trade ID={trade.Id}. Seller={trade.Seller.Number}, "
+            + $"Buyer={trade.Buyer.Number}, Price={trade.PriceCash}, Key='{trade.OwnedCarKey}'");
         RPC_LobbyTrade_SellerBeginSend(trade.Seller, trade.Id, trade.OwnedCarKey, trade.Buyer, trade.PriceCash);
         StartRoutine(GiveUpTrade(trade.Id));
     }
@@ -145,7 +146,8 @@ public sealed partial class VehicleManager
     }
 
     public static int GetChunkCount(string text) => (text.Length + LobbyTradeChunkChars - 1) / LobbyTradeChunkChars;
-    public static string GetChunk(string text, int index) => text.Substring(index * LobbyTradeChunkChars, Math.Min(LobbyTradeChunkChars, text.Length - index * LobbyTradeChunkChars));
+    public static string GetChunk(string text, int index) =>
+        text.Substring(index * LobbyTradeChunkChars, Math.Min(LobbyTradeChunkChars, text.Length - index * LobbyTradeChunkChars));
 
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void LobbyTrade_SellerCleanup(int tradeId)

@@ -75,8 +75,10 @@ public sealed partial class VehicleManager
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void SetMarketSaleState(bool isForSale, int priceCash, string listingId, string sellerUserId, string ownedCarKey, CallInfo call)
     {
-        if (CanRpcSetMarketSaleState(isForSale, sellerUserId, RoomRunner.UserIdOf(call.Sender))) WriteSale(isForSale, priceCash, listingId, sellerUserId, ownedCarKey);
-        else GameLog.Warn($"[VehicleManager] RPC_SetMarketSaleState denied. vehicle='{Name}' source={call.Sender} isForSale={isForSale} seller='{sellerUserId}'");
+        if (CanRpcSetMarketSaleState(isForSale, sellerUserId, RoomRunner.UserIdOf(call.Sender)))
+            WriteSale(isForSale, priceCash, listingId, sellerUserId, ownedCarKey);
+        else GameLog.Warn($"[VehicleManager] RPC_SetMarketSaleState denied. vehicle='{Name}' "
+            + $"source={call.Sender} isForSale={isForSale} seller='{sellerUserId}'");
     }
 
     /// <summary>Only the owner offers his car, and only in his own name. Once it is sold, its seller may still take the sign away.</summary>

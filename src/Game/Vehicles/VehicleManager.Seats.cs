@@ -187,7 +187,8 @@ public sealed partial class VehicleManager
         if (IsKilling || seat < 0 || (uint)targetSeatIndex >= SeatCapacity || targetSeatIndex == seat) return false;
         if (HasRuntimeStateAuthority) ProcessSeatSwap(seat, targetSeatIndex);
         else
-            Insist(Seat, () => GetSeatIndex(passenger) == targetSeatIndex, () => RPC_RequestSeatMove(passenger.NetworkedObject, targetSeatIndex), PatienceForSeat);
+            Insist(Seat, () => GetSeatIndex(passenger) == targetSeatIndex,
+                () => RPC_RequestSeatMove(passenger.NetworkedObject, targetSeatIndex), PatienceForSeat);
         return true;
     }
 
@@ -272,7 +273,8 @@ public sealed partial class VehicleManager
     {
         character = (passenger != null ? passenger.Get<CharacterManager>() : null)!;
         if (character != null && passenger!.InputAuthority == call.Sender) return true;
-        GameLog.Warn($"[VehicleManager] Ignoring passenger request from {call.Sender}; passenger authority is {(passenger != null ? passenger.InputAuthority : PlayerRef.None)}.");
+        GameLog.Warn($"[VehicleManager] Ignoring passenger request from {call.Sender}; "
+            + $"passenger authority is {(passenger != null ? passenger.InputAuthority : PlayerRef.None)}.");
         return false;
     }
 

@@ -94,7 +94,12 @@ public sealed class CustomizationListItemUI : Graphic
         else if (item.IsOwned || item.Price < 1) Line(pen, y, "Equip", Ink.Soft);
         else
         {
-            var (icon, color) = item.Currency switch { CurrencyType.Gold => (Icons.Gold, Ink.Gold), CurrencyType.Gem => (Icons.Gem, Ink.Gem), _ => (Icons.Cash, Ink.Cash) };
+            var (icon, color) = item.Currency switch
+            {
+                CurrencyType.Gold => (Icons.Gold, Ink.Gold),
+                CurrencyType.Gem => (Icons.Gem, Ink.Gem),
+                _ => (Icons.Cash, Ink.Cash),
+            };
             var ink = !item.CanPay ? Ink.Falling : item.Lock != ItemLockBadge.None || item.ForAdvert ? Ink.Soft : Ink.Text;
             Line(pen, y, price, ink, icon, color, item.ForAdvert);
         }
@@ -141,7 +146,8 @@ public sealed class CardCover : Graphic
         {
             var color = ColorSheet.Instance.GetTierColor(letter);
             pen.Box(SKRect.Create(Inset, Inset, TagHeight, TagHeight), color, Surfaces.Tag);
-            pen.Text(letter.ToString(), Inset + TagHeight / 2, Inset + TagHeight / 2, Letters.Micro with { Weight = Weight.Bold, Track = 0 }, Ink.On(color), 0.5f);
+            pen.Text(letter.ToString(), Inset + TagHeight / 2, Inset + TagHeight / 2,
+                Letters.Micro with { Weight = Weight.Bold, Track = 0 }, Ink.On(color), 0.5f);
         }
         if (count.Length > 0)
         {

@@ -103,8 +103,10 @@ public sealed partial class CustomizePanelManager
         else if (exchange.Cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);
         else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
             question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), exchange.Cost.ToFormattedString(), change.About);
-        else question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : () => Remove(change), exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(),
-            change.About, CurrencyManager.HasEnough(exchange.Cost), change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
+        else
+            question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : () => Remove(change),
+                exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(), change.About, CurrencyManager.HasEnough(exchange.Cost),
+                change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
     }
 
     /// <summary>The question stands behind the advert: whoever closes that early is asked again.</summary>

@@ -60,11 +60,17 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
             new("Body kit", Icons.BodyKit, CustomizationCategoryType.BodyKit, BodyKitPanelController.Build(screen)),
             new("Wheels", Icons.Wheel, CustomizationCategoryType.Wheel, WheelPanelController.Build(screen)),
             new("Brakes", Icons.Brakes, CustomizationCategoryType.Brakes, BrakeCaliperPanelController.Build(screen)),
-            new("Plate", Icons.Plate, CustomizationCategoryType.LicensePlate, VinylPanelController.Build(screen, isPlate: true)) { hideCategoryPanel = true, compactPartItemLayout = true },
+            new("Plate", Icons.Plate, CustomizationCategoryType.LicensePlate, VinylPanelController.Build(screen, isPlate: true))
+            {
+                hideCategoryPanel = true, compactPartItemLayout = true,
+            },
             new("Parts", Icons.Parts, CustomizationCategoryType.CarParts, CarPartsPanelController.Build(screen)),
             new("Lights", Icons.Headlight, CustomizationCategoryType.Lights, CarLightsPanelController.Build(screen)),
             new("Spoiler", Icons.Spoiler, CustomizationCategoryType.Spoiler, SpoilerPanelController.Build(screen)),
-            new("Vinyls", Icons.Vinyl, CustomizationCategoryType.Vinyl, VinylPanelController.Build(screen, isPlate: false)) { hideCategoryPanel = true, compactPartItemLayout = true },
+            new("Vinyls", Icons.Vinyl, CustomizationCategoryType.Vinyl, VinylPanelController.Build(screen, isPlate: false))
+            {
+                hideCategoryPanel = true, compactPartItemLayout = true,
+            },
         ];
         var categories = screen.CategoryBar(0, [.. tabs.Select(static tab => (tab.icon, tab.categoryName))]);
         screen.Object.Add<CustomizePanelManager>(session =>

@@ -73,7 +73,8 @@ public sealed class PartExchange
     /// <param name="commit">writes the car's save; false leaves wallet and backpack as they were too</param>
     public bool TryComplete(Func<bool> commit, bool isPaidByAdvert = false)
     {
-        if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost) || !backpack.TrueForAll(static change => InventoryService.Has(change.Item, -change.Amount))) return false;
+        if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost)
+            || !backpack.TrueForAll(static change => InventoryService.Has(change.Item, -change.Amount))) return false;
         InventoryService.BeginBatch(); // one save for all of it
         bool isDone = false;
         try

@@ -74,7 +74,8 @@ public static class GroundedPlacementUtility
         if (!TryGetOwnBox(body, out var middle, out var half)) return [];
         float top = middle.Y + half.Y, bottom = MathF.Max(middle.Y - half.Y, lowest);
         (middle.Y, half.Y) = ((top + bottom) / 2, (top - bottom) / 2);
-        return s_overlapBuffer.AsSpan(0, PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, s_overlapBuffer, ObstructionMask));
+        int found = PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, s_overlapBuffer, ObstructionMask);
+        return s_overlapBuffer.AsSpan(0, found);
     }
 
     /// <summary>Nothing but the ignored colliders touches an upright capsule that stands there.</summary>

@@ -65,7 +65,9 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
         if (missing.LengthSquared() < SamePlaceSquared) return;
         if (Object.Scene.Roots.Count == 0)
         {
-            GameLog.Warn($"[MapLayoutData][SpawnTrace] ApplyShiftDelta frame={Clock.Frame} delta={missing:F3} -> scene '{Object.Scene.Name}' not valid (likely unloading). Skipped, _lastAppliedOriginWorld kept at {_lastAppliedOriginWorld:F3} so the next OnWorldShifted replays this delta.");
+            GameLog.Warn($"[MapLayoutData][SpawnTrace] ApplyShiftDelta frame={Clock.Frame} delta={missing:F3} -> "
+                + $"scene '{Object.Scene.Name}' not valid (likely unloading). "
+                + $"Skipped, _lastAppliedOriginWorld kept at {_lastAppliedOriginWorld:F3} so the next OnWorldShifted replays this delta.");
             return;
         }
         if (_shiftRoots.Count == 0) FindRoots();

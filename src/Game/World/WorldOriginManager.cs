@@ -114,7 +114,8 @@ public sealed partial class WorldOriginManager : Component
         if (!References.HasBakedWorld) return;
         if (IsOriginInitialized)
         {
-            GameLog.Warn($"[WorldOriginManager] InitializeOrigin called twice (worldPos={worldPosition}). Subsequent calls no-op; origin is seeded once per session.");
+            GameLog.Warn($"[WorldOriginManager] InitializeOrigin called twice (worldPos={worldPosition}). "
+                + "Subsequent calls no-op; origin is seeded once per session.");
             return;
         }
         var old = Origin;
@@ -172,7 +173,8 @@ public sealed partial class WorldOriginManager : Component
     {
         if (_isDispatching)
         {
-            GameLog.Error($"[WorldOriginManager] ShiftTo({cell}) reentered while a previous shift is still dispatching. A listener triggered another shift from inside OnWorldShifted — that is a contract violation. Dropping nested request.");
+            GameLog.Error($"[WorldOriginManager] ShiftTo({cell}) reentered while a previous shift is still dispatching. "
+                + "A listener triggered another shift from inside OnWorldShifted — that is a contract violation. Dropping nested request.");
             return;
         }
         _currentCell = cell;

@@ -64,7 +64,8 @@ public static class IntangibilityUtility
         var state = StateOf(owner);
         if (isActive) state.activeSourceIds.Add(source);
         else state.activeSourceIds.Remove(source);
-        if (!isActive && !state.ShouldBeIntangible && owner.HasStateAuthority && HasActorOverlap(owner)) StartTimedPhase(owner, state, 0, DefaultProbeGraceSeconds);
+        if (!isActive && !state.ShouldBeIntangible && owner.HasStateAuthority && HasActorOverlap(owner))
+            StartTimedPhase(owner, state, 0, DefaultProbeGraceSeconds);
         else ApplyResolvedState(owner, state);
     }
 

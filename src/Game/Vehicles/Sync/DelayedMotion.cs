@@ -101,7 +101,9 @@ public sealed class DelayedMotion
         if (Math.Abs(sample - ownerDelaySec) < Astray) lastSound = now;
         if (isFirst || now - lastSound > MostAstray) (ownerDelaySec, firstArrival, lastSound) = (sample, now, now);
         double passed = (now - lastArrival) * (now - firstArrival < ownerDelayWarmupSeconds ? ownerDelayWarmupBoost : 1);
-        ownerDelaySec = sample < ownerDelaySec ? Math.Max(sample, ownerDelaySec - ownerDelayDownDriftRatePerSecond * passed) : Math.Min(sample, ownerDelaySec + ownerDelayUpDriftRatePerSecond * passed);
+        ownerDelaySec = sample < ownerDelaySec
+            ? Math.Max(sample, ownerDelaySec - ownerDelayDownDriftRatePerSecond * passed)
+            : Math.Min(sample, ownerDelaySec + ownerDelayUpDriftRatePerSecond * passed);
         lastArrival = now;
     }
 
@@ -118,7 +120,8 @@ public sealed class DelayedMotion
         double wished = Math.Clamp(Math.Max(jitterTracker.Mean, TickLength) + jitterStddevMultiplier * jitterTracker.StdDev, minBacktime, most);
         backtime = IsNew ? wished : backtime + (wished - backtime) * (1 - Math.Exp(-passed / backtimeEmaTauSeconds));
         var target = isPresent
-            ? GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)], (float)(now + lead - snapshotRing[0].OwnerTimeSec))
+            ? GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)],
+                (float)(now + lead - snapshotRing[0].OwnerTimeSec))
             : Find(now - ownerDelaySec - backtime);
         shown = IsNew ? target : ApplyRenderTimePrediction(target, passed);
         lastShown = now;

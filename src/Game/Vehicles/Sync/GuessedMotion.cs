@@ -43,7 +43,8 @@ static class GuessedMotion
     static Vector3 StopAtWalls(Vector3 from, Vector3 way)
     {
         float length = way.Length();
-        bool isWall = PhysicsWorld.Raycast(from + Vector3.UnitY * BumperHeight, way / length, length + HalfLength, out var hit, Solid) && hit.Normal.Y < Steepest;
+        bool isWall = PhysicsWorld.Raycast(from + Vector3.UnitY * BumperHeight, way / length, length + HalfLength, out var hit, Solid)
+            && hit.Normal.Y < Steepest;
         return isWall ? way * Math.Clamp((hit.Distance - HalfLength) / length, 0, 1) : way;
     }
 

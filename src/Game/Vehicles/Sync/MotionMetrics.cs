@@ -25,9 +25,16 @@ public sealed class MotionMetrics
     /// <summary>In percent.</summary>
     public float HitRatio => 100f * BracketHitCount / Math.Max(BracketHitCount + ExtrapolatedFrameCount + MissedSnapshotCount, 1);
 
-    public override string ToString() => FormattableString.Invariant($"""
-          Sends: {SendCount} ({SendsPerSecond:F1}/s) Receives append={AppendCount} discardOOO={DiscardedOutOfOrderCount} (sameTick={DiscardSameTickCount} older={DiscardGenuinelyOlderCount}) ({ReceivesPerSecond:F1}/s)
-          Shown: bracketHits={BracketHitCount} extrap={ExtrapolatedFrameCount} missed={MissedSnapshotCount} (newer={UnderrunNewerThanRingCount} older={UnderrunOlderThanRingCount}) warmup={WarmupFrameCount} snaps={SnapEventCount}
-          HitRatio: {HitRatio:F1}%
-        """);
+    public override string ToString()
+    {
+        string discarded = FormattableString.Invariant(
+            $"{DiscardedOutOfOrderCount} (sameTick={DiscardSameTickCount} older={DiscardGenuinelyOlderCount})");
+        string missed = FormattableString.Invariant(
+            $"{MissedSnapshotCount} (newer={UnderrunNewerThanRingCount} older={UnderrunOlderThanRingCount})");
+        return FormattableString.Invariant($"""
+              Sends: {SendCount} ({SendsPerSecond:F1}/s) Receives append={AppendCount} discardOOO={discarded} ({ReceivesPerSecond:F1}/s)
+              Shown: bracketHits={BracketHitCount} extrap={ExtrapolatedFrameCount} missed={missed} warmup={WarmupFrameCount} snaps={SnapEventCount}
+              HitRatio: {HitRatio:F1}%
+            """);
+    }
 }

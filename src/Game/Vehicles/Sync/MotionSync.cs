@@ -79,7 +79,10 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         lastWritten = Clock.FixedTime;
         motion.Metrics.SendCount++;
         var rest = (positionalRest.IsAtRest ? RestFlags.FLAG_AT_POS_REST : 0) | (rotationalRest.IsAtRest ? RestFlags.FLAG_AT_ROT_REST : 0);
-        var now = new Snapshot { OwnerTick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest };
+        var now = new Snapshot
+        {
+            OwnerTick = Tick, Rotation = Transform.Rotation, Velocity = body.Velocity, AngularVelocity = body.AngularVelocity, Rest = rest,
+        };
         Net = NetSnapshot.Of(now, WorldOriginManager.WorldFromLocal(Transform.Position), WorldOriginManager.CellSize) with
         {
             TeleportSeq = teleportSeq, Ahead = (ushort)(RoomRunner.CurrentTick - Tick),
@@ -122,8 +125,11 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     {
         lastVelocity = wasSimulatedHere ? (body.Velocity, body.AngularVelocity) : motion.SpeedAt(Clock.FixedTime);
         wasSimulatedHere = HasStateAuthority;
-        motion.ChangeOwner(new() { Position = Transform.Position, Rotation = Transform.Rotation, Velocity = lastVelocity.Straight, AngularVelocity = lastVelocity.Turning },
-            Clock.FixedTime);
+        motion.ChangeOwner(new()
+        {
+            Position = Transform.Position, Rotation = Transform.Rotation,
+            Velocity = lastVelocity.Straight, AngularVelocity = lastVelocity.Turning,
+        }, Clock.FixedTime);
     }
 
     /// <summary>This peer simulates the body now: it is as fast as it was.</summary>

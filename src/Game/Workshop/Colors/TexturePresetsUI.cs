@@ -94,7 +94,8 @@ public sealed class TexturePresetsUI : Component
         {
             var store = currentTextures[i];
             spawnedItems[i].IsEquipped = i == equipped;
-            spawnedItems[i].SetPurchaseState(ItemLocks.ResolveLockBadge(store), store?.requiredLevel ?? 0, PartExchange.GetDisplayPrice(store), store?.currency ?? CurrencyType.Cash);
+            spawnedItems[i].SetPurchaseState(ItemLocks.ResolveLockBadge(store), store?.requiredLevel ?? 0,
+                PartExchange.GetDisplayPrice(store), store?.currency ?? CurrencyType.Cash);
         }
         SetSelection(equipped);
     }

@@ -51,6 +51,8 @@ public sealed partial class Tintwell
 
     void RefreshButtons()
     {
-        if (categoryButtons != null) categoryButtons.SetOptions([.. shownCategories.Select(index => currentCategories[index])], Array.IndexOf(shownCategories, currentCategoryIndex));
+        if (categoryButtons != null)
+            categoryButtons.SetOptions(
+                [.. shownCategories.Select(index => currentCategories[index])], Array.IndexOf(shownCategories, currentCategoryIndex));
     }
 }

@@ -15,7 +15,8 @@ public sealed class DecalHandles : Graphic
     const int Steps = 14; // points along each side, so that the line follows the body
     const float Stem = 36, Off = 11; // units between the frame and its handles
 
-    static readonly Icon move = new("", "M12 2.8v18.4M2.8 12h18.4M9.2 5.4L12 2.6l2.8 2.8M9.2 18.6l2.8 2.8 2.8-2.8M5.4 9.2L2.6 12l2.8 2.8M18.6 9.2l2.8 2.8-2.8 2.8");
+    static readonly Icon move = new("",
+        "M12 2.8v18.4M2.8 12h18.4M9.2 5.4L12 2.6l2.8 2.8M9.2 18.6l2.8 2.8 2.8-2.8M5.4 9.2L2.6 12l2.8 2.8M18.6 9.2l2.8 2.8-2.8 2.8");
 
     readonly SKPoint[] corners = new SKPoint[4]; // on the screen, clockwise from the upper left
 

@@ -33,7 +33,9 @@ public sealed class BodyKitPanelController : WorkshopPanel
         {
             Choices = [.. kits.Select(static kit => new PartChoice(kit.store))],
             Headers = [.. headers],
-            Worn = () => OrderedBodyKitTypes.Select(type => kits.FindIndex(kit => kit.bodyKitType == type && kit.netId == GetCurrentBodyKitIndex(type))).Where(static index => index >= 0),
+            Worn = () => OrderedBodyKitTypes
+                .Select(type => kits.FindIndex(kit => kit.bodyKitType == type && kit.netId == GetCurrentBodyKitIndex(type)))
+                .Where(static index => index >= 0),
             Preview = index =>
             {
                 UpdateCameraView(kits[index].bodyKitType);

@@ -83,7 +83,8 @@ public sealed class BrakeCaliperPanelController : WorkshopPanel
 
     void TellProperties()
     {
-        bool isDirty = !Maths.Approximately(Values.BrakeDiscDiameter, initialDiscDiameter) || !Maths.Approximately(Values.BrakeCaliperRotation, initialCaliperRotation);
+        bool isDirty = !Maths.Approximately(Values.BrakeDiscDiameter, initialDiscDiameter)
+            || !Maths.Approximately(Values.BrakeCaliperRotation, initialCaliperRotation);
         Tell(isDirty ? new() { About = "Brakes", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshSliders } : null);
     }
 

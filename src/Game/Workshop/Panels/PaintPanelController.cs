@@ -35,7 +35,10 @@ public sealed class PaintPanelController : WorkshopPanel
     {
         var tools = screen.ToolPanel("Paint", 11);
         var pages = tools.Segments(0, "Body");
-        var (groups, picker, wheels, textures) = (tools.Stepper("Body"), Tintwell.Build(tools), tools.Stepper("Both", "Front", "Rear", "Left", "Right"), TexturePresetsUI.Build(tools));
+        var groups = tools.Stepper("Body");
+        var picker = Tintwell.Build(tools);
+        var wheels = tools.Stepper("Both", "Front", "Rear", "Left", "Right");
+        var textures = TexturePresetsUI.Build(tools);
         return tools.Object.Add<PaintPanelController>(panel =>
         {
             (panel.colorPicker, panel.paintGroupSelectionPanel, panel.wheelPlacementPanel, panel.texturePresetsUI) = (picker, groups, wheels, textures);
@@ -74,8 +77,10 @@ public sealed class PaintPanelController : WorkshopPanel
 
     /// <summary>Rear rims have no line of their own, and parts that a player can add only while they are on the car.</summary>
     static int[] GroupsOf(PaintCategory category) => category == PaintCategory.Custom
-        ? [.. Enumerable.Range(0, Paints.CustomPaintEntryCount).Select(static entry => Paints.TryGetCustomPaintEntry(entry, out var part) ? part.groupIndex : -1)]
-        : [.. Enumerable.Range(0, Paints.rendererGroups.Length).Where(index => Paints.GetGroupCategory(index) == category && Paints.rendererGroups[index].variant == 0)];
+        ? [.. Enumerable.Range(0, Paints.CustomPaintEntryCount)
+            .Select(static entry => Paints.TryGetCustomPaintEntry(entry, out var part) ? part.groupIndex : -1)]
+        : [.. Enumerable.Range(0, Paints.rendererGroups.Length)
+            .Where(index => Paints.GetGroupCategory(index) == category && Paints.rendererGroups[index].variant == 0)];
 
     static string NameOf(int group) => Paints.rendererGroups[group].groupType switch
     {
@@ -113,7 +118,8 @@ public sealed class PaintPanelController : WorkshopPanel
         switch (GroupType)
         {
             case RendererGroupType.Rim or RendererGroupType.Caliper:
-                Look(_rimPaintMode == RimApplicationMode.Right ? CustomizationViewType.WheelRight : CustomizationViewType.Wheel, WheelPanelController.GetWheelAnchorForMode(_rimPaintMode));
+                Look(_rimPaintMode == RimApplicationMode.Right ? CustomizationViewType.WheelRight : CustomizationViewType.Wheel,
+                    WheelPanelController.GetWheelAnchorForMode(_rimPaintMode));
                 break;
             case RendererGroupType.Interior or RendererGroupType.Leather:
                 Look(CustomizationViewType.Interior);
@@ -143,7 +149,9 @@ public sealed class PaintPanelController : WorkshopPanel
     }
 
     static int SecondRims => Paints.GetGroupIndexForType(RendererGroupType.Rim, variant: 1);
-    int GetActivePaintIndex() => GroupType == RendererGroupType.Rim && _rimPaintMode is RimApplicationMode.Rear or RimApplicationMode.Right && SecondRims >= 0 ? SecondRims : CurrentPaintIndex;
+    int GetActivePaintIndex() =>
+        GroupType == RendererGroupType.Rim && _rimPaintMode is RimApplicationMode.Rear or RimApplicationMode.Right && SecondRims >= 0
+            ? SecondRims : CurrentPaintIndex;
     bool PaintsBothRims => GroupType == RendererGroupType.Rim && _rimPaintMode == RimApplicationMode.Both && SecondRims >= 0;
 
     // ---- painting
@@ -176,7 +184,8 @@ public sealed class PaintPanelController : WorkshopPanel
         CheckAndNotifyChanges();
     }
 
-    bool HasAnyChanges() => Enumerable.Range(0, equippedPaints.Length).Any(index => !CarPaintManager.PaintsEqual(Values.GetPaint(index), equippedPaints[index]));
+    bool HasAnyChanges() =>
+        Enumerable.Range(0, equippedPaints.Length).Any(index => !CarPaintManager.PaintsEqual(Values.GetPaint(index), equippedPaints[index]));
 
     void CheckAndNotifyChanges()
     {
@@ -196,7 +205,8 @@ public sealed class PaintPanelController : WorkshopPanel
             else change.Exchange.Charge(CurrencyType.Cash, defaultMaterialPrice);
         }
         foreach (var finish in oldFinishes) change.Exchange.Return(GetStoreForMaterial(finish));
-        change.About = string.Join(", ", textures.Select(static texture => PaintTextureCache.Find(texture)?.displayName).Concat(finishes.Select(LabelOf)).Where(static name => name is { Length: > 0 }));
+        change.About = string.Join(", ", textures.Select(static texture => PaintTextureCache.Find(texture)?.displayName)
+            .Concat(finishes.Select(LabelOf)).Where(static name => name is { Length: > 0 }));
         Tell(change);
     }
 
@@ -213,7 +223,8 @@ public sealed class PaintPanelController : WorkshopPanel
             [.. Enumerable.Range(0, Math.Min(equippedPaints.Length, Paints.rendererGroups.Length)).Select(index => (KindOf(index), look(paintOf(index))))];
     }
 
-    static RendererGroupType KindOf(int group) => Paints.rendererGroups[group].groupType is var type && type == RendererGroupType.Exterior ? RendererGroupType.Paint : type;
+    static RendererGroupType KindOf(int group) =>
+        Paints.rendererGroups[group].groupType is var type && type == RendererGroupType.Exterior ? RendererGroupType.Paint : type;
 
     void ConfirmEquipped()
     {

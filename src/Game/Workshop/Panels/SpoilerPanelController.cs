@@ -19,7 +19,12 @@ public sealed class SpoilerPanelController : WorkshopPanel
         int first = hasStock ? 2 : 1; // row of the first wing
         Offer(new()
         {
-            Choices = [new(null, "No Spoiler"), .. hasStock ? [new PartChoice(null, "Standard")] : Array.Empty<PartChoice>(), .. wings.Select(static wing => new PartChoice(wing?.store))],
+            Choices =
+            [
+                new(null, "No Spoiler"),
+                .. hasStock ? [new PartChoice(null, "Standard")] : Array.Empty<PartChoice>(),
+                .. wings.Select(static wing => new PartChoice(wing?.store)),
+            ],
             Worn = () => [Math.Min(RowOf(Values.SpoilerId), first + wings.Count - 1)],
             Preview = row => Values.SpoilerId = row >= first ? row - first : row == 0 ? None : Stock,
         });

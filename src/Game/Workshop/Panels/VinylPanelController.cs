@@ -51,7 +51,8 @@ public sealed class VinylPanelController : WorkshopPanel
         var scene = page.Object.Add<VinylSceneController>();
         return page.Object.Add<VinylPanelController>(made =>
         {
-            (made.isPlate, made.scene, made.handles, made.mode, made.tools, made.layers, made.source, made.undo) = (isPlate, scene, handles, mode, tools, layers, source, undo);
+            (made.isPlate, made.scene, made.handles, made.mode) = (isPlate, scene, handles, mode);
+            (made.tools, made.layers, made.source, made.undo) = (tools, layers, source, undo);
             made.nothingSaved = nothingSaved;
             made.Bind();
         });
@@ -179,7 +180,11 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         var all = References.VinylDatabase!.vinyls;
         nothingSaved.Object.SetActive(false);
-        Offer(new() { Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [], Preview = index => OnVinylSelected(all[index]), AsksItself = true });
+        Offer(new()
+        {
+            Choices = [.. all.Select(static vinyl => new PartChoice(vinyl.store))], Worn = static () => [],
+            Preview = index => OnVinylSelected(all[index]), AsksItself = true,
+        });
     }
 
     void SwitchToSavedShopMode()
@@ -234,7 +239,11 @@ public sealed class VinylPanelController : WorkshopPanel
     {
         bool wasOnCar = scene.IsVinylCommittedAt(index);
         scene.SelectVinylAtIndex(index);
-        if (wasOnCar) Tell(new() { AsksAlways = true, About = "Take it off?", Remove = RemoveSelected, Reverted = HandleCancel, Commit = scene.CommitVinyl, Kept = Deselect });
+        if (wasOnCar) Tell(new()
+        {
+            AsksAlways = true, About = "Take it off?", Remove = RemoveSelected,
+            Reverted = HandleCancel, Commit = scene.CommitVinyl, Kept = Deselect,
+        });
         else scene.CancelVinyl();
     }
 
@@ -266,7 +275,8 @@ public sealed class VinylPanelController : WorkshopPanel
         tools.Show(scene.GetVinylDataAtIndex(scene.selectedVinylIndex), isGroup);
         layers.Object.SetActive(decals.Count > 0);
         var body = Values.GetPaint(0).color;
-        layers.Show(isPlate ? SKColors.White : new(body.r, body.g, body.b), decals, [.. scene.SelectedIndices], isGroupModeActive, isGroup && !SavedVinylGroupManager.IsGroupAlreadySaved(GroupedDecals));
+        layers.Show(isPlate ? SKColors.White : new(body.r, body.g, body.b), decals, [.. scene.SelectedIndices],
+            isGroupModeActive, isGroup && !SavedVinylGroupManager.IsGroupAlreadySaved(GroupedDecals));
         NotifyPreviewForCurrentSelection();
     }
 
@@ -356,8 +366,10 @@ public sealed class VinylPanelController : WorkshopPanel
     void FocusCameraOnHit()
     {
         var decal = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
-        if (isPlate || decal is null || References.vehicleOrbitMode == null || !scene.TryFindPoint(new(decal.position.X, decal.position.Y), out var point)) return;
-        var away = (point - References.CurrentVehicle.CarManager!.Transform.Position) * new Vector3(cameraFocusHorizontalInflation, 1, cameraFocusHorizontalInflation);
+        if (isPlate || decal is null || References.vehicleOrbitMode == null
+            || !scene.TryFindPoint(new(decal.position.X, decal.position.Y), out var point)) return;
+        var away = (point - References.CurrentVehicle.CarManager!.Transform.Position)
+            * new Vector3(cameraFocusHorizontalInflation, 1, cameraFocusHorizontalInflation);
         References.vehicleOrbitMode.FocusOnPointWithDirection(point, away, scene.target == VinylTarget.Window ? windowFocusDistance : bodyFocusDistance);
     }
 
@@ -379,7 +391,11 @@ public sealed class VinylPanelController : WorkshopPanel
             return;
         }
         int[] chosen = [.. scene.SelectedIndices];
-        var change = new LookChange { AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = HandleCancel, About = chosen.Length > 1 ? $"{chosen.Length} decals" : "", Duplicate = HandleDuplicate };
+        var change = new LookChange
+        {
+            AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = HandleCancel,
+            About = chosen.Length > 1 ? $"{chosen.Length} decals" : "", Duplicate = HandleDuplicate,
+        };
         if (scene.AreAllSelectedVinylsCommitted) change.Remove = RemoveSelected;
         foreach (int index in chosen)
         {

@@ -20,7 +20,8 @@ public sealed partial class NetworkTimeController : NetworkedComponent
     public bool IsReady => HasSpawned;
 
     public float CurrentTimeOfDay =>
-        IsReady ? NormalizeTime((float)(NetworkedTimeOfDay + (RoomRunner.CurrentTick - NetworkedTick) * (double)RoomRunner.TickLength * hoursPerSecond % 24)) : 0;
+        IsReady ? NormalizeTime((float)(NetworkedTimeOfDay
+            + (RoomRunner.CurrentTick - NetworkedTick) * (double)RoomRunner.TickLength * hoursPerSecond % 24)) : 0;
 
     public static bool IsNight => Instance is var live && live != null && live.CurrentTimeOfDay is >= 20.5f or < 5.5f;
 

@@ -69,7 +69,8 @@ public sealed class TimeVisualApplier : Component
 
     protected override void Frame()
     {
-        ReflectionBlend = Maths.MoveTowards(ReflectionBlend, Maths.Clamp01(reflectionBlendByTime.Evaluate(timeOfDay * Hour)), reflectionBlendSpeed * Clock.FrameTime);
+        ReflectionBlend = Maths.MoveTowards(ReflectionBlend,
+            Maths.Clamp01(reflectionBlendByTime.Evaluate(timeOfDay * Hour)), reflectionBlendSpeed * Clock.FrameTime);
         visualUpdateTimer += Clock.FrameTime;
         if (visualUpdateTimer < visualUpdateInterval) return;
         visualUpdateTimer = 0;

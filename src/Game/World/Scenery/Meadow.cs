@@ -8,8 +8,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// Blades of grass around the camera, and the corn on the fields. What stands in a place depends on the place alone, so it stays put when the camera moves; beyond
-/// the small blades, fewer and larger clumps keep the meadow from turning into paint.
+/// Blades of grass around the camera, and the corn on the fields. What stands in a place depends on the place alone, so it stays put
+/// when the camera moves; beyond the small blades, fewer and larger clumps keep the meadow from turning into paint.
 /// </summary>
 public sealed class Meadow : Component, IWorldShiftListener
 {
@@ -188,7 +188,11 @@ public sealed class Meadow : Component, IWorldShiftListener
                 var colours = meadow.colours;
                 var colour = Vector3.Lerp(Vector3.Lerp(colours[i, k], colours[i + 1, k], x), Vector3.Lerp(colours[i, k + 1], colours[i + 1, k + 1], x), z);
                 float tall = (0.6f + 1.6f * clump * clump) * MathF.Sqrt(wide);
-                if (isField) (colour, tall) = (crop.Colour * (0.8f + 0.4f * (hash >> 24) / 255f), crop.Height * (0.85f + 0.3f * clump) / (wide > 1 ? TallestClump : TallestBlade));
+                if (isField)
+                {
+                    colour = crop.Colour * (0.8f + 0.4f * (hash >> 24) / 255f);
+                    tall = crop.Height * (0.85f + 0.3f * clump) / (wide > 1 ? TallestClump : TallestBlade);
+                }
                 var turn = Turns[hash & (Turns.Length - 1)] * wide;
                 var pose = new Matrix4x4(turn.X, 0, -turn.Y, 0, 0, tall, 0, 0, turn.Y, 0, turn.X, 0, inTile.X, height, inTile.Y, 1);
                 bool blooms = !isField && plants.Count > 1 && (hash >> 20 & 7) == 0 && Maths.Noise(world.X / 13, world.Y / 13) > 0.55f;
@@ -198,5 +202,6 @@ public sealed class Meadow : Component, IWorldShiftListener
     }
 
     /// <summary>Cosine and sine of the ways in which a plant may be turned.</summary>
-    static readonly Vector2[] Turns = [.. Enumerable.Range(0, 64).Select(static i => new Vector2(MathF.Cos(i * MathF.Tau / 64), MathF.Sin(i * MathF.Tau / 64)))];
+    static readonly Vector2[] Turns = [.. Enumerable.Range(0, 64)
+        .Select(static i => new Vector2(MathF.Cos(i * MathF.Tau / 64), MathF.Sin(i * MathF.Tau / 64)))];
 }

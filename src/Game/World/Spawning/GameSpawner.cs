@@ -85,7 +85,9 @@ public sealed partial class GameSpawner : Component
             return;
         }
         var request = BuildSpawnRequest();
-        var reading = request.StartsInVehicle ? OwnedCarSpawnService.PreloadOwnedCarAsync(request.SelectedOwnedCarKey) : Task.FromResult(false); // while the ground is looked for
+        var reading = request.StartsInVehicle
+            ? OwnedCarSpawnService.PreloadOwnedCarAsync(request.SelectedOwnedCarKey) // while the ground is looked for
+            : Task.FromResult(false);
         var placement = await ResolveSpawnPlacementAsync(attempt);
         await reading;
         if (!placement.IsValid)
@@ -99,10 +101,12 @@ public sealed partial class GameSpawner : Component
             AbortToMenu($"Failed to spawn local character for player {RoomRunner.LocalPlayer}.");
             return;
         }
-        if (request.StartsInVehicle && await TrySpawnInVehicleAsync(character, placement.PositionWorld, placement.Rotation, request.SelectedOwnedCarKey)) return;
+        if (request.StartsInVehicle
+            && await TrySpawnInVehicleAsync(character, placement.PositionWorld, placement.Rotation, request.SelectedOwnedCarKey)) return;
         await FinalizeOnFootSpawnAsync(character);
         if (request.StartsInVehicle && NotificationPanel.Instance is { } panel)
-            panel.Show(NotificationType.NotificationTime1, "NO CAR", "Your car cannot be driven now. Pick another one in the garage.", NotificationIcon.Warning, 12);
+            panel.Show(NotificationType.NotificationTime1, "NO CAR",
+                "Your car cannot be driven now. Pick another one in the garage.", NotificationIcon.Warning, 12);
     }
 
     /// <summary>Sooner or later somebody comes in one of each model: nobody's picture shall stand still then.</summary>

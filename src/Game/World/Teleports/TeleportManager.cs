@@ -79,7 +79,8 @@ public sealed partial class TeleportManager : Component
 
     public static Task<bool> TeleportCurrentPlayerToWorldPoseAsync(Vector3 targetWorldPos, Quaternion targetRotation) => IsOnFoot
         ? TeleportCharacterToGroundedPoseWorldAsync(LocalCharacter, targetWorldPos, targetRotation, MotionSync.TeleportMotionPolicy.Zero, TravelGhostSeconds)
-        : TeleportVehicleToGroundedPoseWorldAsync(CurrentCar, targetWorldPos, targetRotation, MotionSync.TeleportMotionPolicy.Zero, TravelGhostSeconds, lockXZ: false);
+        : TeleportVehicleToGroundedPoseWorldAsync(
+            CurrentCar, targetWorldPos, targetRotation, MotionSync.TeleportMotionPolicy.Zero, TravelGhostSeconds, lockXZ: false);
 
     public static bool CanTeleportCurrentPlayerToLayoutTransform(Transform? layoutTransform) =>
         layoutTransform is not null && CanTeleportCurrentPlayer();
