@@ -27,5 +27,6 @@ return Bake.Run(args,
     SurfaceBake.Step,
     new("music", SoundStep.MakeMusic, "src/Baker/Sounds/Music", "src/Baker/Sounds/Foley.cs", "src/Baker/Sounds/SoundStep.cs", "src/Engine/Sound/Signals"),
     RoomWords.Step,
-    new("sounds", SoundStep.MakeClips, "src/Baker/Sounds", "src/Game/Sounds/EngineSynthesiser.cs", "src/Game/Sounds/Engines", "src/Game/Sounds/Road", "src/Engine/Sound/Signals"),
+    new("sounds", SoundStep.MakeClips, "src/Baker/Sounds", "src/Game/Sounds/EngineSynthesiser.cs", "src/Game/Sounds/Engines",
+        "src/Game/Sounds/Road", "src/Engine/Sound/Signals"),
 ]);

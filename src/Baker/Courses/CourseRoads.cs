@@ -138,9 +138,10 @@ sealed class CourseRoads(NavNetwork network)
                 Vector3 a = network.samples[i].worldPosition, b = network.samples[i + 1].worldPosition;
                 if (MathF.Abs(a.Y - here.Y) > SameLevel || Vector3.DistanceSquared(a, here) > 40 * 40) continue;
                 var way = Unit(V(b.X - a.X, b.Z - a.Z));
-                float same = Vector2.Dot(way, along), from = Vector2.Dot(V(a.X - here.X, a.Z - here.Z), along), to = Vector2.Dot(V(b.X - here.X, b.Z - here.Z), along);
+                Vector2 toA = V(a.X - here.X, a.Z - here.Z), toB = V(b.X - here.X, b.Z - here.Z);
+                float same = Vector2.Dot(way, along), from = Vector2.Dot(toA, along), to = Vector2.Dot(toB, along);
                 if (MathF.Abs(same) < 0.94f || from * to > 0) continue;
-                float across = Vector2.Dot(V(a.X - here.X, a.Z - here.Z) * (to / (to - from)) - V(b.X - here.X, b.Z - here.Z) * (from / (to - from)), right);
+                float across = Vector2.Dot(toA * (to / (to - from)) - toB * (from / (to - from)), right);
                 var corridor = edge.constantCorridor;
                 if (MathF.Abs(across) < Reach) bands.Add(same > 0 ? (across + corridor.X, across + corridor.Y) : (across - corridor.Y, across - corridor.X));
             }

@@ -40,8 +40,9 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         float near = HeightOf(at - right * HalfDrive), far = HeightOf(at + right * HalfDrive);
         return new(new(at.X, (near + far) / 2, at.Y), new(right.X, (far - near) / (2 * HalfDrive), right.Y), s);
 
-        float HeightOf(Vector2 p) =>
-            0.02f + (streets.At(p, link => link == street) is { } road ? road.Height + (road.OnAsphalt || road.Walk == 0 ? 0 : Streets.Kerb) : island.Land.At(p));
+        float HeightOf(Vector2 p) => 0.02f + (streets.At(p, link => link == street) is { } road
+            ? road.Height + (road.OnAsphalt || road.Walk == 0 ? 0 : Streets.Kerb)
+            : island.Land.At(p));
     }
 
     void LayAsphalt(Lot lot, Vector2 toRoad)
@@ -66,7 +67,8 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     /// <summary>Level in the yard, it climbs to a street that slopes, and goes down its kerb.</summary>
     void LayDrive(Lot lot, Vector2 gate, Vector2 toRoad, Detail detail, uint worn)
     {
-        const float verge = 3, ramp = 5, slabs = 1.15f, shoulder = 4.5f; // metres from the yard to the street's own pavement, of the climb, of slabs beyond a pavement, and beside the drive
+        // metres from the yard to the street's own pavement, of the climb, of slabs beyond a pavement, and beside the drive
+        const float verge = 3, ramp = 5, slabs = 1.15f, shoulder = 4.5f;
         var right = Right(toRoad);
         float road = verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
         bool hasWalk = Piece.Sides.Any(side => streets.Walk(lot.Link, lot.S + side * 12) > 0);
@@ -78,7 +80,8 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
                 FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
             // a pavement may end some metres before the drive: more slabs close the gap, and lie hidden below its own where there are any
             foreach (int side in hasWalk ? Piece.Sides : [])
-                new Piece(last, next, chunks.At(lot.Centre), detail).Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
+                new Piece(last, next, chunks.At(lot.Centre), detail)
+                    .Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
             last = next;
         }
     }
@@ -169,7 +172,9 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         {
             var at = lot.Centre + right * x + toRoad * z;
             float land = cover.Level(at);
-            if (MathF.Abs(land - lot.Height) < 1.2f && streets.At(at) is not { Beyond: < 1 } && !island.Ground.Buildings.Any(house => Contains(house.Corners, at))) stock.Stand(thing, at, land - 0.05f, facing, null, new(size));
+            bool isFree = MathF.Abs(land - lot.Height) < 1.2f && streets.At(at) is not { Beyond: < 1 }
+                && !island.Ground.Buildings.Any(house => Contains(house.Corners, at));
+            if (isFree) stock.Stand(thing, at, land - 0.05f, facing, null, new(size));
         }
     }
 }

@@ -27,7 +27,8 @@ static class Colours
 
     static readonly Vector3[] lacquers =
     [
-        new(0.80f), new(0.74f, 0.73f, 0.68f), new(0.46f), new(0.42f, 0.44f, 0.47f), new(0.15f), new(0.13f, 0.14f, 0.17f), new(0.018f), new(0.022f, 0.024f, 0.030f),
+        new(0.80f), new(0.74f, 0.73f, 0.68f), new(0.46f), new(0.42f, 0.44f, 0.47f),
+        new(0.15f), new(0.13f, 0.14f, 0.17f), new(0.018f), new(0.022f, 0.024f, 0.030f),
         new(0.014f, 0.036f, 0.15f), new(0.03f, 0.15f, 0.44f), new(0.42f, 0.018f, 0.016f), new(0.17f, 0.010f, 0.016f), new(0.018f, 0.085f, 0.048f),
         new(0.44f, 0.37f, 0.26f), new(0.58f, 0.15f, 0.015f), new(0.02f, 0.27f, 0.29f),
     ];

@@ -86,7 +86,8 @@ sealed class DockGround(Island island, Streets streets, Chunks chunks)
         var side = Right(Unit(to - from)) * (width / 2);
         var mesh = chunks.At((from + to) / 2)[Detail.Near];
         uint first = (uint)mesh.Vertices.Count, worn = surface == Surface.Line ? Tint.Of(0.4f, 0.25f, 0.8f) : Tint.White;
-        foreach (var p in (ReadOnlySpan<Vector2>)[from - side, to - side, to + side, from + side]) mesh.Add(new(p.X, height, p.Y), Vector3.UnitY, p, surface, worn);
+        foreach (var p in (ReadOnlySpan<Vector2>)[from - side, to - side, to + side, from + side])
+            mesh.Add(new(p.X, height, p.Y), Vector3.UnitY, p, surface, worn);
         mesh.Fan(first);
     }
 }

@@ -12,7 +12,8 @@ namespace Kestrava.Baker.Places;
 public static class Flora
 {
     /// <summary>What flowers in gardens and before windows.</summary>
-    public static readonly Vector3 Pink = new(0.62f, 0.045f, 0.24f), Coral = new(0.78f, 0.13f, 0.05f), White = new(0.74f, 0.70f, 0.62f), Violet = new(0.25f, 0.10f, 0.50f);
+    public static readonly Vector3 Pink = new(0.62f, 0.045f, 0.24f), Coral = new(0.78f, 0.13f, 0.05f),
+        White = new(0.74f, 0.70f, 0.62f), Violet = new(0.25f, 0.10f, 0.50f);
 
     static void Card(MeshBuilder mesh, Vector3 p, Vector3 u, Vector3 v, Vector3 normal, Surface surface, uint tint)
     {
@@ -56,13 +57,18 @@ public static class Flora
         var dice = new Random(seed);
         for (int i = 0; i < cards; i++)
         {
-            float across = F(dice), top = height * (0.80f + 0.13f * MathF.Sin(across * 4.3f + seed) + 0.07f * MathF.Sin(across * 13 + seed * 2)) * (1 - 0.25f * across * across), up = dice.NextSingle();
+            float across = F(dice), up = dice.NextSingle();
+            float waves = 0.80f + 0.13f * MathF.Sin(across * 4.3f + seed) + 0.07f * MathF.Sin(across * 13 + seed * 2);
+            float top = height * waves * (1 - 0.25f * across * across);
             var p = new Vector3(across * half, up * top + size * 0.4f, 0.05f + 0.16f * dice.NextSingle() * (1 - 0.6f * up));
             var (sin, cos) = MathF.SinCos(dice.NextSingle() * MathF.Tau);
             float s = size * (0.75f + 0.5f * dice.NextSingle());
-            Vector3 u = new Vector3(cos, sin, 0.25f * F(dice)) * s, v = new Vector3(-sin, cos, 0.25f * F(dice)) * s, normal = Vector3.Normalize(new(0.5f * F(dice), 0.35f, 1));
+            Vector3 u = new Vector3(cos, sin, 0.25f * F(dice)) * s, v = new Vector3(-sin, cos, 0.25f * F(dice)) * s;
+            var normal = Vector3.Normalize(new(0.5f * F(dice), 0.35f, 1));
             bool blooms = blossom is not null && i % 3 == 0;
-            var tint = blooms ? blossom!.Value * (0.8f + 0.4f * dice.NextSingle()) : Vector3.Lerp(new(0.85f, 0.95f, 0.80f), new(1.25f, 1.20f, 0.95f), dice.NextSingle());
+            var tint = blooms
+                ? blossom!.Value * (0.8f + 0.4f * dice.NextSingle())
+                : Vector3.Lerp(new(0.85f, 0.95f, 0.80f), new(1.25f, 1.20f, 0.95f), dice.NextSingle());
             Card(mesh, blooms ? p + Vector3.UnitZ * 0.05f : p, u, v, normal, blooms ? Surface.Blossom : Surface.Leaf, Tint.Of(tint, 0.62f + 0.38f * up));
         }
     }
@@ -114,7 +120,8 @@ public static class Flora
         for (int i = 0; i < roots; i++)
         {
             var (sin, cos) = MathF.SinCos(seed + i * MathF.Tau / roots + 0.35f * MathF.Sin(seed * 7 + i * 5));
-            mesh.Tube(new(cos * trunk * 0.9f, 0.42f, sin * trunk * 0.9f), new(cos * trunk * 3.6f, -0.12f, sin * trunk * 3.6f), trunk * 0.50f, Surface.Bark, 6, trunk * 0.16f, false);
+            Vector3 from = new(cos * trunk * 0.9f, 0.42f, sin * trunk * 0.9f), to = new(cos * trunk * 3.6f, -0.12f, sin * trunk * 3.6f);
+            mesh.Tube(from, to, trunk * 0.50f, Surface.Bark, 6, trunk * 0.16f, false);
         }
     }
 

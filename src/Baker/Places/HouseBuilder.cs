@@ -135,7 +135,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         void Put(string thing, float along, float away, Vector2 facing, Vector3? tint = null, float up = 0, float size = 1)
         {
             var at = plot.Centre + front * (plot.Width / 2 + away) + plot.Along * along;
-            if (streets.At(at) is not { Beyond: < 2.2f } && !island.Ground.IsInDriveway(at, 12)) stock.Stand(thing, at, cover.Level(at) + up, facing, tint, new(size));
+            if (streets.At(at) is { Beyond: < 2.2f } || island.Ground.IsInDriveway(at, 12)) return;
+            stock.Stand(thing, at, cover.Level(at) + up, facing, tint, new(size));
         }
         float half = plot.Length / 2;
         Vector3 Paint() => Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle());
@@ -143,7 +144,9 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         int corner = dice.Next(2) * 2 - 1;
         for (int k = 0; k <= dice.Next(2); k++) Put("container", corner * (half - 4), fromWall - 1.6f, front, Paint(), k * 2.62f);
         Put($"oak {1 + dice.Next(3)}", -corner * (half + 4.5f), 1 + 2 * dice.NextSingle(), front, size: 0.8f + 0.4f * dice.NextSingle());
-        for (int i = 0; i < 3; i++) Put("bush 1", -corner * (half + 2 + 2 * i), 0.5f + dice.NextSingle(), Heading(dice.Next(360)), size: 0.6f + 0.4f * dice.NextSingle());
+        for (int i = 0; i < 3; i++)
+            Put("bush 1", -corner * (half + 2 + 2 * i), 0.5f + dice.NextSingle(), Heading(dice.Next(360)),
+                size: 0.6f + 0.4f * dice.NextSingle());
     }
 
     /// <summary>Where a row of houses ends, a hedge closes the yard, and trees stand before the gable.</summary>
@@ -154,7 +157,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         void Plant(string thing, float outwards, float back, Vector2 facing, float size, Vector3? tint = null)
         {
             var at = door + plot.Along * end * outwards - front * back;
-            if (island.Ground.IsFree(at) && streets.At(at) is not { Beyond: < 1.5f } && island.Land.At(at) > 1.5f) stock.Stand(thing, at, cover.Level(at), facing, tint, new(size));
+            bool isFree = island.Ground.IsFree(at) && streets.At(at) is not { Beyond: < 1.5f } && island.Land.At(at) > 1.5f;
+            if (isFree) stock.Stand(thing, at, cover.Level(at), facing, tint, new(size));
         }
         for (float back = 1.5f; back < deep + 6; back += stretch) Plant("hedge", away, back, plot.Along * end, 0.95f);
         for (float x = 1.5f; x < away; x += stretch) Plant("hedge", x, deep + 6, front, 0.95f);
@@ -177,7 +181,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             foreach (int side in (ReadOnlySpan<int>)[-1, 1])
                 for (int part = -1; part < 2; part += 2)
                 {
-                    float left = side * (part < 0 ? -length * 0.92f : length * 0.08f), right = side * (part < 0 ? -length * 0.08f : length * 0.92f), z = side * (width + 0.06f);
+                    float left = side * (part < 0 ? -length * 0.92f : length * 0.08f);
+                    float right = side * (part < 0 ? -length * 0.08f : length * 0.92f), z = side * (width + 0.06f);
                     far.Quad(At(left, y, z), At(right, y, z), At(right, y + 1.3f, z), At(left, y + 1.3f, z), Surface.Window, Tint.Grey(1, lights.NextSingle()));
                 }
         Vector3 At(float x, float y, float z) => Vector3.Transform(new(x, y, z), pose);

@@ -81,7 +81,9 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
 
     /// <summary>Beyond the edge of a wood single trees stand in the meadow, in loose groups.</summary>
     bool IsWood(int x, int z, Vector2 p) => island.Use.Wood(p) is > -0.5f and var wood
-        && Chance(x, z, 3) < (wood > 0 ? 0.55f + wood * 2 : island.Use.BuiltUp(p) > 0.02f ? 0 : 0.16f * SmoothStep(0.52f, 0.72f, Ripple.At(p.X / 55, p.Y / 55, 54)))
+        && Chance(x, z, 3) < (wood > 0 ? 0.55f + wood * 2
+            : island.Use.BuiltUp(p) > 0.02f ? 0
+            : 0.16f * SmoothStep(0.52f, 0.72f, Ripple.At(p.X / 55, p.Y / 55, 54)))
         && cover.CropAt(p) is null && IsClear(p, 4.5f)
         && island.Land.Slope(p).Length() < 1.1f && !IsInView(p);
 
@@ -157,7 +159,8 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
             for (int k = piece - (int)(reach / length); k < piece + reach / length; k++)
             {
                 var p = across * (i * GroundCover.VineRows) + along * (k * length);
-                if (cover.HasVines(p) && cover.HasVines(p + along * 2) && cover.HasVines(p - along * 2)) stock.Stand("vine", p, island.Land.At(p), across, null, new(1, 0.95f + 0.12f * Chance(i, k, 15), 1));
+                if (!cover.HasVines(p) || !cover.HasVines(p + along * 2) || !cover.HasVines(p - along * 2)) continue;
+                stock.Stand("vine", p, island.Land.At(p), across, null, new(1, 0.95f + 0.12f * Chance(i, k, 15), 1));
             }
     }
 

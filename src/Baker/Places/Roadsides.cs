@@ -44,10 +44,14 @@ public sealed class Roadsides(Island island, Streets streets, Stock stock)
         else if (isOpen || theme > 0.60f) Scatter();
         else if (theme < 0.50f)
         {
-            if (number % 4 == 0) Put(isHigh ? $"fir {1 + dice.Next(3)}" : $"oak {1 + dice.Next(3)}", 4.8f + 3.5f * dice.NextSingle(), Heading(dice.Next(360)), 0.95f + 0.4f * dice.NextSingle());
+            if (number % 4 == 0)
+                Put(isHigh ? $"fir {1 + dice.Next(3)}" : $"oak {1 + dice.Next(3)}", 4.8f + 3.5f * dice.NextSingle(),
+                    Heading(dice.Next(360)), 0.95f + 0.4f * dice.NextSingle());
             else Scatter();
         }
-        else if (number % 3 == 0) Put(isHigh ? $"fir {1 + dice.Next(3)}" : $"poplar {1 + dice.Next(2)}", 5.2f, Heading(dice.Next(360)), 0.75f + 0.3f * dice.NextSingle());
+        else if (number % 3 == 0)
+            Put(isHigh ? $"fir {1 + dice.Next(3)}" : $"poplar {1 + dice.Next(2)}", 5.2f,
+                Heading(dice.Next(360)), 0.75f + 0.3f * dice.NextSingle());
 
         void Scatter()
         {
@@ -65,8 +69,8 @@ public sealed class Roadsides(Island island, Streets streets, Stock stock)
             const float mostStep = 2.4f; // metres that the land may lie above or below the road
             var at = cut.PlanAt(side * (edge + away));
             float land = island.Land.At(at);
-            if (MathF.Abs(land - cut.Middle.Y) > mostStep || land < 2 || !island.Ground.IsFree(at, 1) || island.Use.BuiltUp(at) > 0.1f || island.Ground.IsInDriveway(at, 12)
-                || streets.At(at) is { Beyond: < 3 }) return;
+            if (MathF.Abs(land - cut.Middle.Y) > mostStep || land < 2 || !island.Ground.IsFree(at, 1) || island.Use.BuiltUp(at) > 0.1f
+                || island.Ground.IsInDriveway(at, 12) || streets.At(at) is { Beyond: < 3 }) return;
             stock.Stand(thing, at, land - 0.08f, facing, null, new(size));
             if (thing != "wall") island.Ground.Claim(at, 2);
         }

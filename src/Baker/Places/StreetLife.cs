@@ -56,7 +56,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             {
                 float walk = streets.Walk(link, s); // in a village it begins and ends with the houses
                 var spot = new Spot(link, s, side, walk);
-                if (walk > 0 && link.Spans[(int)(s / link.Spacing)] == Span.Ground && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);
+                bool hasWalk = walk > 0 && link.Spans[(int)(s / link.Spacing)] == Span.Ground;
+                if (hasWalk && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);
             }
         }
         float width = streets.Walk(link, link.Length / 2);
@@ -153,7 +154,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     void FurnishVillage(Spot spot, int number)
     {
         var outwards = spot.Outwards;
-        void Put(string thing, float away, Vector2 facing, float on = 0, Vector3? tint = null, float size = 1) => stock.Stand(thing, spot.At(away, on), spot.Height, facing, tint, new(size));
+        void Put(string thing, float away, Vector2 facing, float on = 0, Vector3? tint = null, float size = 1) =>
+            stock.Stand(thing, spot.At(away, on), spot.Height, facing, tint, new(size));
         float kerb = spot.Wall - spot.Walk + 0.5f;
         switch (number % 11)
         {
@@ -247,8 +249,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             var (point, along) = Alignment.At(link.Points, s);
             var at = point + Right(along) * (link.Road.HalfWidth + away);
             float foot = island.Land.At(at);
-            bool isFree = link.Spans[(int)(s / link.Spacing)] == Span.Ground && MathF.Abs(foot - link.HeightAt(s)) < 2.5f && island.Ground.IsFree(at, 1)
-                && !island.IsRoad(at) && !island.Ground.IsInDriveway(at, HalfGap) && island.Use.BuiltUp(at) < 0.25f && island.Use.Wood(at) <= 0 && !HasAvenue(at);
+            bool isFree = link.Spans[(int)(s / link.Spacing)] == Span.Ground && MathF.Abs(foot - link.HeightAt(s)) < 2.5f
+                && island.Ground.IsFree(at, 1) && !island.IsRoad(at) && !island.Ground.IsInDriveway(at, HalfGap)
+                && island.Use.BuiltUp(at) < 0.25f && island.Use.Wood(at) <= 0 && !HasAvenue(at);
             if (isFree)
             {
                 stock.Stand("pole", at, foot, along);
@@ -261,7 +264,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         void Hang(Vector3 from, Vector3 to)
         {
             var way = new Vector2(to.X - from.X, to.Z - from.Z);
-            stock.Stand("wires", new(from.X, from.Z), from.Y, Unit(way), null, new(1, 1, Vector3.Distance(from, to)), -MathF.Atan2(to.Y - from.Y, way.Length()));
+            float pitch = -MathF.Atan2(to.Y - from.Y, way.Length());
+            stock.Stand("wires", new(from.X, from.Z), from.Y, Unit(way), null, new(1, 1, Vector3.Distance(from, to)), pitch);
         }
     }
 
@@ -300,7 +304,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 break;
             case "palm":
                 stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null, new(0.9f + 0.3f * dice.NextSingle()));
-                for (int i = -1; i < 2; i += 2) stock.Stand($"flowering bush {1 + dice.Next(2)}", p + facing * i * 1.1f, height - 0.1f, Heading(dice.Next(360)), null, new(0.55f + 0.15f * dice.NextSingle()));
+                for (int i = -1; i < 2; i += 2)
+                    stock.Stand($"flowering bush {1 + dice.Next(2)}", p + facing * i * 1.1f, height - 0.1f, Heading(dice.Next(360)),
+                        null, new(0.55f + 0.15f * dice.NextSingle()));
                 if (road is { Walk: > 0 } street) FurnishShade(p, facing, Right(street.Along) * MathF.Sign(street.Side), height);
                 break;
             case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
@@ -324,7 +330,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     void FurnishShade(Vector2 palm, Vector2 along, Vector2 outwards, float height)
     {
         const float between = 6; // metres
-        void Put(string thing, float on, float away, Vector2 facing, Vector3? tint = null) => stock.Stand(thing, palm + along * (between + on) + outwards * away, height, facing, tint);
+        void Put(string thing, float on, float away, Vector2 facing, Vector3? tint = null) =>
+            stock.Stand(thing, palm + along * (between + on) + outwards * away, height, facing, tint);
         switch (dice.Next(6))
         {
             case 0 or 1:

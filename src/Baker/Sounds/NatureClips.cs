@@ -46,8 +46,11 @@ static class NatureClips
         float hertz = 4100 + 260 * which, every = 0.42f + 0.05f * which;
         var song = new Foley(lasts);
         for (float at = 0; at < lasts - 0.2f; at += every)
+        {
+            float loudness = Math.Min(1, Math.Min(at + 0.1f, lasts - at) / fades);
             for (int stroke = 0; stroke < 4; stroke++)
-                Whistle(song, at + 0.026f * stroke, hertz * 1.01f, hertz * 0.985f, 0.018f, Math.Min(1, Math.Min(at + 0.1f, lasts - at) / fades) * (0.6f + 0.13f * stroke));
+                Whistle(song, at + 0.026f * stroke, hertz * 1.01f, hertz * 0.985f, 0.018f, loudness * (0.6f + 0.13f * stroke));
+        }
         return song.Finish(0.5f);
     }
 

@@ -56,7 +56,8 @@ static class Foliage
         for (int i = 0; i < leaflets; i++)
             foreach (int side in (ReadOnlySpan<int>)[-1, 1])
             {
-                float y = 8 + i * 12.4f + 4 * chance.NextSingle(), length = 245 * MathF.Sin(0.55f + 2.3f * i / leaflets) * (0.86f + 0.14f * chance.NextSingle());
+                float y = 8 + i * 12.4f + 4 * chance.NextSingle();
+                float length = 245 * MathF.Sin(0.55f + 2.3f * i / leaflets) * (0.86f + 0.14f * chance.NextSingle());
                 var tone = Artist.Tone(0.6f + 0.6f * chance.NextSingle(), 0.16f);
                 artist.Shape(tone, new(Middle, y - 7), new(Middle + side * length, y + 58 + 22 * chance.NextSingle()), new(Middle, y + 7));
             }

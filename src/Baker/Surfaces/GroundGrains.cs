@@ -20,7 +20,8 @@ static class GroundGrains
 
     static float Stone(float x, float y, float chance)
     {
-        float far = MathF.Pow(MathF.Pow(MathF.Abs(x), 2.4f) + MathF.Pow(MathF.Abs(y), 2.4f), 1 / 2.4f) * (1 + 0.12f * MathF.Sin(MathF.Atan2(y, x) * 3 + chance * 50));
+        float dents = 1 + 0.12f * MathF.Sin(MathF.Atan2(y, x) * 3 + chance * 50);
+        float far = MathF.Pow(MathF.Pow(MathF.Abs(x), 2.4f) + MathF.Pow(MathF.Abs(y), 2.4f), 1 / 2.4f) * dents;
         return far > 1 ? -1 : MathF.Sqrt(1 - far * far);
     }
 
@@ -47,12 +48,14 @@ static class GroundGrains
     sealed class Heap(Func<float, float, (float Height, float Kind)> ground)
     {
         const int Size = Layer.Size;
-        readonly (float Height, float Kind)[] places = [.. Enumerable.Range(0, Size * Size).Select(i => ground(i % Size / (float)Size, i / Size / (float)Size))];
+        readonly (float Height, float Kind)[] places =
+            [.. Enumerable.Range(0, Size * Size).Select(i => ground(i % Size / (float)Size, i / Size / (float)Size))];
 
         /// <param name="length">half of it, in texels, of the largest</param>
         /// <param name="foot">the height on which the lowest stand, and how much higher the highest</param>
         /// <param name="rows">in which they stand; 0 for anywhere</param>
-        public Heap Strew(int count, int seed, Shape shape, float length, float width, (float Low, float Spread) foot, float tall, float smallest = 0.5f, int rows = 0)
+        public Heap Strew(int count, int seed, Shape shape, float length, float width, (float Low, float Spread) foot, float tall,
+            float smallest = 0.5f, int rows = 0)
         {
             for (int i = 0; i < count; i++)
             {
@@ -111,7 +114,9 @@ static class GroundGrains
     {
         float wave = (Rough(u, v, 6, 2, 263) - 0.5f) * 0.10f, ridge = 0.5f + 0.5f * MathF.Cos((u * FieldRows + wave) * MathF.Tau);
         return (0.08f + 0.34f * ridge * (0.6f + 0.4f * Rough(u, v, 14, 2, 264)) + 0.34f * Rough(u, v, 30, 4, 261), 0.35f * Rough(u, v, 12, 3, 262));
-    }).Strew(2200, 265, Blade, 11, 0.16f, (0.34f, 0.2f), 0.45f, rows: FieldRows).Strew(1500, 266, Leaf, 12, 0.4f, (0.36f, 0.2f), 0.42f, rows: FieldRows).ToLayer(1.2f);
+    })
+        .Strew(2200, 265, Blade, 11, 0.16f, (0.34f, 0.2f), 0.45f, rows: FieldRows)
+        .Strew(1500, 266, Leaf, 12, 0.4f, (0.36f, 0.2f), 0.42f, rows: FieldRows).ToLayer(1.2f);
 
     public static byte[] Litter() => new Heap((u, v) => (0.4f * Rough(u, v, 30, 4, 251), 0.1f))
         .Strew(3000, 252, Leaf, 9, 0.5f, (0, 0.3f), 0.3f).Strew(3400, 253, Leaf, 10, 0.55f, (0.15f, 0.4f), 0.36f).ToLayer(1.3f);

@@ -18,11 +18,14 @@ namespace Kestrava.Baker.World;
 /// <summary>Makes the island and writes everything that the game wants to know of it.</summary>
 public static class IslandBake
 {
-    public static readonly BakeStep Step = new("island", Make, "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes", "src/Baker/Roadside/RoadsideBake.cs",
-        "src/Baker/Roadside/Props.cs", "src/Game/Roadside/RoadsidePlaces.cs",
-        "src/Game/World/ChunkData.cs", "src/Game/Settings/Quality/ShaderDowngradeRuntime.cs", "src/Game/Settings/Quality/ShaderDowngradeTwin.cs", "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs",
-        "src/Game/World/Scenery/MeadowColour.cs", "src/Game/World/Scenery/FieldMap.cs", "src/Game/World/Scenery/Sitters.cs", "src/Game/World/Viewing/WorldView.cs", "src/Game/World/InstancedPropLibrary.cs",
-        "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs", "src/Engine/Drawing/Mesh.cs", "src/Engine/Physics/CollisionMesh.cs",
+    public static readonly BakeStep Step = new("island", Make,
+        "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes", "src/Baker/Roadside/RoadsideBake.cs", "src/Baker/Roadside/Props.cs",
+        "src/Game/Roadside/RoadsidePlaces.cs", "src/Game/World/ChunkData.cs",
+        "src/Game/Settings/Quality/ShaderDowngradeRuntime.cs", "src/Game/Settings/Quality/ShaderDowngradeTwin.cs",
+        "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs", "src/Game/World/Scenery/MeadowColour.cs",
+        "src/Game/World/Scenery/FieldMap.cs", "src/Game/World/Scenery/Sitters.cs", "src/Game/World/Viewing/WorldView.cs",
+        "src/Game/World/InstancedPropLibrary.cs", "src/Game/World/WorldPlacements.cs", "src/Game/World/ChunkStreamingManifest.cs",
+        "src/Engine/Drawing/Mesh.cs", "src/Engine/Physics/CollisionMesh.cs",
         "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs",
         "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
 
@@ -80,7 +83,11 @@ public static class IslandBake
     static ShaderDowngradeConfig ListForLowestShaders()
     {
         Material[] all = [MeshParts.Plain(Shader.Lit), MeshParts.Plain(Shader.Walls), CarPaintManager.Unpainted(CarMaterial.Fixed)];
-        return new() { bakeSetName = "Island", signatures = [.. all.Where(ShaderDowngradeTwin.IsDowngradable).Select(ShaderDowngradeRuntime.ComputeSignature)] };
+        return new()
+        {
+            bakeSetName = "Island",
+            signatures = [.. all.Where(ShaderDowngradeTwin.IsDowngradable).Select(ShaderDowngradeRuntime.ComputeSignature)],
+        };
     }
 
     /// <summary>The whole map rectangle, north up.</summary>

@@ -73,7 +73,9 @@ public sealed class Views(GeneratedWorld world)
         {
             int at = (int)((i + 0.5f) * (tour.Line.Length - 4) / Moments);
             Vector3 a = tour.Line[at], b = tour.Line[at + 3];
-            yield return Looking($"{tour.Name} {i}", V(a.X, a.Z) - Plan.Origin, a.Y + EyeHeight, Unit(V(b.X - a.X, b.Z - a.Z))) with { Pitch = -2.5f }; // no car fills the road
+            var way = Unit(V(b.X - a.X, b.Z - a.Z));
+            var view = Looking($"{tour.Name} {i}", V(a.X, a.Z) - Plan.Origin, a.Y + EyeHeight, way);
+            yield return view with { Pitch = -2.5f }; // no car fills the road
         }
     }
 

@@ -160,8 +160,8 @@ sealed partial class CarBody
         float floor = deck.Points.Average(p => p.Y);
         // over the wheel, as large as the drum that it turns in
         float inner = InsideOfWheels - 0.03f, high = design.WheelRadius + design.ArchRadius + 0.025f;
-        bed.RoundBox(new((inner + wide) / 2, (floor + high) / 2, design.RearAxle), new((wide - inner) / 2, (high - floor) / 2, design.ArchRadius + 0.03f), 0.05f,
-            Surface.Plastic, steps: 2);
+        bed.RoundBox(new((inner + wide) / 2, (floor + high) / 2, design.RearAxle),
+            new((wide - inner) / 2, (high - floor) / 2, design.ArchRadius + 0.03f), 0.05f, Surface.Plastic, steps: 2);
         for (float x = 0.06f; x < inner - 0.05f; x += 0.12f)
             bed.Box(new(x, floor - 0.02f, back + 0.02f), new(x + 0.05f, floor + 0.014f, front - 0.02f), Surface.Plastic);
         // a hoop behind the cab, to tie things to

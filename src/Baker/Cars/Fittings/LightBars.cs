@@ -67,7 +67,9 @@ static class LightBars
             for (int i = 0; i < 3; i++)
             {
                 float x = side * (0.17f + i * 0.125f);
-                mesh.RoundBox(new(x, 0.085f, 0), new(0.058f, 0.032f, 0.086f), 0.018f, i == 1 ? Surface.Neon : Surface.Indicator, steps: level == 0 ? 2 : 1, tint: i == 1 ? Strobes.Off : Tint.White);
+                bool isStrobe = i == 1;
+                mesh.RoundBox(new(x, 0.085f, 0), new(0.058f, 0.032f, 0.086f), 0.018f, isStrobe ? Surface.Neon : Surface.Indicator,
+                    steps: level == 0 ? 2 : 1, tint: isStrobe ? Strobes.Off : Tint.White);
             }
     }
 }

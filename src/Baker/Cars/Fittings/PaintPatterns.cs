@@ -13,9 +13,9 @@ static class PaintPatterns
 
     static readonly Dictionary<string, Action<Artist>> all = new()
     {
-        ["brushed"] = Brushed, ["camo"] = Camouflage, ["carbon"] = Carbon, ["checks"] = Checks, ["contour"] = Contour, ["dots"] = Dots, ["forged"] = Forged,
-        ["honey"] = Honeycomb, ["hounds"] = Houndstooth, ["palms"] = Palms, ["pixels"] = Pixels, ["shards"] = Shards, ["stripes"] = Stripes, ["tartan"] = Tartan,
-        ["waves"] = Waves,
+        ["brushed"] = Brushed, ["camo"] = Camouflage, ["carbon"] = Carbon, ["checks"] = Checks, ["contour"] = Contour,
+        ["dots"] = Dots, ["forged"] = Forged, ["honey"] = Honeycomb, ["hounds"] = Houndstooth, ["palms"] = Palms,
+        ["pixels"] = Pixels, ["shards"] = Shards, ["stripes"] = Stripes, ["tartan"] = Tartan, ["waves"] = Waves,
     };
 
     public static void Write(BakeOutput output)
@@ -63,13 +63,15 @@ static class PaintPatterns
         var random = new Random(3);
         for (int i = 0; i < 420; i++)
         {
-            float x = random.Next(Size), y = random.Next(Size), turn = random.NextSingle() * 180, length = random.Next(40, 110), width = random.Next(14, 44), tone = random.NextSingle();
+            float x = random.Next(Size), y = random.Next(Size), turn = random.NextSingle() * 180;
+            float length = random.Next(40, 110), width = random.Next(14, 44), tone = random.NextSingle();
             var color = tone < 0.7f ? Dark(0.25f + tone) : Light((tone - 0.7f) * 0.75f);
             Around(artist, () =>
             {
                 artist.Canvas.Translate(x, y);
                 artist.Canvas.RotateDegrees(turn);
-                artist.Shape(color, new(-length / 2, -width / 2), new(length / 2 - 9, -width / 2), new(length / 2, width / 2), new(-length / 2 + 12, width / 2));
+                artist.Shape(color, new(-length / 2, -width / 2), new(length / 2 - 9, -width / 2),
+                    new(length / 2, width / 2), new(-length / 2 + 12, width / 2));
             });
         }
     }
@@ -87,7 +89,11 @@ static class PaintPatterns
 
     static void Tartan(Artist artist)
     {
-        (int At, int Width, SKColor Color)[] bands = [(0, 150, Dark(0.42f)), (196, 60, Dark(0.42f)), (300, 60, Dark(0.42f)), (222, 8, Light(0.6f)), (326, 8, Light(0.6f)), (70, 8, Light(0.4f))];
+        (int At, int Width, SKColor Color)[] bands =
+        [
+            (0, 150, Dark(0.42f)), (196, 60, Dark(0.42f)), (300, 60, Dark(0.42f)),
+            (222, 8, Light(0.6f)), (326, 8, Light(0.6f)), (70, 8, Light(0.4f)),
+        ];
         foreach (var (at, width, color) in bands)
         {
             artist.Box(at, 0, width, Size, color);
@@ -137,7 +143,8 @@ static class PaintPatterns
         for (int i = 0; i < Cells * Cells; i++)
         {
             int x = i % Cells, y = i / Cells;
-            SKColor? color = RepeatingNoise.Rough(x / (float)Cells, y / (float)Cells, 4, 4, seed: 2) switch { < 0.38f => Dark(0.74f), < 0.48f => Dark(0.36f), > 0.62f => Light(0.4f), _ => null };
+            float noise = RepeatingNoise.Rough(x / (float)Cells, y / (float)Cells, 4, 4, seed: 2);
+            SKColor? color = noise switch { < 0.38f => Dark(0.74f), < 0.48f => Dark(0.36f), > 0.62f => Light(0.4f), _ => null };
             if (color is { } seen) artist.Box(x * Cell, y * Cell, Cell, Cell, seen);
         }
     }

@@ -90,7 +90,8 @@ static class Scoops
         {
             var middle = new Vector3(i * wide * 0.64f, (low + tall) / 2, front);
             var pose = Fitting.AlongZ * Matrix4x4.CreateTranslation(middle);
-            mesh.Lathe([new(-0.006f, 0.043f), new(0.004f, 0.043f), new(0.006f, 0.040f), new(0.004f, 0.036f), new(-0.002f, 0.036f)], around, Surface.Chrome, pose);
+            mesh.Lathe([new(-0.006f, 0.043f), new(0.004f, 0.043f), new(0.006f, 0.040f), new(0.004f, 0.036f), new(-0.002f, 0.036f)],
+                around, Surface.Chrome, pose);
             mesh.Lathe([new(-0.001f, 0.036f), new(-0.001f, 0)], around, Surface.Enamel, pose, tint: Tint.Of(0.9f, 0.05f, 0.03f));
             if (level == 0) mesh.Tube(middle + new Vector3(-0.035f, 0, 0.003f), middle + new Vector3(0.035f, 0, 0.003f), 0.004f, Surface.Chrome, 6);
         }

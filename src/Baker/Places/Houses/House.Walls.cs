@@ -82,12 +82,17 @@ public sealed partial class House
         {
             float half = MathF.Min(free - 0.25f, (high - low) * 0.29f);
             Vector3 middle = side.At(0, (low + high) / 2, 0.03f), right = side.At(half, 0, 0) - side.At(0, 0, 0);
-            mesh.Picture(middle, right, new(0, half * 1.72f, 0), Surface.Poster, (int)wide % 6, 4, 2); // each kind of house has its own width, and so its own poster
+            // each kind of house has its own width, and so its own poster
+            mesh.Picture(middle, right, new(0, half * 1.72f, 0), Surface.Poster, (int)wide % 6, 4, 2);
         }
         else
             Climb(side, 0, high, free * 0.95f, null);
         if (!fine) return;
-        foreach (int edge in Sides) mesh.Tube(side.At(edge * (free + 0.05f), 0, 0.09f), side.At(edge * (free + 0.05f), eaves, 0.09f), 0.05f, Surface.Steel, 6, tint: Tint.Grey(0.6f));
+        foreach (int edge in Sides)
+        {
+            float at = edge * (free + 0.05f);
+            mesh.Tube(side.At(at, 0, 0.09f), side.At(at, eaves, 0.09f), 0.05f, Surface.Steel, 6, tint: Tint.Grey(0.6f));
+        }
     }
 
     /// <summary>Whether somebody has planted a creeper before a side of the house; it then has fewer windows.</summary>

@@ -86,7 +86,8 @@ static class ParkedThings
     static void AddCabSide(MeshBuilder mesh, int side)
     {
         float wall = side * 1.225f;
-        void Put(float low, float high, float back, float front, float out_, Surface surface) => mesh.Box(MathF.Min(wall, wall + side * out_), low, back, MathF.Max(wall, wall + side * out_), high, front, surface);
+        void Put(float low, float high, float back, float front, float out_, Surface surface) =>
+            mesh.Box(MathF.Min(wall, wall + side * out_), low, back, MathF.Max(wall, wall + side * out_), high, front, surface);
         mesh.Box(side * 1.45f - 0.1f, 2.2f, 7.1f, side * 1.45f + 0.1f, 2.9f, 7.2f, Surface.Plastic);
         mesh.Beam(side * 1.2f, 2.85f, 7.05f, side * 1.45f, 2.85f, 7.15f, 0.02f, Surface.Plastic);
         foreach (float z in (ReadOnlySpan<float>)[5.98f, 7.02f]) Put(1.15f, 3.1f, z - 0.012f, z + 0.012f, 0.006f, Surface.Gap);

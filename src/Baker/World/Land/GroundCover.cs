@@ -71,7 +71,8 @@ public sealed class GroundCover
 
     /// <summary>Between a street and its shops nobody mows a lawn.</summary>
     bool IsBeforeShops(Vector2 p) => streets.At(p) is { Walk: > 0, Beyond: < 14 }
-        && island.Ground.Buildings.Any(house => house.Kind is Quarter.Centre or Quarter.Resort && Vector2.DistanceSquared(house.Centre, p) < 3600 && SignedDistance(house.Corners, p) > -9);
+        && island.Ground.Buildings.Any(house => house.Kind is Quarter.Centre or Quarter.Resort
+            && Vector2.DistanceSquared(house.Centre, p) < 3600 && SignedDistance(house.Corners, p) > -9);
 
     /// <summary>What covers a point to the metre, where the squares around it differ.</summary>
     public (Surface Surface, Crop? Crop) Exactly(Vector2 p)
@@ -117,7 +118,8 @@ public sealed class GroundCover
     public (uint Tint, Vector2 Uv) Dress(Surface surface, Vector2 p, Crop? crop) => surface switch
     {
         Surface.Grass => (Turf(p), V(SmoothStep(-0.03f, 0.10f, island.Use.Wood(p)), 0)),
-        Surface.Field => (Tint.Of(crop!.Value.Colour, crop.Value.Cover), V(Vector2.Dot(p, FieldMap.AcrossRows) / crop.Value.Rows, Cross(FieldMap.AcrossRows, p))),
+        Surface.Field => (Tint.Of(crop!.Value.Colour, crop.Value.Cover),
+            V(Vector2.Dot(p, FieldMap.AcrossRows) / crop.Value.Rows, Cross(FieldMap.AcrossRows, p))),
         Surface.Pavement => (Tint.Grey(0.82f), p),
         Surface.Concrete => (Tint.Of(0.75f, 0.35f, 0.8f), p), // masks of the road's shader: skid marks, dust and age
         _ => (Tint.Of(0, 0.35f, 0.8f), p),

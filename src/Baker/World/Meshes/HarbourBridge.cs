@@ -7,7 +7,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.World.Meshes;
 
-/// <summary>The big bridge over the mouth of the bay: a truss under the deck, two towers, two cables with hangers, and lights that one sees from the town.</summary>
+/// <summary>The big bridge over the mouth of the bay: a truss, two towers, two cables with hangers, and lights to see from the town.</summary>
 public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
 {
     const float HalfSpan = 190, SideSpan = 165, TowerHeight = 62, Walk = 1.9f; // metres; the towers stand on the deck
@@ -94,7 +94,8 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
                 paint);
             // one string of lights from shore to shore, larger from afar or nobody would see it
             float bulb = piece.Detail switch { Detail.Near => 0.13f, Detail.Middle => 0.24f, _ => 0.5f };
-            piece.Mesh.Beam(piece.A.At(side * edge, CableHeight(from) + thick), piece.A.At(side * edge, CableHeight(from) + thick + 2 * bulb), bulb, Surface.LampGlow);
+            float above = CableHeight(from) + thick;
+            piece.Mesh.Beam(piece.A.At(side * edge, above), piece.A.At(side * edge, above + 2 * bulb), bulb, Surface.LampGlow);
             if (piece.Detail == Detail.Far || CableHeight(from) <= 3) continue;
             piece.Mesh.Beam(piece.A.At(side * edge, 0.2f), piece.A.At(side * edge, CableHeight(from)), piece.Detail == Detail.Near ? 0.05f
                 : 0.09f, Surface.Wall, paint);

@@ -72,7 +72,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             {
                 if (edge > half) piece.Sweep(side, Surface.Pavement, Tint.White, new(half, raise + 0.1f), new(edge, raise + 0.1f));
                 else if (road.SpanAt(piece.A.S) == Span.Ground && cover.SurfaceAt(piece.A.PlanAt(side * (edge + 3))) is Surface.Grass or Surface.Field)
-                    piece.Bank(side, Surface.Verge, GroundCover.Turf(piece.A.PlanAt(side * (edge + 2))), new(half, raise), 1, new(half + 1.2f, raise - 0.1f), 0.5f);
+                    piece.Bank(side, Surface.Verge, GroundCover.Turf(piece.A.PlanAt(side * (edge + 2))),
+                        new(half, raise), 1, new(half + 1.2f, raise - 0.1f), 0.5f);
                 if (surface == Surface.Asphalt)
                     piece.Sweep(side, Surface.Line, tint, new(half - 0.4f, raise + 0.05f), new(half - 0.2f, raise + 0.05f));
             }
@@ -257,7 +258,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
         float lowest = MathF.Min(island.Land.At(piece.A.PlanAt(side * (edge + 8))), island.Land.At(piece.A.PlanAt(side * (edge + 13)))
             + 1.5f);
-        if (style.Class == RoadClass.Motorway && side < 0 && style.Name.EndsWith("eastbound") && streets.At(piece.A.PlanAt(-edge - Median), link => link != road.Link) is { Beyond: > 2 })
+        bool mayHaveTwin = style.Class == RoadClass.Motorway && side < 0 && style.Name.EndsWith("eastbound");
+        if (mayHaveTwin && streets.At(piece.A.PlanAt(-edge - Median), link => link != road.Link) is { Beyond: > 2 })
         {
             LayRail(piece, side, edge + Median); // between both halves
             return;
@@ -311,7 +313,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     {
         const float wide = 0.45f, top = 0.66f, postsEvery = BetweenPillars / 3; // metres
         piece.Sweep(side, Surface.Stone, Tint.White, new(at, -0.05f), new(at, top));
-        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.05f, top), new(at - 0.05f, top + 0.12f), new(at + wide + 0.05f, top + 0.12f), new(at + wide + 0.05f, top));
+        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.05f, top), new(at - 0.05f, top + 0.12f),
+            new(at + wide + 0.05f, top + 0.12f), new(at + wide + 0.05f, top));
         piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + wide, top), new(at + wide, -1.1f));
         piece.Stop(side, at + 0.1f, -0.1f, top + 0.1f);
         if ((int)(piece.A.S / postsEvery) != (int)(piece.B.S / postsEvery))
@@ -319,7 +322,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             piece.Mesh.Beam(piece.B.At(side * (at + wide / 2), -0.1f), piece.B.At(side * (at + wide / 2), top + 0.30f), 0.33f, Surface.Stone);
             piece.Mesh.Beam(piece.B.At(side * (at + wide / 2), top + 0.30f), piece.B.At(side * (at + wide / 2), top + 0.42f), 0.38f, Surface.Kerb);
         }
-        Vector3 Arch(Slice cut, float up) => cut.At(side * (at + wide), up < 0 ? -1.1f - 1.4f * MathF.Pow(MathF.Abs(2 * (cut.S / BetweenPillars % 1) - 1), 2.5f) : -1.1f);
+        Vector3 Arch(Slice cut, float up) => cut.At(side * (at + wide),
+            up < 0 ? -1.1f - 1.4f * MathF.Pow(MathF.Abs(2 * (cut.S / BetweenPillars % 1) - 1), 2.5f) : -1.1f);
         var (left, right) = side > 0 ? (piece.A, piece.B) : (piece.B, piece.A);
         piece.Mesh.Quad(Arch(left, -1), Arch(right, -1), Arch(right, 1), Arch(left, 1), Surface.Stone, Tint.Grey(0.85f));
     }
@@ -360,9 +364,10 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             var head = piece.A.At(side * half * 0.55f, -1.1f);
             float foot = island.Land.At(new(head.X, head.Z));
             if (head.Y - foot < 2.5f) continue;
+            var bottom = head with { Y = MathF.Max(foot, -6) - 2 };
             foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
-                piece.Chunk[detail].Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, isStone ? 1.1f : 0.7f, isStone ? Surface.Stone : Surface.Kerb, Tint.Grey(0.85f));
-            piece.Chunk.Solid.Beam(head, head with { Y = MathF.Max(foot, -6) - 2 }, 0.7f, Surface.Kerb);
+                piece.Chunk[detail].Beam(head, bottom, isStone ? 1.1f : 0.7f, isStone ? Surface.Stone : Surface.Kerb, Tint.Grey(0.85f));
+            piece.Chunk.Solid.Beam(head, bottom, 0.7f, Surface.Kerb);
         }
         piece.Mesh.Beam(piece.A.At(-half * 0.8f, -1.5f), piece.A.At(half * 0.8f, -1.5f), 0.6f, Surface.Kerb, Tint.Grey(0.8f));
     }

@@ -43,7 +43,8 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         for (int i = 0; i < Stones; i++)
         {
             Vector2 a = Arch(i, radius, inwards), b = Arch(i + 1, radius, inwards);
-            piece.Mesh.Quad(piece.A.At(a.X, a.Y) - along, piece.A.At(b.X, b.Y) - along, piece.A.At(b.X, b.Y) + along, piece.A.At(a.X, a.Y) + along, Surface.Wall, tint);
+            Vector3 from = piece.A.At(a.X, a.Y), to = piece.A.At(b.X, b.Y);
+            piece.Mesh.Quad(from - along, to - along, to + along, from + along, Surface.Wall, tint);
         }
     }
 
@@ -63,7 +64,8 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             for (int i = 0; i < Stones; i++)
             {
                 bool isTiled = i is < 2 or > Stones - 3; // the walls, and not the ceiling
-                piece.Strip(isTiled ? Surface.Tiling : Surface.Wall, Arch(i, radius), Arch(i + 1, radius), Tint.Of((isTiled ? tiles : soot) * Grime(number, i), open));
+                uint tint = Tint.Of((isTiled ? tiles : soot) * Grime(number, i), open);
+                piece.Strip(isTiled ? Surface.Tiling : Surface.Wall, Arch(i, radius), Arch(i + 1, radius), tint);
             }
             LayJoint(piece, radius, Tint.Grey(0.10f, open));
             Vector2 tray = Arch(3, radius, -0.30f); // for cables, where the wall turns into the ceiling
@@ -78,10 +80,16 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
                 piece.Mesh.Box(new(-0.16f, 0, -1.1f), new(0.16f, 0.07f, 1.1f), Surface.TunnelGlow, pose: Turned(piece.A.Along, at));
             }
             if (number % 12 == 6)
-                piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.TunnelGlow, Tint.Of(0.05f, 0.75f, 0.35f), Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f))); // the way out
+            {
+                var wayOut = Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f));
+                piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.TunnelGlow, Tint.Of(0.05f, 0.75f, 0.35f), wayOut);
+            }
             if (number++ % 2 == 0)
-                stock.Shine(piece.Chunk, new(piece.A.At(0, lampHeight - 0.3f), -Vector3.UnitY, new Vector3(1, 0.88f, 0.70f) * 3.5f, 17, 360, // the ceiling gets its share
-                    0.10f, true));
+            {
+                var lamp = piece.A.At(0, lampHeight - 0.3f);
+                var warm = new Vector3(1, 0.88f, 0.70f) * 3.5f;
+                stock.Shine(piece.Chunk, new(lamp, -Vector3.UnitY, warm, 17, 360, 0.10f, true)); // 360°: the ceiling gets its share
+            }
         }
     }
 

@@ -77,7 +77,8 @@ public sealed class Placements
         float length = Alignment.Length(flat);
 
         var start = Start(flat);
-        return new(plan.Name, line, length, Drive(flat, length), start with { Height = HeightOf(line, start.Position + Plan.Origin) }); // the land lies below the road
+        float road = HeightOf(line, start.Position + Plan.Origin); // the land lies below it
+        return new(plan.Name, line, length, Drive(flat, length), start with { Height = road });
     }
 
     static float HeightOf(Vector3[] line, Vector2 p)
