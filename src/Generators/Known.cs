@@ -52,7 +52,8 @@ static class Known
     public static AttributeData? Attribute(this ISymbol symbol, string name)
     {
         foreach (var attribute in symbol.GetAttributes())
-            if (attribute.AttributeClass is { } type && type.Name == name + "Attribute" && (type.PlainName().StartsWith(Rooms) || type.PlainName().StartsWith(CarValues)))
+            if (attribute.AttributeClass is { } type && type.Name == name + "Attribute"
+                && (type.PlainName().StartsWith(Rooms) || type.PlainName().StartsWith(CarValues)))
                 return attribute;
         return null;
     }

@@ -15,5 +15,6 @@ public readonly record struct FormerSeat(int Number, int Slot, int LastNumber, u
     const uint LatestTick = 1 << 30; // half a year; games count them in 31 bits
 
     internal bool IsNone => Number == 0;
-    internal bool IsPossible => Number > 0 && LastNumber >= Number && LastNumber - Number <= MostAfterHim && Slot is >= 0 and < Room.MostPlayers && Tick <= LatestTick;
+    internal bool IsPossible => Number > 0 && LastNumber >= Number && LastNumber - Number <= MostAfterHim
+        && Slot is >= 0 and < Room.MostPlayers && Tick <= LatestTick;
 }

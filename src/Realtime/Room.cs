@@ -157,7 +157,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     {
         if (Find(number) is not { } leaver) return;
         players.Remove(leaver);
-        var held = objectList.Where(replica => replica == replica.Group.Root && replica.Holder == number && !replica.Group.InScene).Select(replica => replica.Group);
+        var held = objectList
+            .Where(replica => replica == replica.Group.Root && replica.Holder == number && !replica.Group.InScene)
+            .Select(replica => replica.Group);
         departed.Add(new(leaver, [.. held], age));
         foreach (var replica in objectList) replica.Interested &= (ushort)~(1 << leaver.Slot);
         Begin(Message.PlayerLeft, (uint)number);
@@ -283,7 +285,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     {
         while (objectList.Count >= MostTogether)
         {
-            if (objectList.Find(replica => replica.Holder == 0 && !players.Exists(player => player.UserId == replica.Group.SpawnedBy)) is not { } left) return false;
+            var left = objectList.Find(replica => replica.Holder == 0 && !players.Exists(player => player.UserId == replica.Group.SpawnedBy));
+            if (left is null) return false;
             Despawn(left.Group.Root);
         }
         return true;

@@ -29,7 +29,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     uint spawned; // number of the last object spawned from this slot
     Message begun;
 
-    /// <summary>Somebody in the room. The user id is the one that he proved at login, and the name the one that the server knows; empty without a server.</summary>
+    /// <summary>Somebody in the room: the id that he proved at login, the name that the server knows; empty without a server.</summary>
     public sealed record Player(int Number, string UserId, string Name)
     {
         /// <summary>The object that is his body in the room.</summary>
@@ -236,9 +236,10 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 
     static bool IsSame(SpawnedGroup one, SpawnedGroup other)
     {
-        bool isSame = one.Parts.Length == other.Parts.Length;
-        for (int i = 0; isSame && i < one.Parts.Length; i++) isSame = one.Parts[i].Id == other.Parts[i].Id && one.Parts[i].Layout.IsSameAs(other.Parts[i].Layout);
-        return isSame;
+        if (one.Parts.Length != other.Parts.Length) return false;
+        for (int i = 0; i < one.Parts.Length; i++)
+            if (one.Parts[i].Id != other.Parts[i].Id || !one.Parts[i].Layout.IsSameAs(other.Parts[i].Layout)) return false;
+        return true;
     }
 
     bool IsMineToBring(SpawnedGroup group) => group.Root.Holder == Number && !group.InScene || IsMaster && (group.InScene || group.Root.Holder == 0);

@@ -139,7 +139,8 @@ sealed class StateStream(Link link, int slot)
         owesConfirmation |= changes.Any;
         NewestTick += (ushort)(tick - (ushort)NewestTick);
         var answered = sent[confirmed % Remembered];
-        if (answered.Number == confirmed && confirmed != 0) Journey = Math.Max(0, (int)(step - answered.Step) - waited); // a slow game counts fewer steps than passed
+        // a slow game counts fewer steps than passed
+        if (answered.Number == confirmed && confirmed != 0) Journey = Math.Max(0, (int)(step - answered.Step) - waited);
         Confirm(confirmed);
         for (int i = 0; i < 16; i++)
             if ((before >> i & 1) == 1) Confirm((ushort)(confirmed - 1 - i));

@@ -17,7 +17,8 @@ public static class RawArrays
     {
         int count = file.ReadInt32();
         long left = file.BaseStream.Length - file.BaseStream.Position;
-        if (count < 0 || count * (long)Unsafe.SizeOf<T>() > left) throw new EndOfStreamException($"{count} records are announced, but only {left} bytes follow");
+        if (count < 0 || count * (long)Unsafe.SizeOf<T>() > left)
+            throw new EndOfStreamException($"{count} records are announced, but only {left} bytes follow");
         var array = GC.AllocateUninitializedArray<T>(count, pinned: true); // it lives long, and would be copied about when the memory is cleaned
         file.BaseStream.ReadExactly(MemoryMarshal.AsBytes(array.AsSpan()));
         return array;

@@ -8,7 +8,8 @@ public static class Storage
     /// <summary>Saves, settings and pictures of this player. Two games on one machine get two folders.</summary>
     public static string DataFolder
     {
-        get => dataFolder ??= Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava");
+        get => dataFolder ??= Path.Combine(
+            Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava");
         set
         {
             Release();

@@ -146,8 +146,13 @@ public sealed class JoinedRenderer : Drawable
         }
 
         runs.Sort(static (a, b) => a.Material.RenderQueue - b.Material.RenderQueue); // solid neighbours cast one shadow
-        var joined = new Mesh { Name = "joined", Vertices = vertices, Indices = [.. runs.SelectMany(static run => run.Indices)], SubMeshes = new SubMesh[runs.Count] };
-        for (int i = 0, first = 0; i < runs.Count; first += runs[i++].Indices.Count) joined.SubMeshes[i] = new(runs[i].Material.Name, first, runs[i].Indices.Count);
+        var joined = new Mesh
+        {
+            Name = "joined", Vertices = vertices, Indices = [.. runs.SelectMany(static run => run.Indices)],
+            SubMeshes = new SubMesh[runs.Count],
+        };
+        for (int i = 0, first = 0; i < runs.Count; first += runs[i++].Indices.Count)
+            joined.SubMeshes[i] = new(runs[i].Material.Name, first, runs[i].Indices.Count);
         joined.Limbs = new(plan.Count);
         (joined.BoundsMin, joined.BoundsMax) = (-Vector3.One, Vector3.One);
         return new(joined, [.. runs.Select(static run => run.Material)], [.. plan.Select(static one => one.Member)],

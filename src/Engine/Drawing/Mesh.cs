@@ -110,7 +110,11 @@ public sealed class Mesh
 
     public static Mesh Read(BinaryReader file)
     {
-        var mesh = new Mesh { Name = file.ReadString(), Vertices = file.ReadArray<Vertex>(), Indices = file.ReadArray<uint>(), SubMeshes = new SubMesh[file.ReadInt32()] };
+        var mesh = new Mesh
+        {
+            Name = file.ReadString(), Vertices = file.ReadArray<Vertex>(), Indices = file.ReadArray<uint>(),
+            SubMeshes = new SubMesh[file.ReadInt32()],
+        };
         for (int i = 0; i < mesh.SubMeshes.Length; i++) mesh.SubMeshes[i] = new(file.ReadString(), file.ReadInt32(), file.ReadInt32());
         mesh.MeasureBounds();
         return mesh;

@@ -205,8 +205,8 @@ sealed unsafe class Painter
         frame.HorizonAndWarmth = new(light.Horizon, light.Warmth);
         frame.GlowAndClouds = new(light.Glow, own != null && own.Clouds >= 0 ? own.Clouds : light.Clouds);
         frame.GroundAndRoad = new(light.Ground, surroundings.RoadLevel);
-        frame.Origin = new(Maths.Repeat(PhysicsWorld.Offset.X, GroundSquare), own != null && own.OwnLight is null ? 1 : 0, Maths.Repeat(PhysicsWorld.Offset.Z, GroundSquare),
-            own != null ? own.LampsOn : light.Night > 0.3f ? 1 : 0);
+        frame.Origin = new(Maths.Repeat(PhysicsWorld.Offset.X, GroundSquare), own != null && own.OwnLight is null ? 1 : 0,
+            Maths.Repeat(PhysicsWorld.Offset.Z, GroundSquare), own != null ? own.LampsOn : light.Night > 0.3f ? 1 : 0);
         frame.Picture.W = ReflectionProbe.Active is var probe && probe != null ? probe.Intensity : 1;
         if (!ReferenceEquals(measured, light))
         {

@@ -38,7 +38,8 @@ public sealed partial class Shader
 
     internal const int MostLayers = 16, GroundLayers = 8, FirstNormalKeyword = 2, FirstMaskKeyword = FirstNormalKeyword + MostLayers;
 
-    static IEnumerable<string> LayerNames(string format) => Enumerable.Range(0, MostLayers).Select(i => string.Format(System.Globalization.CultureInfo.InvariantCulture, format, i));
+    static IEnumerable<string> LayerNames(string format) =>
+        Enumerable.Range(0, MostLayers).Select(i => string.Format(System.Globalization.CultureInfo.InvariantCulture, format, i));
 
     static IEnumerable<ShaderProperty> LayerMaps(string format) =>
         LayerNames(format).Select(static (name, i) => new ShaderProperty(name, PropertyKind.Layer, Picture: i < GroundLayers ? new(1, 1, null, name) : null));
@@ -69,7 +70,8 @@ public sealed partial class Shader
 
     /// <summary>A car's seats and panels: two groups with a colour and a finish (smoothness, metal) each, and a pattern on the panels.</summary>
     public static readonly Shader CarInterior = new("Car Interior", "scene", ["THINGS", "INTERIOR"], Opaque, qualityKeywords,
-        [.. litProperties, Color("_InteriorColor"), Color("_LeatherColor"), Vector("_InteriorFinish", new(0.25f, 0, 0, 0)), Vector("_LeatherFinish", new(0.35f, 0, 0, 0))]);
+        [.. litProperties, Color("_InteriorColor"), Color("_LeatherColor"),
+            Vector("_InteriorFinish", new(0.25f, 0, 0, 0)), Vector("_LeatherFinish", new(0.35f, 0, 0, 0))]);
 
     /// <summary>People in their clothes; see <see cref="PersonSurface"/>.</summary>
     public static readonly Shader Person = new("Person", "scene", ["PERSON"], Opaque, qualityKeywords,

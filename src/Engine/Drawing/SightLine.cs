@@ -28,7 +28,8 @@ readonly struct SightLine(Vector3 eye, Vector3 subject)
         var beside = way - along * ahead;
         if (beside.LengthSquared() > half.LengthSquared() + 2) return 1;
         float wide = MathF.Max(half.X, half.Z);
-        bool isTree = half.Y > 1.2f * wide || half.Y > Tall && half.Y > 0.6f * wide; // one looks through below its crown, and what a car stands before must be seen
+        // one looks through below the crown of a tree, and what a car stands before must be seen
+        bool isTree = half.Y > 1.2f * wide || half.Y > Tall && half.Y > 0.6f * wide;
         float away = isTree ? new Vector2(beside.X, beside.Z).Length() - Trunk
             : Vector3.Max(Vector3.Abs(beside) - half, Vector3.Zero).Length();
         return Maths.Clamp01(away / Soft);

@@ -68,8 +68,8 @@ public static class Solids
                 var slope = new Vector3(height(x - 0.5f, z) - height(x + 0.5f, z), 1, height(x, z - 0.5f) - height(x, z + 0.5f));
                 vertices.Add(new()
                 {
-                    Position = new(x, height(x, z), z), Normal = Vector3.Normalize(slope), Uv = surface == Surface.Grass ? default : new(x, z), Tint = uint.MaxValue,
-                    Surface = (int)surface,
+                    Position = new(x, height(x, z), z), Normal = Vector3.Normalize(slope),
+                    Uv = surface == Surface.Grass ? default : new(x, z), Tint = uint.MaxValue, Surface = (int)surface,
                 });
                 if (row == cells || column == cells) continue;
                 uint near = (uint)vertices.Count - 1, far = near + (uint)cells + 1;

@@ -61,7 +61,8 @@ public static class Devices
 
     enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, Acceleration, Touch, Focus }
 
-    readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default, string? Text = null, bool IsLate = false);
+    readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default,
+        string? Text = null, bool IsLate = false);
 
     public static void ReportKey(Key key, bool down) => Queue(new(About.Key, (int)key, down));
     /// <summary>A key held long enough repeats for text, not for the game.</summary>

@@ -49,7 +49,8 @@ public static class Focus
     public static bool Reaches(SceneObject element)
     {
         if (changedAt == Clock.Frame) return false;
-        return Panel is not FocusPanel panel || IsWithin(element, panel.Object) || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
+        return Panel is not FocusPanel panel || IsWithin(element, panel.Object)
+            || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
     }
 
     /// <summary>The key has done its work: nobody else acts on it in this frame.</summary>

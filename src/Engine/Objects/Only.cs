@@ -32,7 +32,8 @@ public sealed class OnlyOneAttribute(Second second = Second.Goes, string? warnin
 /// <summary>The living one of a type marked with <see cref="OnlyOneAttribute"/>, or truly null, so <c>?.</c> may follow.</summary>
 public static class Only<T> where T : Component
 {
-    static readonly Throne throne = ComponentKind.Of(typeof(T)).Throne ?? throw new InvalidOperationException($"{typeof(T).Name} is not marked as the only one");
+    static readonly Throne throne = ComponentKind.Of(typeof(T)).Throne
+        ?? throw new InvalidOperationException($"{typeof(T).Name} is not marked as the only one");
 
     public static T? Living => throne.Holder as T;
 }

@@ -42,8 +42,10 @@ sealed class PoseBlend
         if (moves)
         {
             var move = position - shown;
-            if (shift != Vector3.Zero && Math.Abs(move.Length() - shift.Length()) < 0.001f) (oldPosition, newPosition) = (oldPosition + move, newPosition + move);
-            else oldPosition = newPosition = position;
+            if (shift != Vector3.Zero && Math.Abs(move.Length() - shift.Length()) < 0.001f)
+                (oldPosition, newPosition) = (oldPosition + move, newPosition + move);
+            else
+                oldPosition = newPosition = position;
         }
         if (turns && rotation != transform.LocalRotation) oldRotation = newRotation = rotation;
     }

@@ -46,14 +46,17 @@ public static class FrameWatch
     internal static void Add(Type worker, double since) => workers[worker] = workers.GetValueOrDefault(worker) + Worked() - since;
 
     /// <summary>Routines and tasks are types that the compiler named "&lt;Method&gt;d__1".</summary>
-    static string NameOf(Type worker) => worker.Name[0] == '<' && worker.DeclaringType is { } owner ? $"{owner.Name}.{worker.Name[1..worker.Name.IndexOf('>')]}" : worker.Name;
+    static string NameOf(Type worker) => worker.Name[0] == '<' && worker.DeclaringType is { } owner
+        ? $"{owner.Name}.{worker.Name[1..worker.Name.IndexOf('>')]}"
+        : worker.Name;
 
     internal static void End()
     {
         if (!IsOn || last - began < Limit) return;
         phases.Add(("(compiling)", (JitInfo.GetCompilationTime(currentThread: true) - compiledBefore).TotalMilliseconds));
         phases.Add(("(cleaning memory)", (GC.GetTotalPauseDuration() - collectedBefore).TotalMilliseconds));
-        string story = string.Join(", ", phases.Concat(workers.Select(static one => (NameOf(one.Key), one.Value))).Where(static part => part.Item2 > WorthNaming)
+        var parts = phases.Concat(workers.Select(static one => (NameOf(one.Key), one.Value)));
+        string story = string.Join(", ", parts.Where(static part => part.Item2 > WorthNaming)
             .OrderByDescending(static part => part.Item2).Take(Named + 2).Select(static part => $"{part.Item1} {part.Item2:0.0}"));
         if (Felt is { } listeners) listeners(last - began, story);
         else Log.Info($"[Frame] {last - began:0.0} ms: {story}");

@@ -14,7 +14,8 @@ static unsafe partial class SessionEnd
     public static void QuitsGame(nint window)
     {
         if (OperatingSystem.IsWindows()) SetWindowSubclass(window, &HearWindows, 1, 0);
-        else if (OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libX11.so.6", out nint x11) && NativeLibrary.TryGetExport(x11, "XSetIOErrorHandler", out nint set))
+        else if (OperatingSystem.IsLinux() && NativeLibrary.TryLoad("libX11.so.6", out nint x11)
+            && NativeLibrary.TryGetExport(x11, "XSetIOErrorHandler", out nint set))
             ((delegate* unmanaged<delegate* unmanaged<nint, int>, nint>)set)(&LoseScreen);
     }
 

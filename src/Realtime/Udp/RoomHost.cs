@@ -84,7 +84,8 @@ public sealed class RoomHost : IDisposable
         }
         var admission = visitor.Admission;
         if (edition == vocabulary.Edition) Unseat(admission.UserId);
-        var room = rooms.GetValueOrDefault(admission.Room) ?? new(vocabulary, beat: opened++, (user, number, slot) => Sign($"{admission.Room} {user} {number} {slot}"));
+        var room = rooms.GetValueOrDefault(admission.Room)
+            ?? new(vocabulary, beat: opened++, (user, number, slot) => Sign($"{admission.Room} {user} {number} {slot}"));
         if (room.WhyNot(admission.UserId, edition, former) is not Refusal.None and var refusal)
         {
             Reject(request, refusal);

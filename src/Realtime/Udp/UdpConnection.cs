@@ -35,7 +35,8 @@ public sealed class UdpConnection : Connection
         };
         listener.NetworkReceiveEvent += (_, reader, _, method) => Peer.Receive(reader.GetRemainingBytesSpan(), method == DeliveryMethod.ReliableOrdered);
         socket = UdpSocket.New(listener, door);
-        isLost = !socket.StartInManualMode(0) || socket.Connect(server, NetDataWriter.FromBytes(Knock.Write(vocabulary.Edition, from?.Seat ?? default), copy: false)) is null;
+        var knock = NetDataWriter.FromBytes(Knock.Write(vocabulary.Edition, from?.Seat ?? default), copy: false);
+        isLost = !socket.StartInManualMode(0) || socket.Connect(server, knock) is null;
     }
 
     public override Refusal Refusal => refusal;

@@ -18,7 +18,8 @@ sealed class Programs(GL gl)
     /// <summary>Settings that are written into the texts; a change compiles them anew.</summary>
     public void Update()
     {
-        var wanted = (DrawingSettings.ShadowSamples, DrawingSettings.ContactHardening, DrawingSettings.ScreenReflections, DrawingSettings.ReflectionSteps, DrawingSettings.CloudShadows);
+        var wanted = (DrawingSettings.ShadowSamples, DrawingSettings.ContactHardening, DrawingSettings.ScreenReflections,
+            DrawingSettings.ReflectionSteps, DrawingSettings.CloudShadows);
         if (wanted == quality) return;
         quality = wanted;
         known.Clear();

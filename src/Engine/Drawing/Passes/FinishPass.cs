@@ -36,7 +36,8 @@ sealed class FinishPass(GL gl)
     }
 
     /// <summary>Draws the finished picture into a framebuffer of any size.</summary>
-    public void Draw(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha, uint target, int width, int height)
+    public void Draw(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha,
+        uint target, int width, int height)
     {
         gl.Disable(EnableCap.DepthTest);
         gl.Disable(EnableCap.Blend);
@@ -116,7 +117,8 @@ sealed class FinishPass(GL gl)
 
     void Finish(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha)
     {
-        float pace = MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f))); // what moves is blurred by a sixtieth of a second, however long the frame took
+        // what moves is blurred by a sixtieth of a second, however long the frame took
+        float pace = MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f)));
         float blur = buffers.HasOldPicture && DrawingSettings.MotionBlur ? PictureEffects.MotionBlur * DrawingSettings.MotionBlurIntensity * pace : 0;
         var program = finishes[(rain > 0, PictureEffects.ColorFringes > 0, blur > 0)];
         Begin(program, buffers.FinishedBuffer, buffers.Width, buffers.Height);

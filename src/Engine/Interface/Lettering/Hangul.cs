@@ -12,7 +12,8 @@ sealed class Hangul
     const int Grid = 12, PenGrid = 6; // units; similar syllables share their parts
     const float Finest = 0.6f; // of the distance between lines
     const char FirstSyllable = '가', LastSyllable = '힣', FirstLetter = 'ㄱ', FirstVowel = 'ㅏ', LastLetter = 'ㅣ', None = ' ';
-    const string Firsts = "ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ", Lasts = " ㄱㄲㄳㄴㄵㄶㄷㄹㄺㄻㄼㄽㄾㄿㅀㅁㅂㅄㅅㅆㅇㅈㅊㅋㅌㅍㅎ";
+    const string Firsts = "ㄱㄲㄴㄷㄸㄹㅁㅂㅃㅅㅆㅇㅈㅉㅊㅋㅌㅍㅎ";
+    const string Lasts = " ㄱㄲㄳㄴㄵㄶㄷㄹㄺㄻㄼㄽㄾㄿㅀㅁㅂㅄㅅㅆㅇㅈㅊㅋㅌㅍㅎ";
 
     /// <summary>Lines on a square of 100 units, and the height that they need, in distances between lines.</summary>
     readonly record struct Shape(float Height, string Lines);
@@ -22,8 +23,10 @@ sealed class Hangul
         [None] = new(1, ""), ['ㄱ'] = new(1.4f, "M0 0H100V100"), ['ㄴ'] = new(1.3f, "M0 0V100H100"), ['ㄷ'] = new(1.5f, "M100 0H0V100H100"),
         ['ㄹ'] = new(2, "M0 0H100V50H0V100H100"), ['ㅁ'] = new(1.5f, "M0 0H100V100H0z"), ['ㅂ'] = new(1.7f, "M0 0V100H100V0M0 46H100"),
         ['ㅅ'] = new(1.5f, "M50 0V14Q48 68 0 100M50 14Q52 68 100 100"), ['ㅇ'] = new(1.7f, "M50 0A50 50 0 0 1 50 100A50 50 0 0 1 50 0z"),
-        ['ㅈ'] = new(1.7f, "M2 0H98M50 0V18Q48 72 0 100M50 18Q52 72 100 100"), ['ㅊ'] = new(2.3f, "M32 0H68M2 30H98M50 30V44Q48 80 0 100M50 44Q52 80 100 100"),
-        ['ㅋ'] = new(1.6f, "M0 0H100V100M0 48H100"), ['ㅌ'] = new(2, "M100 0H0V100H100M0 50H100"), ['ㅍ'] = new(1.5f, "M0 0H100M0 100H100M28 0V100M72 0V100"),
+        ['ㅈ'] = new(1.7f, "M2 0H98M50 0V18Q48 72 0 100M50 18Q52 72 100 100"),
+        ['ㅊ'] = new(2.3f, "M32 0H68M2 30H98M50 30V44Q48 80 0 100M50 44Q52 80 100 100"),
+        ['ㅋ'] = new(1.6f, "M0 0H100V100M0 48H100"), ['ㅌ'] = new(2, "M100 0H0V100H100M0 50H100"),
+        ['ㅍ'] = new(1.5f, "M0 0H100M0 100H100M28 0V100M72 0V100"),
         ['ㅎ'] = new(2.7f, "M32 0H68M0 29H100M50 55A36 22.5 0 0 1 50 100A36 22.5 0 0 1 50 55z"),
     };
 
@@ -32,14 +35,16 @@ sealed class Hangul
 
     static readonly Dictionary<char, string> pairs = new()
     {
-        ['ㄲ'] = "ㄱㄱ", ['ㄸ'] = "ㄷㄷ", ['ㅃ'] = "ㅂㅂ", ['ㅆ'] = "ㅅㅅ", ['ㅉ'] = "ㅈㅈ", ['ㄳ'] = "ㄱㅅ", ['ㄵ'] = "ㄴㅈ", ['ㄶ'] = "ㄴㅎ", ['ㄺ'] = "ㄹㄱ",
+        ['ㄲ'] = "ㄱㄱ", ['ㄸ'] = "ㄷㄷ", ['ㅃ'] = "ㅂㅂ", ['ㅆ'] = "ㅅㅅ", ['ㅉ'] = "ㅈㅈ",
+        ['ㄳ'] = "ㄱㅅ", ['ㄵ'] = "ㄴㅈ", ['ㄶ'] = "ㄴㅎ", ['ㄺ'] = "ㄹㄱ",
         ['ㄻ'] = "ㄹㅁ", ['ㄼ'] = "ㄹㅂ", ['ㄽ'] = "ㄹㅅ", ['ㄾ'] = "ㄹㅌ", ['ㄿ'] = "ㄹㅍ", ['ㅀ'] = "ㄹㅎ", ['ㅄ'] = "ㅂㅅ",
     };
 
     /// <summary>In the order of the syllables: what lies below the first consonant, what stands to its right.</summary>
     static readonly string[] vowels =
     [
-        " ㅏ", " ㅐ", " ㅑ", " ㅒ", " ㅓ", " ㅔ", " ㅕ", " ㅖ", "ㅗ ", "ㅗㅏ", "ㅗㅐ", "ㅗㅣ", "ㅛ ", "ㅜ ", "ㅜㅓ", "ㅜㅔ", "ㅜㅣ", "ㅠ ", "ㅡ ", "ㅡㅣ", " ㅣ",
+        " ㅏ", " ㅐ", " ㅑ", " ㅒ", " ㅓ", " ㅔ", " ㅕ", " ㅖ",
+        "ㅗ ", "ㅗㅏ", "ㅗㅐ", "ㅗㅣ", "ㅛ ", "ㅜ ", "ㅜㅓ", "ㅜㅔ", "ㅜㅣ", "ㅠ ", "ㅡ ", "ㅡㅣ", " ㅣ",
     ];
 
     /// <summary>What stands: its width, the room on its left, its lines.</summary>
@@ -54,7 +59,8 @@ sealed class Hangul
     /// <summary>What lies: the room above and below, its height, all in distances between lines, and its lines.</summary>
     static readonly Dictionary<char, (float Above, float Height, float Below, string Lines)> bars = new()
     {
-        [None] = (0, 0, 1, ""), ['ㅡ'] = (1, 0, 1, "M0 0H100"), ['ㅗ'] = (0.5f, 0.9f, 1, "M0 100H100M50 0V100"), ['ㅛ'] = (0.5f, 0.9f, 1, "M0 100H100M30 0V100M70 0V100"),
+        [None] = (0, 0, 1, ""), ['ㅡ'] = (1, 0, 1, "M0 0H100"),
+        ['ㅗ'] = (0.5f, 0.9f, 1, "M0 100H100M50 0V100"), ['ㅛ'] = (0.5f, 0.9f, 1, "M0 100H100M30 0V100M70 0V100"),
         ['ㅜ'] = (1, 0.8f, 0.6f, "M0 0H100M50 0V100"), ['ㅠ'] = (1, 0.8f, 0.6f, "M0 0H100M30 0V100M70 0V100"),
     };
 

@@ -61,7 +61,9 @@ public static partial class Wording
         if (!forms.TryGetValue(form, out var sentence))
         {
             if (forms.Count >= MostKept) forms.Clear();
-            forms[form] = sentence = words.TryGetValue(form, out string? translation) ? new(form, translation) : sentences.Find(sentence => sentence.Fits(text));
+            forms[form] = sentence = words.TryGetValue(form, out string? translation)
+                ? new(form, translation)
+                : sentences.Find(sentence => sentence.Fits(text));
         }
         if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? WithItsMarks(text) : Translate(run.Value, words));
         string translated = sentence.In(text, words);
@@ -82,7 +84,9 @@ public static partial class Wording
         readonly Lazy<Regex> form = new(() =>
         {
             int figure = 0;
-            string places = EscapedPlace().Replace(Regex.Escape(text), place => place.Value == @"\#" ? $"(?<figure{figure++}>{AnyFigure})" : $"(?<part{place.Groups[1]}>.+?)");
+            string places = EscapedPlace().Replace(Regex.Escape(text), place => place.Value == @"\#"
+                ? $"(?<figure{figure++}>{AnyFigure})"
+                : $"(?<part{place.Groups[1]}>.+?)");
             return new($"^{places}$", RegexOptions.Singleline | RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
         });
 

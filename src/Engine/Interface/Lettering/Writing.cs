@@ -22,7 +22,8 @@ static class Writing
         character is >= 0x0590 and <= 0x08FF or >= 0xFB1D and <= 0xFDFF or >= 0xFE70 and <= 0xFEFC or >= 0x10800 and <= 0x10FFF;
 
     /// <summary>Whether letters change beside each other, or run to the left, so that a word is more than its letters in a row.</summary>
-    public static bool IsJoined(string text) => text.Any(static letter => RunsLeft(letter) || letter is >= '\u0900' and <= '\u109F' or >= '\u1780' and <= '\u18AF');
+    public static bool IsJoined(string text) =>
+        text.Any(static letter => RunsLeft(letter) || letter is >= '\u0900' and <= '\u109F' or >= '\u1780' and <= '\u18AF');
 
     public const byte Right = 0, Left = 1;
     const byte Figure = 2, Neutral = 3; // where a character wants to run
@@ -84,7 +85,8 @@ static class Writing
 
     /// <summary>Whether a line may end behind this character. Chinese and Japanese have no spaces, but begin no line with the end of a sentence.</summary>
     public static bool MayBreakAfter(string text, int at) =>
-        text[at] is ' ' or '-' or '\u200B' || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1])) && !NeverFirst.Contains(text[at + 1]);
+        text[at] is ' ' or '-' or '\u200B'
+        || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1])) && !NeverFirst.Contains(text[at + 1]);
 
     static bool IsIdeograph(char letter) => letter is >= '\u3040' and <= '\u9FFF';
 }

@@ -206,7 +206,10 @@ public static class Pointers
         }
         var children = area.Object.ChildList;
         for (int i = children.Count - 1; i >= 0; i--)
-            if (children[i].IsActiveSelf && children[i].Get<Area>() is Area child && !child.IsFarAside && Find(child, pixels) is SceneObject found) return found;
+        {
+            if (!children[i].IsActiveSelf || children[i].Get<Area>() is not Area child || child.IsFarAside) continue;
+            if (Find(child, pixels) is SceneObject found) return found;
+        }
         return catches && isInside ? area.Object : null;
     }
 
