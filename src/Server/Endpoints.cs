@@ -84,7 +84,8 @@ static class Endpoints
         game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp));
         game.MapPost("/users/me/currency/change", (Player me, Deltas by, Purse purse) =>
             purse.Change(me, new(by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0)));
-        game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) => Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
+        game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) =>
+            Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
 
         game.MapPost("/pots/{id}/stake", (Player me, string id, Stake stake, Pots pots) => Done(pots.Stake(me, id, stake.Cash, stake.IsRacing)));
         game.MapPost("/pots/{id}/end", (Player me, string id, Winner winner, Pots pots) => Done(pots.End(me, id, winner.UserId ?? "")));
@@ -186,7 +187,8 @@ static class Endpoints
             new { Success = true, Message = "", InviteId = await clans.Invite(me.Id, to.ReceiverId ?? "", to.ClanId ?? "") });
         game.MapPost("/clans/invites/{id}/respond", (Player me, string id, Reply reply, ClanBook clans) => Done(clans.Answer(me.Id, id, reply.Accept)));
         game.MapGet("/clans/{id}", (Player _, string id, ClanBook clans) => clans.Show(id));
-        game.MapPut("/clans/{id}", (Player me, string id, ClanEdit edit, ClanBook clans) => Done(clans.Edit(me.Id, id, edit.Name, edit.Description, edit.PrivacyLevel)));
+        game.MapPut("/clans/{id}", (Player me, string id, ClanEdit edit, ClanBook clans) =>
+            Done(clans.Edit(me.Id, id, edit.Name, edit.Description, edit.PrivacyLevel)));
         game.MapGet("/clans/{id}/members", (Player _, string id, ClanBook clans) => clans.Members(id));
         game.MapPut("/clans/{id}/members/{user}/role", (Player me, string id, string user, Promotion to, ClanBook clans) =>
             Done(clans.Promote(me.Id, id, user, to.NewRole)));

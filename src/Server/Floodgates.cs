@@ -22,7 +22,8 @@ static class Floodgates
         limits.GlobalLimiter = PartitionedRateLimiter.Create<HttpContext, string>(http =>
             Window(Address(http), settings.RequestsPerSecond * PlayersBehindOneAddress, TimeSpan.FromSeconds(1)));
         limits.AddPolicy(Login, http => Window(Address(http), settings.LoginsPerMinute, TimeSpan.FromMinutes(1)));
-        limits.AddPolicy(Large, http => RateLimitPartition.GetConcurrencyLimiter(Address(http), _ => new() { PermitLimit = LargeAtOnce, QueueLimit = LargeWaiting }));
+        limits.AddPolicy(Large, http => RateLimitPartition.GetConcurrencyLimiter(Address(http),
+            _ => new() { PermitLimit = LargeAtOnce, QueueLimit = LargeWaiting }));
     }
 
     public static string Address(HttpContext http) => http.Connection.RemoteIpAddress?.ToString() ?? "";

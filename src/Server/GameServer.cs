@@ -95,7 +95,10 @@ sealed class GameServer : IAsyncDisposable
     /// <summary>The first request of all is slow, and it may be that of players whose own machine has just ended.</summary>
     static async Task WarmUp(int port, X509Certificate2 own)
     {
-        using var http = new HttpClient(new SocketsHttpHandler { SslOptions = { RemoteCertificateValidationCallback = (_, shown, _, _) => own.Equals(shown) } });
+        using var http = new HttpClient(new SocketsHttpHandler
+        {
+            SslOptions = { RemoteCertificateValidationCallback = (_, shown, _, _) => own.Equals(shown) },
+        });
         try
         {
             using var refusal = await http.PostAsJsonAsync($"https://127.0.0.1:{port}/lobby/seat", new { AuthCookie = "nobody" });
@@ -113,7 +116,10 @@ sealed class GameServer : IAsyncDisposable
         await database.DisposeAsync();
     }
 
-    /// <summary>A refusal is told to the player. Trouble with database or network passes, and the game may try again; a fault of ours would come back.</summary>
+    /// <summary>
+    /// A refusal is told to the player.
+    /// Trouble with database or network passes, and the game may try again; a fault of ours would come back.
+    /// </summary>
     static readonly ExceptionHandlerOptions Answer = new()
     {
         SuppressDiagnosticsCallback = trouble => trouble.Exception is Refused or BadHttpRequestException, // or strangers could fill the log

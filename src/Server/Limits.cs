@@ -24,8 +24,9 @@ static class Limits
     }
 
     /// <summary>Whether it shows in a line of text, or is an ordinary space.</summary>
-    public static bool IsSeen(Rune letter) => Rune.GetUnicodeCategory(letter) is not (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator
-        or UnicodeCategory.ParagraphSeparator or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned)
+    public static bool IsSeen(Rune letter) =>
+        Rune.GetUnicodeCategory(letter) is not (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator
+            or UnicodeCategory.ParagraphSeparator or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned)
         && letter.Value is not (0x115F or 0x1160 or 0x2800 or 0x3164 or 0xFFA0); // letters without ink
 
     public static string Id(string? id) => id is { Length: > 0 and <= LongestId } ? id : throw new Refused(404, "Nobody and nothing has this id.");

@@ -26,7 +26,8 @@ static class Moment
     public static string Now => After(TimeSpan.Zero);
     public static string After(TimeSpan time) => (Time + time).ToString(Form, CultureInfo.InvariantCulture);
     public static string Ago(TimeSpan time) => After(-time);
-    public static DateTime Read(string text) => DateTime.ParseExact(text, Form, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal);
+    public static DateTime Read(string text) =>
+        DateTime.ParseExact(text, Form, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal);
     public static DateTime GetTime(this IDataRecord row, int column) => Read(row.GetString(column));
     public static string? GetText(this IDataRecord row, int column) => row.IsDBNull(column) ? null : row.GetString(column);
 }

@@ -18,14 +18,17 @@ sealed class Settings
 
     static readonly string[] allRegions = ["eu", "asia", "au", "cae", "hk", "in", "jp", "za", "sa", "kr", "tr", "uae", "us", "usw", "ussc"];
 
-    static string OwnFile => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava", "server.db");
+    static string OwnFile => Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create),
+        "Kestrava", "server.db");
 
     public Settings(string[] words)
     {
         var told = new ConfigurationBuilder().AddCommandLine(words).Build();
         Port = Number("port", usual: 7400, most: IPEndPoint.MaxPort);
         Address = told["address"] is { } address && !address.Contains(':') ? $"{address}:{Port}" : told["address"];
-        if (Address is not null && !IPEndPoint.TryParse(Address, out _)) throw new FormatException($"--address must be like 192.0.2.5 or 192.0.2.5:7400, not \"{told["address"]}\"");
+        if (Address is not null && !IPEndPoint.TryParse(Address, out _))
+            throw new FormatException($"--address must be like 192.0.2.5 or 192.0.2.5:7400, not \"{told["address"]}\"");
         KnownAs = told["known-as"];
         if (told["balancer"] is { } balancer)
             Balancer = IPAddress.TryParse(balancer, out var own) ? own : throw new FormatException($"--balancer must be like 192.0.2.7, not \"{balancer}\"");

@@ -91,7 +91,8 @@ sealed class AccountBook(Database database)
 
     static async Task Protect(Change change, string user, string email, string password)
     {
-        if (await change.Text($"SELECT id FROM users WHERE email = {email} AND id <> {user}") is not null) throw new Refused(409, "This address has an account already.");
+        if (await change.Text($"SELECT id FROM users WHERE email = {email} AND id <> {user}") is not null)
+            throw new Refused(409, "This address has an account already.");
         if (await change.Run($"UPDATE users SET email = {email}, password = {password} WHERE id = {user} AND email IS NULL") == 0)
             throw new Refused(409, "This account has a password already.");
     }
@@ -129,7 +130,8 @@ sealed class AccountBook(Database database)
         if (name is not null)
         {
             string tidy = Limits.Name(name) ?? throw new Refused(400, "This is no name.");
-            if (await change.Text($"SELECT id FROM users WHERE name_key = {Key(tidy)} AND id <> {user}") is not null) throw new Refused(409, "This name is taken.");
+            if (await change.Text($"SELECT id FROM users WHERE name_key = {Key(tidy)} AND id <> {user}") is not null)
+                throw new Refused(409, "This name is taken.");
             await change.Run($"UPDATE users SET name = {tidy}, name_key = {Key(tidy)} WHERE id = {user}");
         }
         return await Read(change, user);

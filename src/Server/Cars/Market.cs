@@ -10,7 +10,8 @@ sealed record ListingPage(long TotalRecords, bool HasMore, List<Listing> Listing
 sealed record Purchase(bool Success, string Message, Car BoughtCar, Balance BuyerCurrency);
 
 /// <summary>What to look for on the market.</summary>
-sealed record Wanted(string? SellerId, long? MinPrice, long? MaxPrice, string? CarName, int Size, int Page, string? SortBy, string? SortOrder, bool IncludeTotal);
+sealed record Wanted(string? SellerId, long? MinPrice, long? MaxPrice, string? CarName, int Size, int Page,
+    string? SortBy, string? SortOrder, bool IncludeTotal);
 
 /// <summary>Players sell cars to each other.</summary>
 sealed class Market(Database database, Deeds deeds, Inbox inbox)
@@ -90,11 +91,13 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
         {
             // whoever deletes the offer has bought the car: of two buyers the second finds nothing
             var offer = await change.First($"DELETE FROM listings WHERE id = {Limits.Id(listing)} AND seller <> {buyer.Id} RETURNING car_id, seller, price",
-                row => new { Car = row.GetString(0), Seller = row.GetString(1), Price = row.GetInt64(2) }) ?? throw new Refused(409, "This car is no longer for sale.");
+                    row => new { Car = row.GetString(0), Seller = row.GetString(1), Price = row.GetInt64(2) })
+                ?? throw new Refused(409, "This car is no longer for sale.");
             string carName = (await change.Text($"SELECT name FROM cars WHERE id = {offer.Car}"))!;
             if ((shownCar ?? carName, shownPrice) != (carName, offer.Price)) throw new Refused(409, "This is another offer now. Please look again.");
             await Purse.Move(change, buyer.Id, offer.Seller, offer.Price, new("cash"));
-            if (await change.Text($"SELECT id FROM cars WHERE owner = {buyer.Id} AND name = {carName}") is not null) throw new Refused(409, "You have this car already.");
+            if (await change.Text($"SELECT id FROM cars WHERE owner = {buyer.Id} AND name = {carName}") is not null)
+                throw new Refused(409, "You have this car already.");
             await change.Run($"UPDATE cars SET owner = {buyer.Id}, updated_at = {Moment.Now} WHERE id = {offer.Car}");
             await change.Run($"DELETE FROM sold_cars WHERE owner = {buyer.Id} AND name = {carName}");
             await change.Run($"INSERT INTO sold_cars (owner, name) VALUES ({offer.Seller}, {carName}) ON CONFLICT DO NOTHING");

@@ -21,7 +21,8 @@ sealed class Vinyls(Database database)
     public static string Url(string id) => $"/vinyls/{id}";
 
     public Task<byte[]> Show(string id) => database.Read(async change =>
-        await change.First($"SELECT png FROM vinyls WHERE id = {Limits.Id(id)}", row => (byte[])row.GetValue(0)) ?? throw new Refused(404, "There is no such picture."));
+        await change.First($"SELECT png FROM vinyls WHERE id = {Limits.Id(id)}", row => (byte[])row.GetValue(0))
+        ?? throw new Refused(404, "There is no such picture."));
 
     /// <summary>Each answer repeats its question, by which the game finds it again.</summary>
     public Task<List<VinylAnswer>> Look(VinylQuestion?[]? questions) => database.Read(async change =>

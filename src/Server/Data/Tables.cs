@@ -19,12 +19,15 @@ static class Tables
     /// <summary>A database of before: what is more than an account begins with was earned.</summary>
     static async Task SeparateFreeMoney(Change change, bool isEmbedded)
     {
-        var columns = new Change.Sql(isEmbedded ? "pragma_table_info('users') WHERE name" : "information_schema.columns WHERE table_name = 'users' AND column_name");
+        var columns = new Change.Sql(isEmbedded
+            ? "pragma_table_info('users') WHERE name"
+            : "information_schema.columns WHERE table_name = 'users' AND column_name");
         if (await change.Number($"SELECT count(*) FROM {columns} = 'free_cash'") > 0) return;
         foreach (string currency in (string[])["cash", "gold", "gem"])
             await change.Run($"ALTER TABLE users ADD COLUMN {new Change.Sql($"free_{currency}")} bigint NOT NULL DEFAULT 0");
         await change.Run($"""
-            UPDATE users SET free_gold = gold, free_gem = gem, free_cash = CASE WHEN cash > {AccountBook.OpeningCash} THEN cash - {AccountBook.OpeningCash} ELSE 0 END
+            UPDATE users SET free_gold = gold, free_gem = gem,
+                free_cash = CASE WHEN cash > {AccountBook.OpeningCash} THEN cash - {AccountBook.OpeningCash} ELSE 0 END
             """);
         await change.Run($"DROP TABLE IF EXISTS deeds");
     }
@@ -41,10 +44,12 @@ static class Tables
         CREATE INDEX IF NOT EXISTS sessions_by_user ON sessions (user_id);
 
         CREATE TABLE IF NOT EXISTS wishes (
-            player text NOT NULL REFERENCES users, key text NOT NULL, device text NOT NULL, answer text NOT NULL, done_at text NOT NULL, PRIMARY KEY (player, key));
+            player text NOT NULL REFERENCES users, key text NOT NULL, device text NOT NULL, answer text NOT NULL, done_at text NOT NULL,
+            PRIMARY KEY (player, key));
         CREATE INDEX IF NOT EXISTS wishes_by_time ON wishes (player, done_at);
         CREATE TABLE IF NOT EXISTS allowances (
-            user_id text PRIMARY KEY REFERENCES users, told_at text NOT NULL, cash bigint NOT NULL, gold bigint NOT NULL, gem bigint NOT NULL, xp bigint NOT NULL);
+            user_id text PRIMARY KEY REFERENCES users, told_at text NOT NULL,
+            cash bigint NOT NULL, gold bigint NOT NULL, gem bigint NOT NULL, xp bigint NOT NULL);
 
         CREATE TABLE IF NOT EXISTS cars (
             id text PRIMARY KEY, owner text NOT NULL REFERENCES users, name text NOT NULL, data text NOT NULL, updated_at text NOT NULL, UNIQUE (owner, name));
@@ -65,7 +70,8 @@ static class Tables
         CREATE TABLE IF NOT EXISTS verdicts (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, winner text, said_at text NOT NULL, PRIMARY KEY (pot, player));
         CREATE TABLE IF NOT EXISTS vinyls (
-            id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL, png BYTES NOT NULL, uploaded_at text NOT NULL);
+            id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL,
+            png BYTES NOT NULL, uploaded_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS vinyls_by_owner ON vinyls (owner, uploaded_at);
         CREATE INDEX IF NOT EXISTS vinyls_by_size ON vinyls (owner, size);
 
@@ -90,7 +96,8 @@ static class Tables
             id text PRIMARY KEY, name text NOT NULL, name_key text NOT NULL UNIQUE, description text NOT NULL, privacy integer NOT NULL,
             created_at text NOT NULL, updated_at text NOT NULL);
         CREATE TABLE IF NOT EXISTS clan_members (
-            id text PRIMARY KEY, clan_id text NOT NULL REFERENCES clans, user_id text NOT NULL UNIQUE REFERENCES users, role integer NOT NULL, joined_at text NOT NULL);
+            id text PRIMARY KEY, clan_id text NOT NULL REFERENCES clans, user_id text NOT NULL UNIQUE REFERENCES users,
+            role integer NOT NULL, joined_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS clan_members_by_clan ON clan_members (clan_id);
         CREATE TABLE IF NOT EXISTS clan_invites (
             id text PRIMARY KEY, clan_id text NOT NULL REFERENCES clans, receiver text NOT NULL REFERENCES users, inviter text NOT NULL REFERENCES users,

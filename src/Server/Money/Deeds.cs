@@ -13,7 +13,10 @@ sealed class Deeds(Database database)
 {
     const int MostAway = 100; // of one player; nobody has so many devices
     static readonly TimeSpan memory = TimeSpan.FromDays(7);
-    static readonly JsonSerializerOptions exactly = new(Json.Options) { RespectRequiredConstructorParameters = true, UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow };
+    static readonly JsonSerializerOptions exactly = new(Json.Options)
+    {
+        RespectRequiredConstructorParameters = true, UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow,
+    };
 
     public Task<T> Once<T>(Player player, Func<Change, Task<T>> deed) => database.Write(async change =>
     {

@@ -20,7 +20,8 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     {
         if (amount is < 0 or > Limits.MostMoney) throw new Refused(400, "This is no stake.");
         await change.Run($"INSERT INTO pots (id, opened_at) VALUES ({Limits.Id(pot)}, {Moment.Now}) ON CONFLICT DO NOTHING");
-        if (await change.Run($"UPDATE pots SET opened_at = {Moment.Now} WHERE id = {pot} AND winner IS NULL") == 0) throw new Refused(409, "This race is over.");
+        if (await change.Run($"UPDATE pots SET opened_at = {Moment.Now} WHERE id = {pot} AND winner IS NULL") == 0)
+            throw new Refused(409, "This race is over.");
         long before = await change.Number($"SELECT cash FROM stakes WHERE pot = {pot} AND player = {player.Id}");
         if (amount < before && await change.Number($"SELECT is_racing FROM stakes WHERE pot = {pot} AND player = {player.Id}") == 1)
             throw new Refused(409, "This race has begun.");

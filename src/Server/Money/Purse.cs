@@ -54,7 +54,9 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
             UPDATE users SET free_cash = free_cash + {gain.Cash}, free_gold = free_gold + {gain.Gold}, free_gem = free_gem + {gain.Gem} WHERE id = {player.Id}
             """);
         var now = (await Read(change, player.Id)).With(news, static (had, more) => had + more);
-        return now is { Cash: >= 0, Gold: >= 0, Gem: >= 0 } ? await Write(change, player.Id, now) : throw new Refused(409, "This money has been spent already.");
+        return now is { Cash: >= 0, Gold: >= 0, Gem: >= 0 }
+            ? await Write(change, player.Id, now)
+            : throw new Refused(409, "This money has been spent already.");
     });
 
     sealed record Allowance(Balance Left, DateTime Since);
@@ -72,7 +74,8 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     public async Task Send(Player player, string receiver, long amount, string currencyType)
     {
         if (amount is <= 0 or > Limits.MostMoney || player.Id == Limits.Id(receiver)) throw new Refused(400, "This amount cannot be sent.");
-        var currency = new Change.Sql(currencyType switch { "cash" => "cash", "gold" => "gold", "gem" => "gem", _ => throw new Refused(400, "This is no currency.") });
+        if (currencyType is not ("cash" or "gold" or "gem")) throw new Refused(400, "This is no currency.");
+        var currency = new Change.Sql(currencyType);
         inbox.Deliver(await deeds.Once(player, async change =>
         {
             await inbox.Mind(change, player.Id, receiver);

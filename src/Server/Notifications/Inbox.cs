@@ -32,7 +32,8 @@ sealed class Inbox(Database database, Channels channels)
     public async Task Mind(Change change, string sender, string receiver)
     {
         if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "You have told this player enough for now.");
-        if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver}") >= MostUnread) throw new Refused(409, "This player cannot be reached now.");
+        if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver}") >= MostUnread)
+            throw new Refused(409, "This player cannot be reached now.");
     }
 
     /// <summary>Writes it down in the same transaction as the deed that it tells of. Afterwards <see cref="Deliver"/> it.</summary>

@@ -90,7 +90,8 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
             foreach (var (key, version, region, told) in own) // also when this machine has slept, and its rows were thrown away as those of a dead one
                 await change.Run($"""
                     INSERT INTO rooms (key, machine, address, version, region, told, seen_at)
-                    VALUES ({key}, {settings.Machine}, {settings.Machine}, {version}, {region}, {(told is null ? null : JsonSerializer.Serialize(told))}, {Moment.Now})
+                    VALUES ({key}, {settings.Machine}, {settings.Machine}, {version}, {region},
+                        {(told is null ? null : JsonSerializer.Serialize(told))}, {Moment.Now})
                     ON CONFLICT (key) DO UPDATE SET version = excluded.version, region = excluded.region, told = excluded.told, seen_at = excluded.seen_at
                     WHERE rooms.machine = excluded.machine
                     """);

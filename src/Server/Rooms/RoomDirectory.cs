@@ -83,7 +83,10 @@ sealed class RoomDirectory
         lock (counter) return Find(key) is not null;
     }
 
-    /// <summary>All rooms, for the machines beside this one, which hear of them every second. Those that are not to be listed tell nothing of themselves.</summary>
+    /// <summary>
+    /// All rooms, for the machines beside this one, which hear of them every second.
+    /// Those that are not to be listed tell nothing of themselves.
+    /// </summary>
     public List<(string Key, string Version, string Region, Listed? Told)> Told()
     {
         lock (counter)

@@ -9,8 +9,8 @@ static class RoomEndpoints
 {
     record Look([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region);
 
-    record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible,
-        int? Seats, RoomProperties? Properties, bool SeeksCompany,
+    record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name,
+        bool MayCreate, bool IsVisible, int? Seats, RoomProperties? Properties, bool SeeksCompany,
         string? Lost, // the address of the room that has ended under the player
         uint? Edition); // of what rooms and games say to each other
 
@@ -27,7 +27,8 @@ static class RoomEndpoints
             Settings settings, Guesses guesses, AccountBook accounts, Vocabulary vocabulary) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
-            if (knock.Edition is { } edition && edition != vocabulary.Edition) throw new Refused(426, "Please update the game."); // a room might not understand him
+            if (knock.Edition is { } edition && edition != vocabulary.Edition)
+                throw new Refused(426, "Please update the game."); // a room might not understand him
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
                 knock.SeeksCompany);
             string own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";

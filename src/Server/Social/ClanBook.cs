@@ -46,8 +46,9 @@ sealed class ClanBook(Database database, Inbox inbox)
             if (await change.Number($"SELECT count(*) FROM clan_invites WHERE clan_id = {clan}") >= MostInvites)
                 throw new Refused(409, "Too many invitations are waiting for an answer.");
             string id = Secrets.NewLongId();
-            if (await change.Run($"INSERT INTO clan_invites (id, clan_id, receiver, inviter) VALUES ({id}, {clan}, {receiver}, {user}) ON CONFLICT DO NOTHING") == 0)
-                throw new Refused(409, "This player is invited already.");
+            if (await change.Run($"""
+                INSERT INTO clan_invites (id, clan_id, receiver, inviter) VALUES ({id}, {clan}, {receiver}, {user}) ON CONFLICT DO NOTHING
+                """) == 0) throw new Refused(409, "This player is invited already.");
             return (id, await Tell(change, receiver, "invited", id, clan, inviter: user, other: user));
         });
         inbox.Deliver(message);
@@ -128,7 +129,8 @@ sealed class ClanBook(Database database, Inbox inbox)
     {
         if (await change.Number($"SELECT count(*) FROM clan_members WHERE clan_id = {clan}") >= MostMembers) throw new Refused(409, "This clan is full.");
         if (await change.Run($"""
-            INSERT INTO clan_members (id, clan_id, user_id, role, joined_at) VALUES ({Secrets.NewLongId()}, {clan}, {user}, {role}, {Moment.Now}) ON CONFLICT DO NOTHING
+            INSERT INTO clan_members (id, clan_id, user_id, role, joined_at)
+            VALUES ({Secrets.NewLongId()}, {clan}, {user}, {role}, {Moment.Now}) ON CONFLICT DO NOTHING
             """) == 0) throw new Refused(409, "You are in a clan already.");
     }
 

@@ -53,7 +53,10 @@ sealed class FriendBook(Database database, Inbox inbox)
             string receiverName = await NameOf(change, receiver);
             if (await AreFriends(change, sender, receiver)) throw new Refused(409, "You are friends already.");
             if (await change.Text($"DELETE FROM friend_requests WHERE sender = {receiver} AND receiver = {sender} RETURNING id") is { } asked)
-                return (asked, true, [await Join(change, asked, receiver, sender, name), await Tell(change, sender, "accepted", asked, receiver, receiverName)]);
+            {
+                var joined = await Join(change, asked, receiver, sender, name);
+                return (asked, true, [joined, await Tell(change, sender, "accepted", asked, receiver, receiverName)]);
+            }
             if (await change.Number($"SELECT count(*) FROM friend_requests WHERE sender = {sender}") >= MostRequests)
                 throw new Refused(409, "Too many requests are waiting for an answer.");
             string id = Secrets.NewLongId();
@@ -97,7 +100,8 @@ sealed class FriendBook(Database database, Inbox inbox)
     {
         foreach (var (one, other) in new[] { (sender, receiver), (receiver, sender) })
         {
-            if (await change.Number($"SELECT count(*) FROM friends WHERE user_id = {one}") >= MostFriends) throw new Refused(409, "There is no room for more friends.");
+            if (await change.Number($"SELECT count(*) FROM friends WHERE user_id = {one}") >= MostFriends)
+                throw new Refused(409, "There is no room for more friends.");
             await change.Run($"INSERT INTO friends (user_id, friend_id) VALUES ({one}, {other}) ON CONFLICT DO NOTHING");
         }
         return await Tell(change, sender, "accepted", request, receiver, receiverName);
@@ -120,7 +124,8 @@ sealed class FriendBook(Database database, Inbox inbox)
         if (begin.Length is < ShortestQuery or > LongestQuery) throw new Refused(400, $"Query must be at least {ShortestQuery} characters.");
         size = Math.Clamp(size, 1, LongestPage);
         int start = (Math.Clamp(page, 1, LongestPage) - 1) * size;
-        FormattableString friends = $"SELECT friend_id FROM friends WHERE user_id = {user}", asked = $"SELECT receiver FROM friend_requests WHERE sender = {user}",
+        FormattableString friends = $"SELECT friend_id FROM friends WHERE user_id = {user}",
+            asked = $"SELECT receiver FROM friend_requests WHERE sender = {user}",
             askers = $"SELECT sender FROM friend_requests WHERE receiver = {user}";
         FormattableString those = only switch
         {

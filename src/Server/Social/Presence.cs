@@ -86,10 +86,16 @@ sealed class Presence : Rounds
         var guests = await change.All($"""
             SELECT users.id, name, region, is_private, entered_at FROM presence JOIN users ON users.id = user_id
             WHERE room = {name} AND seen_at > {Alive} ORDER BY entered_at
-            """, row => new { Guest = new RoomGuest(row.GetString(0), row.GetString(1)), Region = row.GetString(2), IsPrivate = row.GetInt32(3) != 0, Since = row.GetTime(4) });
-        var first = guests.Find(seated => seated.Guest.UserId == asker) ?? guests.Find(static seated => !seated.IsPrivate) ?? throw new Refused(404, "There is no such room.");
+            """, row => new
+            {
+                Guest = new RoomGuest(row.GetString(0), row.GetString(1)), Region = row.GetString(2),
+                IsPrivate = row.GetInt32(3) != 0, Since = row.GetTime(4),
+            });
+        var first = guests.Find(seated => seated.Guest.UserId == asker) ?? guests.Find(static seated => !seated.IsPrivate)
+            ?? throw new Refused(404, "There is no such room.");
         guests.RemoveAll(seated => (seated.Region, seated.IsPrivate) != (first.Region, first.IsPrivate));
-        return new RoomDetails(name, first.Region, first.IsPrivate, RoomDirectory.MostSeats, guests[0].Since, [.. guests.Select(static seated => seated.Guest)]);
+        return new RoomDetails(name, first.Region, first.IsPrivate, RoomDirectory.MostSeats, guests[0].Since,
+            [.. guests.Select(static seated => seated.Guest)]);
     });
 
     public Task<List<Whereabouts>> OfFriends(string user) => database.Read(change => OfFriends(change, user));
@@ -165,6 +171,7 @@ sealed class Presence : Rounds
         var all = await database.Read(change => change.All(
             $"SELECT user_id, channel, machine FROM presence WHERE machine = {settings.Machine} OR seen_at < {Alive}",
             row => new { User = row.GetString(0), Channel = row.GetString(1), IsOurs = row.GetString(2) == settings.Machine }));
-        foreach (var gone in all.Where(known => !known.IsOurs || !channels.IsOpen(known.User, known.Channel)).Take(MostFarewells)) await Go(gone.User, gone.Channel);
+        var gone = all.Where(known => !known.IsOurs || !channels.IsOpen(known.User, known.Channel));
+        foreach (var one in gone.Take(MostFarewells)) await Go(one.User, one.Channel);
     }
 }
