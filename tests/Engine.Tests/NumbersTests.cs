@@ -24,7 +24,8 @@ public class NumbersTests
         Objects.LifeTests.AssertNear(new(0.5f, 0, 0.8660254f), Maths.Slerp(Vector3.UnitZ, Vector3.UnitX, 1 / 3f));
         Objects.LifeTests.AssertNear(new(0, 2, 0), Maths.Slerp(Vector3.UnitY, Vector3.UnitY * 3, 0.5f));
         var halfway = Maths.Slerp(Vector3.UnitY, -Vector3.UnitY, 0.5f); // any way round
-        Assert.Equal((1, 90), (halfway.Length(), Maths.Angle(halfway, Vector3.UnitY)), (a, b) => MathF.Abs(a.Item1 - b.Item1) + MathF.Abs(a.Item2 - b.Item2) < 1e-3f);
+        Assert.Equal(1, halfway.Length(), 1e-3f);
+        Assert.Equal(90, Maths.Angle(halfway, Vector3.UnitY), 1e-3f);
     }
 
     [Theory]

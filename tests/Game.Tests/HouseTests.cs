@@ -57,7 +57,8 @@ public sealed class HouseTests
     public void No_folder_uses_what_stands_above_it()
     {
         var up = Arrows(typeof(GameStart).Assembly.Location).Where(arrow => Storey(arrow.From) < Storey(arrow.To)).ToArray();
-        Assert.Empty(up.Where(arrow => !seesUp.ContainsKey(arrow.From) && !seenByAll.ContainsKey(arrow.To)).Select(arrow => $"{arrow.From} -> {arrow.To}").Order());
+        var strays = up.Where(arrow => !seesUp.ContainsKey(arrow.From) && !seenByAll.ContainsKey(arrow.To));
+        Assert.Empty(strays.Select(arrow => $"{arrow.From} -> {arrow.To}").Order());
         Assert.Empty(seesUp.Keys.Except(up.Select(arrow => arrow.From))); // reasons that nobody needs any more
         Assert.Empty(seenByAll.Keys.Except(up.Select(arrow => arrow.To)));
     }
@@ -68,7 +69,8 @@ public sealed class HouseTests
         string top = Path.GetFullPath("../..", Storage.BakedFolder);
         var named = Regex.Matches(File.ReadAllText(Path.Combine(top, "docs/map.md")), @"`([\w./]+/[\w.]*)`").Select(match => match.Groups[1].Value).ToArray();
         Assert.True(named.Length > 30);
-        Assert.DoesNotContain(named, path => !Path.Exists(Path.Combine(top, path)) && !Path.Exists(Path.Combine(top, "src", path)) && !Path.Exists(Path.Combine(top, "src/Game", path)));
+        string[] folders = [top, Path.Combine(top, "src"), Path.Combine(top, "src/Game")];
+        Assert.DoesNotContain(named, path => !folders.Any(folder => Path.Exists(Path.Combine(folder, path))));
     }
 
     static string Folder(string type) => type.Contains('.') ? type[..type.IndexOf('.')] : "";

@@ -27,7 +27,8 @@ public sealed class AdvertTests : WholeGame
         MenuTransitionManager.Instance!.GoToMainMenu();
         MenuTransitionManager.Instance.GoToTasks();
         Wait(0.2f);
-        Assert.True(Tasks.TryGetSkillTaskInfo(Tasks.GetSlot(slot), out _, out var reward, out _) || Tasks.TryGetQuickTaskInfo(Tasks.GetSlot(slot), out _, out reward));
+        Assert.True(Tasks.TryGetSkillTaskInfo(Tasks.GetSlot(slot), out _, out var reward, out _)
+            || Tasks.TryGetQuickTaskInfo(Tasks.GetSlot(slot), out _, out reward));
         return reward;
     }
 

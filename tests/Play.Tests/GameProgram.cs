@@ -21,7 +21,8 @@ static class GameProgram
             RedirectStandardError = true, RedirectStandardOutput = true,
         };
         start.Environment["SDL_AUDIODRIVER"] = "dummy";
-        if (Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") is null) start.Environment["XDG_RUNTIME_DIR"] = data; // or some systems complain on the error stream
+        // or some systems complain on the error stream
+        if (Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") is null) start.Environment["XDG_RUNTIME_DIR"] = data;
         if (VirtualScreen.Display is { } display) start.Environment["DISPLAY"] = display;
         foreach (var (name, value) in environment) start.Environment[name] = value;
 

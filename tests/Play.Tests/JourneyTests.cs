@@ -56,7 +56,8 @@ public sealed class JourneyTests : IDisposable
     {
         string car = Directory.GetFiles(Path.Combine(data, "CarConfigs"), "*.json").Single();
         byte[] key = Convert.FromBase64String(File.ReadAllText(Path.Combine(data, "saves.key")));
-        Assert.True(LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(car), CarJsonHandler.GetAad(Path.GetFileNameWithoutExtension(car)), key, out string? json));
+        string aad = CarJsonHandler.GetAad(Path.GetFileNameWithoutExtension(car));
+        Assert.True(LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(car), aad, key, out string? json));
         var values = LocalSaveJsonSerializer.Deserialize<CarSaveFileData>(json!)!.carValues;
         return (values.currentFuelLiters, values.iceSystem!.fuelTankCapacity);
     }

@@ -47,7 +47,8 @@ public sealed class LongDriveTests : WholeGame
             body.Transform.SetPose(Car.Transform.Position + way * speed / 60, Maths.LookRotation(way));
             GameLoop.Step(1f / 60);
             cells.Add(WorldOriginManager.CurrentCell);
-            Assert.True(Vector3.Distance(camera.Position, Car.Transform.Position) < 25, $"The camera is {camera.Position - Car.Transform.Position} from the car at {Place}");
+            var off = camera.Position - Car.Transform.Position;
+            Assert.True(off.Length() < 25, $"The camera is {off} from the car at {Place}");
             Thread.Sleep(2);
         }
         body.IsKinematic = false;
@@ -85,7 +86,8 @@ public sealed class LongDriveTests : WholeGame
         var me = CharacterManager.LocalInstance!;
         me.ExitVehicle();
         Until(() => !me.IsInVehicle, "the street");
-        Assert.True(TeleportManager.TeleportCharacterToPose(me, WorldOriginManager.LocalFromWorld(new(4523, -16, 2206)), Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero, 0));
+        var sea = WorldOriginManager.LocalFromWorld(new(4523, -16, 2206));
+        Assert.True(TeleportManager.TeleportCharacterToPose(me, sea, Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero, 0));
         Until(() => me.Transform.Position.Y > 1, "dry land");
 
         GameLoop.Quit();

@@ -56,7 +56,8 @@ public sealed class OwnCarsTests : WholeGame
             Until(static () => VehicleManager.UsedInstance != null && !LoadingScreenSingleton.Instance!.isVisible, "the road");
             Remember(cars);
             NetworkConnectionManager.Instance!.LeaveGameAndReturnToMenu();
-            Until(static () => BlindGame.IsInMenu && !LoadingScreenSingleton.Instance!.isVisible && References.CurrentVehicle.VehicleManager != null, "the menu");
+            Until(static () => BlindGame.IsInMenu && !LoadingScreenSingleton.Instance!.isVisible
+                && References.CurrentVehicle.VehicleManager != null, "the menu");
         }
         GC.Collect();
         Assert.Equal("gone gone gone gone", string.Join(' ', cars.Take(4).Select(static car => car.IsAlive ? "held" : "gone")));

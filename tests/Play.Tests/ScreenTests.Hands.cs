@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Settings;
 using Kestrava.Game.Social;
@@ -126,7 +127,8 @@ public sealed partial class ScreenTests
     }
 
     static Button Named(string name) => Buttons().First(button => button.Name == name);
-    static Button ButtonWith(Icon icon) => Buttons().First(button => button.Object.FindInChildren<Game.Interface.Widgets.Signs.IconSign>() is Game.Interface.Widgets.Signs.IconSign sign && sign.Icon == icon);
+    static Button ButtonWith(Icon icon) =>
+        Buttons().First(button => button.Object.FindInChildren<IconSign>() is IconSign sign && sign.Icon == icon);
 
     static IEnumerable<Button> Buttons()
     {

@@ -24,8 +24,8 @@ using SkiaSharp;
 namespace Kestrava.Play.Tests;
 
 /// <summary>
-/// Every screen of the menu and of the road on narrow, usual and wide displays: no text is cut, and a pad reaches everything. SCREENS=FOLDER dotnet test ... draws them all,
-/// with SPEAK=ar in that language.
+/// Every screen of the menu and of the road on narrow, usual and wide displays: no text is cut, and a pad reaches everything.
+/// SCREENS=FOLDER dotnet test ... draws them all, with SPEAK=ar in that language.
 /// </summary>
 [Collection(BlindGame.Alone)]
 public sealed partial class ScreenTests : WholeGame
@@ -70,11 +70,11 @@ public sealed partial class ScreenTests : WholeGame
         Look("main");
         (string Name, Action Open)[] screens =
         [
-            ("garage", () => menu.GoGarage()), ("new-cars", () => menu.GoGarage(showNewCarsPanel: true)), ("tuning", menu.GoTuning), ("upgrade", menu.GoUpgrade),
-            ("customize", menu.GoCustomize), ("suspension", menu.GoSuspension), ("maintenance", menu.GoMaintenance), ("play", menu.GoPlay),
-            ("store", menu.GoStore), ("inventory", menu.GoInventoryTab), ("profile", menu.GoToProfile), ("edit-profile", menu.GoToEditProfile),
-            ("friends", menu.GoToFriends), ("tasks", menu.GoToTasks), ("daily", () => menu.GoToDailyReward()),
-            ("watch", () => menu.GoToProgressTab(ProgressPanelManager.Tab.Watch)),
+            ("garage", () => menu.GoGarage()), ("new-cars", () => menu.GoGarage(showNewCarsPanel: true)),
+            ("tuning", menu.GoTuning), ("upgrade", menu.GoUpgrade), ("customize", menu.GoCustomize), ("suspension", menu.GoSuspension),
+            ("maintenance", menu.GoMaintenance), ("play", menu.GoPlay), ("store", menu.GoStore), ("inventory", menu.GoInventoryTab),
+            ("profile", menu.GoToProfile), ("edit-profile", menu.GoToEditProfile), ("friends", menu.GoToFriends), ("tasks", menu.GoToTasks),
+            ("daily", () => menu.GoToDailyReward()), ("watch", () => menu.GoToProgressTab(ProgressPanelManager.Tab.Watch)),
         ];
         foreach (var (name, open) in screens)
         {
@@ -147,7 +147,9 @@ public sealed partial class ScreenTests : WholeGame
     void Open(string name, Action open, Action leave)
     {
         leave();
-        if (GameState.IsInMenu) Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey.Length > 0, "the player's own car");
+        if (GameState.IsInMenu)
+            Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey.Length > 0,
+                "the player's own car");
         double first = 0, again = 0, compiling = 0;
         for (int round = 0; round < 3; round++)
         {
@@ -161,7 +163,8 @@ public sealed partial class ScreenTests : WholeGame
             if (round == 0) (first, compiling) = (again, (JitInfo.GetCompilationTime(currentThread: true) - compiled).TotalMilliseconds);
             Steps(20);
         }
-        times.Add($"{name,-20} opens in {first,6:0.0} ms, {compiling:0.0} of them for compiling, later {again,6:0.0} ms; still picture {MeasureDrawing().Time:0.00} ms");
+        times.Add($"{name,-20} opens in {first,6:0.0} ms, {compiling:0.0} of them for compiling, later {again,6:0.0} ms; "
+            + $"still picture {MeasureDrawing().Time:0.00} ms");
         Look(name);
         FindUnreachable(name);
     }
@@ -172,7 +175,8 @@ public sealed partial class ScreenTests : WholeGame
     {
         var all = new List<Control>();
         SceneLoader.FindAll(all);
-        all.RemoveAll(static control => !control.IsUsable || !Focus.Reaches(control.Object) || control.Get<KeyPress>() is KeyPress keys && keys.Pad is not null); // some have a button of their own
+        all.RemoveAll(static control => !control.IsUsable || !Focus.Reaches(control.Object)
+            || control.Get<KeyPress>() is KeyPress keys && keys.Pad is not null); // some have a button of their own
         var reached = new HashSet<Control>();
         var open = new Queue<Control>();
         Note(Focus.Current);
@@ -180,7 +184,10 @@ public sealed partial class ScreenTests : WholeGame
             foreach (var direction in (PadButton[])[PadButton.Up, PadButton.Down, PadButton.Left, PadButton.Right])
             {
                 if (from == null || !from.IsActiveAndEnabled) break;
-                if (direction >= PadButton.Left && (keepsValues ? from is Choice or Slider or Toggle : from is Choice { FollowsShoulders: true } or Choice { LiesOpen: false })) continue; // another page would come
+                bool movesAlong = keepsValues
+                    ? from is Choice or Slider or Toggle
+                    : from is Choice { FollowsShoulders: true } or Choice { LiesOpen: false };
+                if (direction >= PadButton.Left && movesAlong) continue; // another page would come
                 Focus.Set(from);
                 Devices.ReportPad(direction, true);
                 Steps(1);
@@ -300,7 +307,8 @@ public sealed partial class ScreenTests : WholeGame
         foreach (var text in texts)
         {
             if (!text.IsActiveAndEnabled || text.IsLiteral || text.Content.Length == 0 || text.Wraps || text.Area.Width <= 0) continue;
-            if (text.NaturalWidth > text.Area.Width + 1 && text.SmallestSize == 0) faults.Add($"{screen}: \"{text.Content}\" needs {text.NaturalWidth} of {text.Area.Width}");
+            if (text.NaturalWidth > text.Area.Width + 1 && text.SmallestSize == 0)
+                faults.Add($"{screen}: \"{text.Content}\" needs {text.NaturalWidth} of {text.Area.Width}");
         }
     }
 

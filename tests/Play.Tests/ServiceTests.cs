@@ -92,7 +92,8 @@ public sealed class ServiceTests : WholeGame
             Assert.True(TuningDetailsManager.Instance.IsOpen && PersistentMenuBackButton.IsOverRoad, $"No way back from {type} after the store");
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension);
             Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
-            Until(() => ((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - door) with { Y = 0 }).Length() < 0.5f, $"the car right before the door of {type}");
+            Until(() => ((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - door) with { Y = 0 }).Length() < 0.5f,
+                $"the car right before the door of {type}");
         }
         Assert.True(Car.isUsedByLocalPlayer && References.CurrentVehicle.VehicleManager == Car);
         Assert.True(Car.ChangeLockState());

@@ -80,7 +80,8 @@ public abstract class WholeGame : IDisposable
         bool hasArrived = false;
         for (int asked = 0; !hasArrived && asked < 3; asked++)
         {
-            var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0), MotionSync.TeleportMotionPolicy.Zero, 0, lockXZ: true);
+            var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(Car, world, Maths.Euler(0, yaw, 0),
+                MotionSync.TeleportMotionPolicy.Zero, 0, lockXZ: true);
             Until(() => travel.IsCompleted, "a journey");
             hasArrived = travel.Result;
         }

@@ -95,7 +95,8 @@ public sealed class AccountTests : Town
     {
         string? before = APIManager.ServerAddress;
         using var key = ECDsa.Create();
-        using var own = new CertificateRequest("CN=Kestrava", key, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UtcNow, DateTimeOffset.UtcNow.AddDays(1));
+        using var own = new CertificateRequest("CN=Kestrava", key, HashAlgorithmName.SHA256)
+            .CreateSelfSigned(DateTimeOffset.UtcNow, DateTimeOffset.UtcNow.AddDays(1));
         var told = new ServerIdentity.Introduction(own.RawData, Certificate.Sign(own, "play.example.org"));
         string secretBehind(string address, string name, ServerIdentity.Introduction? introduction)
         {

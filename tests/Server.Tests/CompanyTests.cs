@@ -148,8 +148,15 @@ public sealed class CompanyTests : Town
     {
         string[] names = ["Ann", "Bob", "Cid", "Dot", "Eve"];
         var players = await Task.WhenAll(names.Select(name => Enter(name)));
-        async Task<string> place(Caller who, bool seeks) => (await who.Post("/lobby/seat",
-            new { AuthCookie = who.Token, app_version = "1", region = "eu", name = $"of {who.Id}", may_create = true, is_visible = true, seeks_company = seeks }))["room"]!.GetValue<string>();
+        async Task<string> place(Caller who, bool seeks)
+        {
+            var seat = await who.Post("/lobby/seat", new
+            {
+                AuthCookie = who.Token, app_version = "1", region = "eu", name = $"of {who.Id}",
+                may_create = true, is_visible = true, seeks_company = seeks,
+            });
+            return seat["room"]!.GetValue<string>();
+        }
         Assert.Single((await Task.WhenAll(players.Select(player => place(player, seeks: true)))).Distinct());
         Assert.Equal($"of {players[0].Id}", await place(players[0], seeks: false));
     }

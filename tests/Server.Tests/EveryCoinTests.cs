@@ -114,7 +114,8 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         Write("UPDATE pots SET opened_at = '2000-01-01T00:00:00.000Z'"); // an hour after a race of which nobody came home
         StartServerAnew();
         foreach (var seat in seats) Kill(seat);
-        Until(() => seats.TrueForAll(seat => seat.Game.Ask(IsAtRest) && seat.Game.Ask(static () => CurrencyManager.Cash) == CashOf(seat.Id)), "screens show what the server has");
+        Until(() => seats.TrueForAll(seat => seat.Game.Ask(IsAtRest) && seat.Game.Ask(static () => CurrencyManager.Cash) == CashOf(seat.Id)),
+            "screens show what the server has");
 
         Assert.Equal(3 * OpeningCash + earned, seats.Sum(seat => CashOf(seat.Id)) + CashOf(dealer.Id));
         int all = 2 * CarsAtFirst + dealt - Wait(() => dealer.Get("/users/me/cars")).AsArray().Count;
@@ -144,12 +145,14 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 
     static void Give(string[] words)
     {
-        if (int.Parse(words[3]) is var cash && CurrencyManager.HasEnough(CurrencyType.Cash, cash)) _ = APIManager.Instance!.SendMoneyAsync(words[1], cash, "cash");
+        int cash = int.Parse(words[3]);
+        if (CurrencyManager.HasEnough(CurrencyType.Cash, cash)) _ = APIManager.Instance!.SendMoneyAsync(words[1], cash, "cash");
     }
 
     static void BuyFromMarket(string[] words)
     {
-        if (int.Parse(words[3]) is var cash && CurrencyManager.HasEnough(CurrencyType.Cash, cash)) _ = APIManager.Instance!.BuyCarAsync(words[2], words[4], cash);
+        int cash = int.Parse(words[3]);
+        if (CurrencyManager.HasEnough(CurrencyType.Cash, cash)) _ = APIManager.Instance!.BuyCarAsync(words[2], words[4], cash);
     }
 
     static void Sell(string[] words)
@@ -276,7 +279,8 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
     void Until(Func<bool> isSo, string what)
     {
         for (var end = DateTime.UtcNow.AddSeconds(60); !isSo(); Run(1))
-            Assert.True(DateTime.UtcNow < end, $"not so: {what}; {string.Join(" and ", seats.Select(seat => $"{seat.Game.Ask(Purse)} and {seat.Game.Ask(Cars).Length} cars for {(seat.Id.Length > 0 ? CashOf(seat.Id) : 0)}"))}");
+            Assert.True(DateTime.UtcNow < end, $"not so: {what}; " + string.Join(" and ", seats.Select(seat =>
+                $"{seat.Game.Ask(Purse)} and {seat.Game.Ask(Cars).Length} cars for {(seat.Id.Length > 0 ? CashOf(seat.Id) : 0)}")));
     }
 
     T Wait<T>(Func<Task<T>> deed)

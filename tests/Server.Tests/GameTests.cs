@@ -44,7 +44,8 @@ public sealed class GameTests : Town, IDisposable
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
         string me = UserDetails.Instance!.Account.UserId!;
-        Assert.NotEqual("", Wait(() => friend.Get("/users/search?query=" + UserDetails.Instance.Account.Username))["players"]![0]!["user_id"]!.GetValue<string>());
+        var found = Wait(() => friend.Get("/users/search?query=" + UserDetails.Instance.Account.Username))["players"]!;
+        Assert.NotEqual("", found[0]!["user_id"]!.GetValue<string>());
 
         Give(friend, me, 1_000);
         Until(() => CurrencyManager.Cash == 41_000, seconds: 5); // while he plays
@@ -106,7 +107,10 @@ public sealed class GameTests : Town, IDisposable
         var laptop = desktop;
         (desktop, int sum) = (Play(desktop, isOnline: true, earned: 1000), 1000);
         foreach (var (isOnLaptop, isOnline, earned) in (ValueTuple<bool, bool, int>[])
-            [(true, false, 200), (false, false, -30), (true, false, 5), (true, true, 4000), (false, true, 100), (true, true, -900), (false, false, 7), (true, true, 0), (false, true, 0)])
+        [
+            (true, false, 200), (false, false, -30), (true, false, 5), (true, true, 4000), (false, true, 100),
+            (true, true, -900), (false, false, 7), (true, true, 0), (false, true, 0),
+        ])
         {
             if (isOnLaptop) laptop = Play(laptop, isOnline, earned);
             else desktop = Play(desktop, isOnline, earned);
@@ -446,7 +450,8 @@ public sealed class GameTests : Town, IDisposable
         Assert.True(CarJsonHandler.TryPatchDocument(key, static car => car.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 4), createIfMissing: false));
         EndGame();
         StartOnline();
-        Until(() => Ask(APIManager.Instance!.GetUserCarsAsync).Data is [{ CarData.upgrades: { } kept }] && kept.HasPurchasedTier(UpgradePartType.Turbo, 4), seconds: 20);
+        Until(() => Ask(APIManager.Instance!.GetUserCarsAsync).Data is [{ CarData.upgrades: { } kept }]
+            && kept.HasPurchasedTier(UpgradePartType.Turbo, 4), seconds: 20);
         EndGame();
 
         PutSavesBack(desktop);

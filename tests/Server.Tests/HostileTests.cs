@@ -120,7 +120,8 @@ public sealed class HostileTests : Town
         var (eve, stranger) = (await Enter("Eve"), new Caller(Address));
         foreach (int i in Enumerable.Range(0, 10))
             await eve.Post("/users/me/cars", new { cars = new[] { new { car_name = $"{i}", car_data = new { x = new string('x', 30_000) } } } });
-        foreach (var car in (await eve.Get("/users/me/cars")).AsArray()) await eve.Post("/marketplace/listings", new { user_car_id = car!["id"], price = 1000 });
+        foreach (var car in (await eve.Get("/users/me/cars")).AsArray())
+            await eve.Post("/marketplace/listings", new { user_car_id = car!["id"], price = 1000 });
         async Task look(int from, int to)
         {
             for (int price = from; price < to; price++)
@@ -203,10 +204,12 @@ public sealed class HostileTests : Town
     }
 
     static async Task<int> Knock(Caller who, string room, bool mayCreate = false, uint? edition = null) =>
-        (await who.Call("POST", "/lobby/seat", new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate, edition })).Status;
+        (await who.Call("POST", "/lobby/seat",
+            new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate, edition })).Status;
 
     [Fact]
-    public async Task AGameThatRoomsWouldNotUnderstandLearnsItBefore() => Assert.Equal(426, await Knock(await Enter("Ann"), "Quay", mayCreate: true, edition: 1));
+    public async Task AGameThatRoomsWouldNotUnderstandLearnsItBefore() =>
+        Assert.Equal(426, await Knock(await Enter("Ann"), "Quay", mayCreate: true, edition: 1));
 
     /// <summary>Eight free accounts ask for a room's seats again and again, and never come.</summary>
     [Fact]

@@ -113,7 +113,8 @@ public sealed class Caller(string address, string from = Caller.Home)
         return ((int)answer.StatusCode, text.StartsWith('{') || text.StartsWith('[') ? JsonNode.Parse(text) : null);
     }
 
-    public Task<(int Status, JsonNode? Body)> Call(string method, string path, object body, string? key = null) => Call(method, path, JsonContent.Create(body), key);
+    public Task<(int Status, JsonNode? Body)> Call(string method, string path, object body, string? key = null) =>
+        Call(method, path, JsonContent.Create(body), key);
 
     /// <summary>As a balancer tells it.</summary>
     public void ComeFrom(string place) => http.DefaultRequestHeaders.Add("X-Forwarded-For", place);

@@ -58,7 +58,8 @@ public sealed class TradeTests : Town
     [InlineData("", "", "", true, 40_000, 40_000, 40_000)] // nobody has won
     [InlineData("eve", "eve", "eve", true, 40_000, 40_000, 40_000)] // who has no stake in it
     [InlineData("ann", "ann", "cid", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
-    public async Task APotGoesToWhomMostOfThemNameOrBackToAll(string annSays, string bobSays, string cidSays, bool allRace, long annsCash, long bobsCash, long cidsCash)
+    public async Task APotGoesToWhomMostOfThemNameOrBackToAll(string annSays, string bobSays, string cidSays, bool allRace,
+        long annsCash, long bobsCash, long cidsCash)
     {
         var racers = await Task.WhenAll(Enter("Ann"), Enter("Bob"), Enter("Cid"));
         var eve = await Enter("Eve");
@@ -173,7 +174,9 @@ public sealed class TradeTests : Town
         string decals = new('x', 900_000), listing = await PutOnSale(seller, "coupe~0123456789ab", price: 1, decals);
         var market = new Caller(Address);
         Assert.Null((await market.Get("/marketplace/listings"))["listings"]![0]!["car_data"]);
-        Assert.Equal(decals, (await market.Get($"/marketplace/listings?seller_id={seller.Id}&car_name=coupe~0123456789ab&page_size=1"))["listings"]![0]!["car_data"]!["colour"]!.GetValue<string>());
+        string query = $"seller_id={seller.Id}&car_name=coupe~0123456789ab&page_size=1";
+        var offer = (await market.Get($"/marketplace/listings?{query}"))["listings"]![0]!;
+        Assert.Equal(decals, offer["car_data"]!["colour"]!.GetValue<string>());
         await buyer.Earn(1);
         var sale = await buyer.Call("POST", $"/marketplace/listings/{listing}/buy", new { price = 1 });
         Assert.Equal(decals, sale.Body!["bought_car"]!["car_data"]!["colour"]!.GetValue<string>());

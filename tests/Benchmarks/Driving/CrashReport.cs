@@ -45,7 +45,8 @@ static class CrashReport
             if (drive.Body.Up.Y < 0.5f || drive.Body.Position.Y < -1 || GetsAway(drive)) continue;
             held++;
             var place = drive.Body.Position + origin;
-            Console.WriteLine(FormattableString.Invariant($"  {name}, crash {i}: a {car} at {speed:0} km/h is held at {place.X:0.0} {place.Y:0.0} {place.Z:0.0}, up {drive.Body.Up.Y:0.00}"));
+            Console.WriteLine(FormattableString.Invariant($"  {name}, crash {i}: a {car} at {speed:0} km/h is held ")
+                + FormattableString.Invariant($"at {place.X:0.0} {place.Y:0.0} {place.Z:0.0}, up {drive.Body.Up.Y:0.00}"));
         }
         return held;
     }
@@ -54,7 +55,11 @@ static class CrashReport
     {
         var end = drive.Body.Position;
         bool IsAway() => Vector3.Distance(drive.Body.Position, end) > Away;
-        foreach (var attempt in (Pedals[])[new(Brake: 1), new(Gas: 1), new(Brake: 1, Steer: 1), new(Gas: 1, Steer: 1), new(Brake: 1, Steer: -1), new(Gas: 1, Steer: -1)])
+        foreach (var attempt in (Pedals[])
+        [
+            new(Brake: 1), new(Gas: 1), new(Brake: 1, Steer: 1),
+            new(Gas: 1, Steer: 1), new(Brake: 1, Steer: -1), new(Gas: 1, Steer: -1),
+        ])
         {
             drive.Run(2.5f, () => attempt, IsAway);
             if (IsAway()) return true;

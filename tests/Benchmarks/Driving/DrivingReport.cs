@@ -50,9 +50,11 @@ static class DrivingReport
         foreach (float kph in (float[])[50, 80, 130])
             Row($"skid pad at {kph} km/h: g; roll, degrees", car => Manoeuvres.SkidPad(new(car), kph) is var pad ? $"{pad.LateralG:F2}; {pad.Roll:F1}" : "");
         foreach (float kph in (float[])[60, 120, 200])
-            Row($"sudden steering at {kph} km/h: s; overshoot", car => Manoeuvres.StepSteer(new(car), kph, 0.3f) is var answer ? $"{answer.Rise:F2}; {answer.Overshoot * 100:F0} %" : "");
+            Row($"sudden steering at {kph} km/h: s; overshoot", car =>
+                Manoeuvres.StepSteer(new(car), kph, 0.3f) is var answer ? $"{answer.Rise:F2}; {answer.Overshoot * 100:F0} %" : "");
         Row("slalom, 18 m between cones, km/h", car => $"{Manoeuvres.Slalom(() => new(car)):F0}");
-        Row("flat out with small turns: km/h; yaw left after 1 s", car => Manoeuvres.AtTopSpeed(new(car)) is var swing ? $"{swing.Kph:F0}; {swing.Left * 100:F0} %" : "");
+        Row("flat out with small turns: km/h; yaw left after 1 s", car =>
+            Manoeuvres.AtTopSpeed(new(car)) is var swing ? $"{swing.Kph:F0}; {swing.Left * 100:F0} %" : "");
     }
 
     static void MeasureTail()
@@ -60,8 +62,10 @@ static class DrivingReport
         Row("gas off in a bend: slip, degrees; after the catch", car => Tell(Manoeuvres.LiftOff(new(car))));
         Row("full brake in a bend: the same", car => Tell(Manoeuvres.BrakeInBend(new(car))));
         Row("full gas in a bend: the same", car => Tell(Manoeuvres.PowerInBend(new(car))));
-        Row("handbrake for 0.8 s at 60: turned, degrees; s to settle", car => Manoeuvres.HandbrakeTurn(new(car)) is var turn ? $"{turn.Degrees:F0}; {turn.Settled:F1}" : "");
-        Row("power slide of 10 s: held; mean slip; km/h", car => Manoeuvres.PowerSlide(new(car)) is var slide ? $"{slide.Share * 100:F0} %; {slide.MeanSlip:F0}; {slide.Kph:F0}" : "");
+        Row("handbrake for 0.8 s at 60: turned, degrees; s to settle", car =>
+            Manoeuvres.HandbrakeTurn(new(car)) is var turn ? $"{turn.Degrees:F0}; {turn.Settled:F1}" : "");
+        Row("power slide of 10 s: held; mean slip; km/h", car =>
+            Manoeuvres.PowerSlide(new(car)) is var slide ? $"{slide.Share * 100:F0} %; {slide.MeanSlip:F0}; {slide.Kph:F0}" : "");
 
         static string Tell(Manoeuvres.Tail tail) => $"{tail.Slip:F1}; {tail.SlipAfter:F1}";
     }
@@ -72,7 +76,8 @@ static class DrivingReport
         {
             var course = BakedWorld.Placements.Tours.First(tour => tour.Name == name);
             var laps = cars.ToDictionary(car => car, car => new Lap(car, course));
-            Row($"{name}, {course.Length:F0} m: s (a good driver {course.ReferenceSeconds:F0})", car => laps[car].IsFinished ? $"{laps[car].Seconds:F1}" : "did not arrive");
+            Row($"{name}, {course.Length:F0} m: s (a good driver {course.ReferenceSeconds:F0})", car =>
+                laps[car].IsFinished ? $"{laps[car].Seconds:F1}" : "did not arrive");
             Plot.Save(Path.Combine(folder, $"{name.ToLowerInvariant().Replace(' ', '-')}.png"),
                 Plot.Track(name, laps["coupe"].Drive.Log),
                 Plot.Lines("km/h over seconds", cars.Select(car => (car, Plot.Over(laps[car].Drive.Log, sample => sample.Speed * 3.6f)))));
@@ -82,12 +87,15 @@ static class DrivingReport
     static void DrawRuns(string folder)
     {
         Plot.Save(Path.Combine(folder, "sprint.png"),
-            Plot.Lines("full gas from rest: km/h", cars.Select(car => (car, Plot.Over(Record(car, drive => Manoeuvres.Sprint20(drive)), sample => sample.Speed * 3.6f)))),
-            Plot.Lines("the same: revolutions", cars.Select(car => (car, Plot.Over(Record(car, drive => Manoeuvres.Sprint20(drive)), sample => sample.Rpm)))));
+            Plot.Lines("full gas from rest: km/h", cars.Select(car =>
+                (car, Plot.Over(Record(car, drive => Manoeuvres.Sprint20(drive)), sample => sample.Speed * 3.6f)))),
+            Plot.Lines("the same: revolutions", cars.Select(car =>
+                (car, Plot.Over(Record(car, drive => Manoeuvres.Sprint20(drive)), sample => sample.Rpm)))));
         Plot.Save(Path.Combine(folder, "steering.png"), [.. ((float[])[60, 120, 200]).Select(kph =>
             Plot.Lines($"sudden steering at {kph} km/h: yaw rate, degrees/s",
                 cars.Select(car => (car, Plot.Over(Record(car, drive => Manoeuvres.StepSteer(drive, kph, 0.3f)), sample => sample.YawRate)))))]);
-        Plot.Save(Path.Combine(folder, "slides.png"), [.. cars.Select(car => Plot.Track($"{car}: a slide of ten seconds", Record(car, drive => Manoeuvres.PowerSlide(drive))))]);
+        Plot.Save(Path.Combine(folder, "slides.png"), [.. cars.Select(car =>
+            Plot.Track($"{car}: a slide of ten seconds", Record(car, drive => Manoeuvres.PowerSlide(drive))))]);
     }
 
     static List<Sample> Record(string car, Action<TestDrive> manoeuvre)

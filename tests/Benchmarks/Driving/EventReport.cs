@@ -60,7 +60,9 @@ static class EventReport
         var good = styles.Select(style => new DriftRun(style.Car, course, style.Courage, style.Slides, plan.GatePoints)).MaxBy(static run => run.Points)!;
         int one = Round(careful.Points * FirstStar), three = Round(good.Points * LastStar);
         float clock = MathF.Ceiling(MathF.Max(careful.Lap.Seconds, good.Lap.Seconds) * SpareForSliders / 5) * 5;
-        return FormattableString.Invariant($"{careful.Points} in {Tell(careful.Lap)} | {good.Points} in {Tell(good.Lap)} | {clock:0} | {one}, {Round((careful.Points + three) / 2f)}, {three}");
+        int two = Round((careful.Points + three) / 2f);
+        return FormattableString.Invariant(
+            $"{careful.Points} in {Tell(careful.Lap)} | {good.Points} in {Tell(good.Lap)} | {clock:0} | {one}, {two}, {three}");
 
         static int Round(float points) => (int)MathF.Round(points / 50) * 50;
     }

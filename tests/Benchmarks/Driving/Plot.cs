@@ -36,7 +36,8 @@ static class Plot
         picture.SaveTo(stream);
     }
 
-    public static SKPoint[] Over(IEnumerable<Sample> log, Func<Sample, float> value) => [.. log.Select((sample, i) => new SKPoint(i * TestDrive.Step, value(sample)))];
+    public static SKPoint[] Over(IEnumerable<Sample> log, Func<Sample, float> value) =>
+        [.. log.Select((sample, i) => new SKPoint(i * TestDrive.Step, value(sample)))];
 
     public static Panel Lines(string title, IEnumerable<(string Name, SKPoint[] Points)> lines)
     {
@@ -44,7 +45,8 @@ static class Plot
         return (canvas, box) =>
         {
             var points = all.SelectMany(line => line.Points).ToArray();
-            var place = Axes(canvas, box, title, 0, points.Max(point => point.X), MathF.Min(0, points.Min(point => point.Y)), points.Max(point => point.Y) * 1.05f);
+            float low = MathF.Min(0, points.Min(point => point.Y)), high = points.Max(point => point.Y) * 1.05f;
+            var place = Axes(canvas, box, title, 0, points.Max(point => point.X), low, high);
             for (int i = 0; i < all.Length; i++)
             {
                 using var pen = Pen(colors[i % colors.Length], 2);
@@ -58,7 +60,8 @@ static class Plot
     /// <summary>The car twice a second; the more it slides, the redder. A thick edge is its nose.</summary>
     public static Panel Track(string title, IReadOnlyList<Sample> log) => (canvas, box) =>
     {
-        float left = log.Min(at => at.Position.X), right = log.Max(at => at.Position.X), low = log.Min(at => at.Position.Z), high = log.Max(at => at.Position.Z);
+        float left = log.Min(at => at.Position.X), right = log.Max(at => at.Position.X);
+        float low = log.Min(at => at.Position.Z), high = log.Max(at => at.Position.Z);
         float half = MathF.Max((right - left) / box.Width, (high - low) / box.Height) * 0.54f + 0.02f, x = (left + right) / 2, z = (low + high) / 2;
         var place = Axes(canvas, box, title, x - half * box.Width, x + half * box.Width, z - half * box.Height, z + half * box.Height);
         using var way = Pen(new(0xFF99AABB), 1);
@@ -67,7 +70,8 @@ static class Plot
         {
             float sliding = MathF.Min(MathF.Abs(log[i].Slip) / 40, 1);
             using SKPaint side = Pen(new((byte)(40 + 190 * sliding), (byte)(110 - 50 * sliding), (byte)(180 - 120 * sliding)), 1.5f), nose = Pen(side.Color, 4);
-            SKPoint a = place(Point(log[i], -0.9f, 2.1f)), b = place(Point(log[i], 0.9f, 2.1f)), c = place(Point(log[i], 0.9f, -2.1f)), d = place(Point(log[i], -0.9f, -2.1f));
+            SKPoint a = place(Point(log[i], -0.9f, 2.1f)), b = place(Point(log[i], 0.9f, 2.1f));
+            SKPoint c = place(Point(log[i], 0.9f, -2.1f)), d = place(Point(log[i], -0.9f, -2.1f));
             canvas.DrawLine(a, b, nose);
             canvas.DrawLine(b, c, side);
             canvas.DrawLine(c, d, side);

@@ -47,7 +47,8 @@ sealed class Customer(int[] ports, int number)
     /// <summary>Some are read twice, as after a lost answer; the ids tell.</summary>
     public async Task ReadNews()
     {
-        var read = (await Call(HttpMethod.Get, "/users/me/notifications")).Body!.AsArray().Select(notification => notification!["id"]!.GetValue<string>()).ToArray();
+        var unread = (await Call(HttpMethod.Get, "/users/me/notifications")).Body!.AsArray();
+        string[] read = [.. unread.Select(notification => notification!["id"]!.GetValue<string>())];
         news.UnionWith(read);
         if (read.Length > 0) await Call(HttpMethod.Post, "/users/me/notifications/booked", new { notification_ids = read });
     }
@@ -59,7 +60,9 @@ sealed class Customer(int[] ports, int number)
         {
             try
             {
-                using var request = new HttpRequestMessage(method, $"https://127.0.0.1:{ports[(number + turn++) % ports.Length]}{path}") { Content = body is null ? null : JsonContent.Create(body) };
+                int port = ports[(number + turn++) % ports.Length];
+                using var request = new HttpRequestMessage(method, $"https://127.0.0.1:{port}{path}");
+                if (body is not null) request.Content = JsonContent.Create(body);
                 request.Headers.Authorization = new AuthenticationHeaderValue("Bearer", token);
                 request.Headers.Add("Idempotency-Key", key);
                 using var answer = await http.SendAsync(request);

@@ -58,7 +58,8 @@ static class MarketBenchmark
                 if (customer.News == known) break;
             }
         }
-        Console.WriteLine($"  {machines.Ports.Length} processes, {kills} killed, {all.Sum(customer => customer.Repeats)} requests repeated; half answered within {waits[waits.Length / 2]:0.0} ms");
+        Console.WriteLine($"  {machines.Ports.Length} processes, {kills} killed, "
+            + $"{all.Sum(customer => customer.Repeats)} requests repeated; half answered within {waits[waits.Length / 2]:0.0} ms");
         Measure.Tell("requests a second that were missing", Math.Max(0, Rate - waits.Length / (double)seconds), "", kills == 0 ? Rate * 0.02 : Rate);
         Measure.Tell("99 of 100 answered within", waits[waits.Length * 99 / 100], "ms", kills == 0 ? MostWait : double.PositiveInfinity);
         Measure.Tell("coins lost or made", Math.Abs(after - before), "", 0);
@@ -100,14 +101,17 @@ static class MarketBenchmark
             case 0:
                 var own = await customer.Cars();
                 if (own.Count > 0)
-                    await customer.Call(HttpMethod.Post, "/marketplace/listings", new { user_car_id = own[0]!["id"]!.GetValue<string>(), price = random.Next(1, 9000) });
+                    await customer.Call(HttpMethod.Post, "/marketplace/listings",
+                        new { user_car_id = own[0]!["id"]!.GetValue<string>(), price = random.Next(1, 9000) });
                 return false;
             case 1:
-                var offers = (await customer.Call(HttpMethod.Get, "/marketplace/listings?page_size=3")).Body!["listings"]!.AsArray(); // everybody wants the same three
+                // everybody wants the same three
+                var offers = (await customer.Call(HttpMethod.Get, "/marketplace/listings?page_size=3")).Body!["listings"]!.AsArray();
                 if (offers.Count == 0) return false;
                 var offer = offers[random.Next(offers.Count)]!;
                 var bid = new { price = offer["price"]!.GetValue<int>() };
-                if ((await customer.Call(HttpMethod.Post, $"/marketplace/listings/{offer["listing_id"]!.GetValue<string>()}/buy", bid)).Status != 200) return false;
+                string counter = $"/marketplace/listings/{offer["listing_id"]!.GetValue<string>()}/buy";
+                if ((await customer.Call(HttpMethod.Post, counter, bid)).Status != 200) return false;
                 string seller = offer["seller_id"]!.GetValue<string>();
                 return Book(customer, all.First(one => one.Id == seller), offer["price"]!.GetValue<int>());
             case 2:
@@ -119,7 +123,8 @@ static class MarketBenchmark
             default:
                 var receiver = all[random.Next(all.Length)];
                 int amount = random.Next(1, 3000);
-                return (await customer.Call(HttpMethod.Post, "/users/me/send-money", new { receiver_id = receiver.Id, amount, currency_type = "cash" })).Status == 200
+                var gift = new { receiver_id = receiver.Id, amount, currency_type = "cash" };
+                return (await customer.Call(HttpMethod.Post, "/users/me/send-money", gift)).Status == 200
                     && Book(customer, receiver, amount);
         }
     }

@@ -35,7 +35,8 @@ static class EightCarsBenchmark
         Measure.Tell("to each of eight drivers", (downThen - down) * 8 / 1000.0 / Seconds / Players, "kbit/s", 65);
     }
 
-    static (long Up, long Down) Bytes(PeerWorld[] drivers) => (drivers.Sum(driver => driver.Connection.Up.Bytes), drivers.Sum(driver => driver.Connection.Down.Bytes));
+    static (long Up, long Down) Bytes(PeerWorld[] drivers) =>
+        (drivers.Sum(driver => driver.Connection.Up.Bytes), drivers.Sum(driver => driver.Connection.Down.Bytes));
 
     static void Prepare()
     {

@@ -44,5 +44,6 @@ static class RemoteCarBenchmark
         return drive.Compare();
     }
 
-    static SKPoint[] Points(List<RemoteDrive.Sight> seen, Func<RemoteDrive.Sight, float> value) => [.. seen.Select(sight => new SKPoint(sight.Time, value(sight)))];
+    static SKPoint[] Points(List<RemoteDrive.Sight> seen, Func<RemoteDrive.Sight, float> value) =>
+        [.. seen.Select(sight => new SKPoint(sight.Time, value(sight)))];
 }

@@ -30,7 +30,8 @@ static class LiveryBenchmark
         var all = References.VinylDatabase!.vinyls;
         editor.PlaceGroup(Enumerable.Range(0, Others).Select(i => new VinylDecalData
         {
-            netId = all[i % all.Count].netId, isText = all[i % all.Count].isText, text = "Kestrava", scale = new(0.4f), rotation = i * 7, color = new(1, i / 100f, 0, 1),
+            netId = all[i % all.Count].netId, isText = all[i % all.Count].isText, text = "Kestrava",
+            scale = new(0.4f), rotation = i * 7, color = new(1, i / 100f, 0, 1),
             position = new(i % 10 * 0.3f - 1.5f, i / 10 * 0.3f - 1.5f, 0),
         }));
         editor.ClearSelection();

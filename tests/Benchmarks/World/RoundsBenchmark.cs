@@ -8,7 +8,10 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Benchmarks.World;
 
-/// <summary>The same six places round after round, in a window: after the first round nothing may grow any more. It needs a screen, and half an hour on a machine without a graphics card.</summary>
+/// <summary>
+/// The same six places round after round, in a window: after the first round nothing may grow any more.
+/// It needs a screen, and half an hour on a machine without a graphics card.
+/// </summary>
 static class RoundsBenchmark
 {
     const int Rounds = 8, Places = 6;

@@ -18,7 +18,8 @@ static class RouteReport
         using var file = PackedFile.Open(Path.Combine(Storage.BakedFolder, "island", "network"));
         var network = NavNetwork.Read(file);
         var drives = RouteDrives.Run(network, count: 200, seed: 1);
-        Console.WriteLine($"  {drives.Count(drive => drive.HasArrived)} of {drives.Length} arrived, {drives.Count(drive => drive.HasArrived && drive.IsClean)} without a fault, "
+        Console.WriteLine($"  {drives.Count(drive => drive.HasArrived)} of {drives.Length} arrived, "
+            + $"{drives.Count(drive => drive.HasArrived && drive.IsClean)} without a fault, "
             + $"{drives.Sum(drive => drive.Length) / 1000:F0} km");
         MeasureSearch(network, drives);
         MeasureFollowing(network, drives.MaxBy(drive => drive.Length)!);
@@ -82,8 +83,8 @@ static class RouteReport
             .ThenByDescending(drive => drive.Astray).Take(2 * PlotsInRow).Chunk(PlotsInRow).Index();
         foreach (var (row, worst) in rows)
             Plot.Save(Path.Combine(folder, $"worst-{row * PlotsInRow + 1}-to-{(row + 1) * PlotsInRow}.png"), [.. worst.Select(one =>
-                Plot.Way($"{one.Drive.Length:F0} m, {(one.Drive.HasArrived ? "arrived" : "LOST")}, {one.Astray:F0} m astray, {one.Drive.Metrics.repathCount} new ways",
-                    roads, one.Drive.Planned, one.Drive.Path))]);
+                Plot.Way($"{one.Drive.Length:F0} m, {(one.Drive.HasArrived ? "arrived" : "LOST")}, {one.Astray:F0} m astray, "
+                    + $"{one.Drive.Metrics.repathCount} new ways", roads, one.Drive.Planned, one.Drive.Path))]);
         Console.WriteLine($"  written to {folder}");
     }
 

@@ -266,7 +266,8 @@ public class ControlTests
     public void A_click_finds_its_letter_also_where_text_runs_to_the_left()
     {
         var field = New<InputField>(screen, 0, 0, 600);
-        foreach (var (text, atLeft) in ((string, int)[])[("abc", 0), ("שלום", 4), ("שלום 12:34:56", 6), ("שלום 1.8/3", 6)]) // before a figure the caret stands at the letters
+        // before a figure the caret stands at the letters
+        foreach (var (text, atLeft) in ((string, int)[])[("abc", 0), ("שלום", 4), ("שלום 12:34:56", 6), ("שלום 1.8/3", 6)])
         {
             field.SetWithoutNotifying(text);
             GameLoop.Step(0.01f);

@@ -82,7 +82,11 @@ public class TextTests
     [Fact]
     public void Unknown_characters_and_broken_ones_do_no_harm()
     {
-        foreach (string odd in (string[])["\uD83D", "a\0b", "\uDBFF\uDFFF", "नमस्ते", "مرحبا 12 abc", "\n\n", "<<<>>>", "<size=>x", "<color=#12>x", "<size=-4>x", "<size=1e9>x"])
+        foreach (string odd in (string[])
+        [
+            "\uD83D", "a\0b", "\uDBFF\uDFFF", "नमस्ते", "مرحبا 12 abc", "\n\n",
+            "<<<>>>", "<size=>x", "<color=#12>x", "<size=-4>x", "<size=1e9>x",
+        ])
         {
             var text = New(odd, wraps: true);
             Assert.True(float.IsFinite(text.NaturalWidth + text.HeightAt(20)));

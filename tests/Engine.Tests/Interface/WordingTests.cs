@@ -14,7 +14,8 @@ public sealed class WordingTests : IDisposable
     [InlineData("Day 3 of 7", "Tag 3 von 7")]
     [InlineData("Max_2000 wants to race for 1,500", "Für 1,500 fordert dich Max_2000 heraus")]
     [InlineData("Day wants to race for 5", "Für 5 fordert dich Day heraus")]
-    [InlineData("<size=30>Play</size>\n <color=#FFC20F>Day 1 of 2 <sprite=3></color>", "<size=30>Spielen</size>\n <color=#FFC20F>Tag 1 von 2 <sprite=3></color>")]
+    [InlineData("<size=30>Play</size>\n <color=#FFC20F>Day 1 of 2 <sprite=3></color>",
+        "<size=30>Spielen</size>\n <color=#FFC20F>Tag 1 von 2 <sprite=3></color>")]
     [InlineData("Max_2000", "Max_2000")]
     [InlineData("Play 2", "Play 2")]
     public void AFigureOrANameKeepsItsPlace(string text, string translated)

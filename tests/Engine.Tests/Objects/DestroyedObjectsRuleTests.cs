@@ -44,7 +44,8 @@ public class DestroyedObjectsRuleTests
             [OnlyOne] class King : Car { public static King? Instance => Only<King>.Living; }
             class Test<TAnything, TComponent> where TAnything : class where TComponent : Component
             {
-                void Run(Car? car, Car spare, IHorn? horn, IPlain? plain, TAnything? anything, TComponent? component, string? text, int? number, Action<object?> use)
+                void Run(Car? car, Car spare, IHorn? horn, IPlain? plain, TAnything? anything, TComponent? component,
+                    string? text, int? number, Action<object?> use)
                 {
                     {{line}}
                 }

@@ -129,7 +129,9 @@ public class PhysicsTests
             {
                 PhysicsWorld.Raycast(from[ray], down, ray < 2 ? 3 : ray == 2 ? 1.5f : 0.2f, out var alone, except: i % 2 == 0 ? near : null);
                 Assert.Same(alone.Collider, hits[ray].Collider);
-                if (alone.Collider != null) Assert.InRange(Vector3.Distance(alone.Point, hits[ray].Point) + Vector3.Distance(alone.Normal, hits[ray].Normal), 0, 0.01f);
+                if (alone.Collider == null) continue;
+                float off = Vector3.Distance(alone.Point, hits[ray].Point) + Vector3.Distance(alone.Normal, hits[ray].Normal);
+                Assert.InRange(off, 0, 0.01f);
             }
         }
     }

@@ -124,8 +124,10 @@ public class HostileTests
     public void NobodyBringsTheEndOfTime()
     {
         var next = new Room(vocabulary);
-        Assert.Equal(Refusal.NotAllowed, next.Join(new Recorder(), "liar", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 4_294_967_000)));
-        Assert.Equal(Refusal.None, next.Join(new Recorder(), "honest", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 5000)));
+        Assert.Equal(Refusal.NotAllowed,
+            next.Join(new Recorder(), "liar", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 4_294_967_000)));
+        Assert.Equal(Refusal.None,
+            next.Join(new Recorder(), "honest", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 5000)));
         Assert.Equal(5000u, next.Tick);
     }
 

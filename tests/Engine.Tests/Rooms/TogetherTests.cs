@@ -158,7 +158,8 @@ public sealed class TogetherTests : IDisposable
         Assert.False(bob.Ask(HasBox));
     }
 
-    static string Boxes() => string.Join(", ", Of(static _ => true).Select(static box => $"{box.Owner} at {RoomRunner.UserIdOf(box.NetworkedObject.StateAuthority)}").Order());
+    static string Boxes() => string.Join(", ", Of(static _ => true)
+        .Select(static box => $"{box.Owner} at {RoomRunner.UserIdOf(box.NetworkedObject.StateAuthority)}").Order());
 
     /// <summary>Bob takes a box of those that Ann held, and removes two. Only the one that is hers comes back with her.</summary>
     [Fact]

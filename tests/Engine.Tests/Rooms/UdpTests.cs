@@ -197,7 +197,11 @@ public sealed class UdpTests : IDisposable
         var (ann, bob) = (Knock("quay ann", port: road.Port), Knock("quay bob"));
         Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2));
         for (int first = 0; first < 256; first++)
-            foreach (byte[] forged in (byte[][])[[(byte)first], [(byte)first, 1], [(byte)first, .. new byte[30]], [(byte)first, .. Enumerable.Repeat((byte)1, 30)]]) road.Say(forged);
+        {
+            byte kind = (byte)first;
+            foreach (byte[] forged in (byte[][])[[kind], [kind, 1], [kind, .. new byte[30]], [kind, .. Enumerable.Repeat((byte)1, 30)]])
+                road.Say(forged);
+        }
         foreach (byte[] heard in road.Heard) road.Say(heard); // in the right hand, but a second time
 
         var own = Spawn(ann.Peer);

@@ -61,7 +61,8 @@ public sealed class AnswerTests
         var listings = JsonSerializer.Deserialize<APIManager.PaginatedCarListingsResponse>(Page, APIManager.json)!.Listings!;
         Assert.Null(listings[0].CarData);
         Assert.Equal(900, listings[1].CarData!.weight);
-        Assert.Contains("\"weight\":900", JsonSerializer.Serialize(new APIManager.UserCarData { CarName = "x", CarData = listings[1].CarData }, APIManager.json));
+        var owned = new APIManager.UserCarData { CarName = "x", CarData = listings[1].CarData };
+        Assert.Contains("\"weight\":900", JsonSerializer.Serialize(owned, APIManager.json));
     }
 
     [Theory]

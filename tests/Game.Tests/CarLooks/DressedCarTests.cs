@@ -87,9 +87,11 @@ public sealed class DressedCarTests : IDisposable
         {
             var place = binding.socket!.Position;
             var skin = binding.targetMesh!.Mesh!.Vertices.ToArray();
-            for (int i = 0; i < skin.Length; i++) skin[i].Position += new Vector3(dice.NextSingle() - 0.5f, dice.NextSingle() - 0.5f, dice.NextSingle() - 0.5f) * 0.001f;
+            for (int i = 0; i < skin.Length; i++)
+                skin[i].Position += new Vector3(dice.NextSingle() - 0.5f, dice.NextSingle() - 0.5f, dice.NextSingle() - 0.5f) * 0.001f;
             binding.UpdateSocket(skin);
-            Assert.True(Vector3.Distance(place, binding.socket.Position) < 0.02f, $"{binding.socket.Object.Name} of the {part.Name} jumps by {binding.socket.Position - place}");
+            var jump = binding.socket.Position - place;
+            Assert.True(jump.Length() < 0.02f, $"{binding.socket.Object.Name} of the {part.Name} jumps by {jump}");
         }
     }
 
@@ -153,7 +155,8 @@ public sealed class DressedCarTests : IDisposable
     {
         content.Value.Cars.TryGetCarById("coupe", out var model);
         var values = Arrive(model!).carValuesManager;
-        PaintDataJson Saved(string group, string color) => new(new(new(color), MaterialType.Matte, BaseMaterialType.CustomizableMaterial)) { groupName = group };
+        PaintDataJson Saved(string group, string color) =>
+            new(new(new(color), MaterialType.Matte, BaseMaterialType.CustomizableMaterial)) { groupName = group };
         values.ApplyPaints([Saved("Leather", "#010203"), Saved("Body", "#A0B0C0")]);
         Assert.Equal((new NetworkColor("#A0B0C0"), new NetworkColor("#010203")), (values.GetPaint(0).color, values.GetPaint(3).color));
     }

@@ -89,7 +89,11 @@ public class CarCalculationTests
 
         var damaged = new CarValuesData { dragCoefficient = 0, iceSystem = new() { maxRPM = float.PositiveInfinity, gearRatios = [1e-30f] } };
         Assert.True(Calculation.CalculateAllStats(damaged, false).topSpeed >= 0); // and comes to an end
-        damaged = new() { vehicleType = VehicleType.EV, dragCoefficient = 0, evSystem = new() { maxMotorRPM = 1e30f, driveRatio = 1e-30f, motorTorque = 1e30f } };
+        damaged = new()
+        {
+            vehicleType = VehicleType.EV, dragCoefficient = 0,
+            evSystem = new() { maxMotorRPM = 1e30f, driveRatio = 1e-30f, motorTorque = 1e30f },
+        };
         Assert.InRange(Calculation.CalculateAllStats(damaged, false).topSpeed, 0, 3600);
     }
 

@@ -104,7 +104,8 @@ public sealed class DocumentInRoomTests : IDisposable
             values.MaybeAutoSaveOil();
         });
         town.Run(0.5);
-        Assert.Equal((58f, (byte)220, (byte)220), ann.Ask(static () => (CarParts.Saved!.currentFuelLiters, CarParts.Saved!.oilCondition, CarParts.Values.OilConditionByte)));
+        Assert.Equal((58f, (byte)220, (byte)220), ann.Ask(static () =>
+            (CarParts.Saved!.currentFuelLiters, CarParts.Saved!.oilCondition, CarParts.Values.OilConditionByte)));
         Assert.True(bob.Ask(static () => CarParts.Saved is null));
 
         bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, float.NaN));

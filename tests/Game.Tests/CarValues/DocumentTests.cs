@@ -195,7 +195,8 @@ public sealed class DocumentTests : IDisposable
             for (int i = 1; i <= times; i++)
             {
                 car.MaxRPM = car.MaxRPM == 7500 ? 7000 : 7500;
-                sum += car.MaxRPM + car.SuspensionSettings.front.damping.rideHeight + car.RearWheel.tireWidth + car.LeadingDriveGear + car.GetPaint(2).customMaterialId!.Length;
+                sum += car.MaxRPM + car.SuspensionSettings.front.damping.rideHeight + car.RearWheel.tireWidth
+                    + car.LeadingDriveGear + car.GetPaint(2).customMaterialId!.Length;
                 CarParts.Heard.Clear();
             }
             return sum;

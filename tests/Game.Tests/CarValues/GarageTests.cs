@@ -11,8 +11,20 @@ public class GarageTests
         { 0, null! },
         { 49, new() { driveTrain = 0, differential = 0 } },
         { 117, new() { driveTrain = 0, differential = 0, weight = 700 } },
-        { 467, new() { driveTrain = 0, differential = 0, weight = 800, iceSystem = new() { intake = 5, turbo = 9, ecu = 5, fuelSystem = 5, exhaust = 5, coolingSystem = 5 } } },
-        { 349, new() { vehicleType = VehicleType.EV, driveTrain = 0, differential = 0, evSystem = new() { motorPower = 0, motorTorque = 0, motorEfficiency = 0, batteryCapacity = 0, regenBrakingStrength = 3 } } },
+        {
+            467, new()
+            {
+                driveTrain = 0, differential = 0, weight = 800,
+                iceSystem = new() { intake = 5, turbo = 9, ecu = 5, fuelSystem = 5, exhaust = 5, coolingSystem = 5 },
+            }
+        },
+        {
+            349, new()
+            {
+                vehicleType = VehicleType.EV, driveTrain = 0, differential = 0,
+                evSystem = new() { motorPower = 0, motorTorque = 0, motorEfficiency = 0, batteryCapacity = 0, regenBrakingStrength = 3 },
+            }
+        },
     };
 
     [Theory]

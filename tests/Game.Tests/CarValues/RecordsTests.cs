@@ -26,7 +26,8 @@ public class RecordsTests
     [Fact]
     public void SavedKeysKeepTheirNamesAndOrder()
     {
-        var saved = JsonSerializer.SerializeToNode(new CarValuesData { visual = new() { vinyls = [new() { color = new(0.5f, 0, 1, 1) }] } }, fields)!.AsObject();
+        var painted = new CarValuesData { visual = new() { vinyls = [new() { color = new(0.5f, 0, 1, 1) }] } };
+        var saved = JsonSerializer.SerializeToNode(painted, fields)!.AsObject();
         Assert.Equal("vehicleType dragCoefficient frontalArea downforceFactor brakes tires weight wheelRadius weightTransferRatio suspensionSettings "
             + "clutch differential driveTrain iceSystem evSystem visual fuelType currentFuelLiters grimeAmount oilCondition nitroCapacity "
             + "nitroRechargeRate nitroPowerScale", Keys(saved));

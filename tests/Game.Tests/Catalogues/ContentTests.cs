@@ -19,8 +19,11 @@ public class ContentTests
         {
             CarValuesData Build() => content.Upgrades.ApplyUpgradesToCar(model!.ToCarValuesData(), best, model);
             Assert.True(content.Upgrades.CanMake(Build(), model!), model!.carId);
-            foreach (var forge in (Action<CarValuesData>[])[
-                static car => (car.iceSystem!.peakPowerHp, car.evSystem!.motorPower) = (3000, 3000), static car => car.weight /= 2, static car => car.nitroPowerScale = 5])
+            foreach (var forge in (Action<CarValuesData>[])
+            [
+                static car => (car.iceSystem!.peakPowerHp, car.evSystem!.motorPower) = (3000, 3000),
+                static car => car.weight /= 2, static car => car.nitroPowerScale = 5,
+            ])
             {
                 var papers = Build();
                 forge(papers);

@@ -78,8 +78,9 @@ public sealed class GroundTests : IDisposable
         drive.Run(2.5f);
         Assert.InRange(flight, 14, 24);
         Assert.True(bump > 0.3f, $"felt {bump}");
-        Assert.Equal((0, 25, 525), (drive.Car.jumpDetector.GetJumpCashPreview(4.9f), drive.Car.jumpDetector.GetJumpCashPreview(12.3f), drive.Car.jumpDetector.GetJumpCashPreview(300)));
-        Assert.Equal((0, 4, 1875), (drive.Car.driftDetector.GetComboCashPreview(24), drive.Car.driftDetector.GetComboCashPreview(25), drive.Car.driftDetector.GetComboCashPreview(20000)));
+        var (jumps, drifts) = (drive.Car.jumpDetector, drive.Car.driftDetector);
+        Assert.Equal((0, 25, 525), (jumps.GetJumpCashPreview(4.9f), jumps.GetJumpCashPreview(12.3f), jumps.GetJumpCashPreview(300)));
+        Assert.Equal((0, 4, 1875), (drifts.GetComboCashPreview(24), drifts.GetComboCashPreview(25), drifts.GetComboCashPreview(20000)));
     }
 
     [Fact]

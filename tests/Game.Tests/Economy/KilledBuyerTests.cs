@@ -95,15 +95,20 @@ public sealed class KilledBuyerTests : PlayerWithMoney
 
     /// <summary>Progress before the player's document, which is written first: no moment had the one without the other.</summary>
     void KeepMoment() => moments.Add(Directory.GetFiles(Folder, "*", SearchOption.AllDirectories)
-        .Where(static path => !path.EndsWith(".tmp", StringComparison.Ordinal)).Order(StringComparer.Ordinal).ToDictionary(static path => path, File.ReadAllBytes));
+        .Where(static path => !path.EndsWith(".tmp", StringComparison.Ordinal))
+        .Order(StringComparer.Ordinal).ToDictionary(static path => path, File.ReadAllBytes));
 
     /// <summary>Of all that the player has, in cash.</summary>
     static int Worth()
     {
-        long worth = CurrencyManager.Cash + EconomyUtility.GetValue(CurrencyType.Gold, CurrencyManager.Gold) + EconomyUtility.GetValue(CurrencyType.Gem, CurrencyManager.Gem);
+        long worth = CurrencyManager.Cash + EconomyUtility.GetValue(CurrencyType.Gold, CurrencyManager.Gold)
+            + EconomyUtility.GetValue(CurrencyType.Gem, CurrencyManager.Gem);
         foreach (var (id, count) in Player.Inventory.ItemCounts) worth += count * References.StoreItemDatabase!.GetById(id)!.GetItemValue();
         foreach (string key in Player.OwnedCarKeys)
-            InstalledCosmeticParts.Visit(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!, null, part => worth += part?.GetItemValue() ?? 0);
+        {
+            var looks = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!;
+            InstalledCosmeticParts.Visit(looks, null, part => worth += part?.GetItemValue() ?? 0);
+        }
         var days = DailyRewardsManager.Instance!;
         if (days.IsDayClaimable(1)) worth += days.GetRewardForDay(1)!.Reward.CurrencyReward.Cash;
         return (int)worth;

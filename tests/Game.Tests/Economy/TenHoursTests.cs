@@ -54,8 +54,10 @@ public sealed class TenHoursTests : PlayerWithMoney
             return better.carName;
         }
         var step = References.UpgradeDatabase!.allUpgrades.OfType<UpgradeDefinition>().SelectMany(upgrade => upgrade.tiers)
-            .Where(tier => tier?.store is { } item && !steps.Contains(item)).Select(tier => (tier!.store, Economy: tier.TryGetEconomy(car.store!.tier, out var cost) ? cost : null))
-            .Where(step => step.Economy is { currency: CurrencyType.Cash, price: > 0 } cost && cost.requiredLevel <= level).OrderBy(step => step.Economy!.price).FirstOrDefault();
+            .Where(tier => tier?.store is { } item && !steps.Contains(item))
+            .Select(tier => (tier!.store, Economy: tier.TryGetEconomy(car.store!.tier, out var cost) ? cost : null))
+            .Where(step => step.Economy is { currency: CurrencyType.Cash, price: > 0 } cost && cost.requiredLevel <= level)
+            .OrderBy(step => step.Economy!.price).FirstOrDefault();
         if (step.Economy is null || !new CurrencyAmount(step.Economy.price, CurrencyType.Cash).TrySpend()) return "";
         steps.Add(step.store!);
         return step.store!.displayName;
@@ -80,7 +82,8 @@ public sealed class TenHoursTests : PlayerWithMoney
             wait = bought.Count > 0 ? 0 : wait + Slice;
             longestWait = Math.Max(longestWait, wait);
             cars = Player.OwnedCarKeys.Count;
-            curve.AppendLine($"{(slice + 1) * Slice},{CurrencyManager.Cash},{CurrencyManager.Gold},{CurrencyManager.Gem},{Level},{cars},{steps.Count},{string.Join(" + ", bought)}");
+            curve.AppendLine($"{(slice + 1) * Slice},{CurrencyManager.Cash},{CurrencyManager.Gold},{CurrencyManager.Gem},"
+                + $"{Level},{cars},{steps.Count},{string.Join(" + ", bought)}");
         }
         Write("ten-hours.csv", curve.ToString());
         Write("ten-hours.svg", Draw(curve.ToString()));
@@ -93,7 +96,8 @@ public sealed class TenHoursTests : PlayerWithMoney
     /// <summary>Cash over the hours, and a line for every new car.</summary>
     static string Draw(string table)
     {
-        var rows = table.Split('\n', StringSplitOptions.RemoveEmptyEntries).Skip(1).Select(row => row.Split(',')).Select(row => (Minute: int.Parse(row[0]), Cash: int.Parse(row[1]), Cars: row[5])).ToArray();
+        var rows = table.Split('\n', StringSplitOptions.RemoveEmptyEntries).Skip(1).Select(row => row.Split(','))
+            .Select(row => (Minute: int.Parse(row[0]), Cash: int.Parse(row[1]), Cars: row[5])).ToArray();
         float most = rows.Max(row => row.Cash);
         string line = string.Join(' ', rows.Select(row => FormattableString.Invariant($"{row.Minute * 2},{400 - 380 * row.Cash / most:0}")));
         var cars = rows.Where((row, i) => i > 0 && rows[i - 1].Cars != row.Cars)

@@ -83,7 +83,13 @@ public sealed class RaceTests : IDisposable
     void Everybody(string what, Func<bool> isSo, double seconds = 12) =>
         Assert.True(town.RunUntil(() => peers.All(peer => peer.Ask(isSo)), seconds), $"{what}: {string.Join(", ", peers.Select(peer => peer.Ask(Sight)))}");
 
-    static string Sight() => $"{State} with {CurrencyManager.Cash}, {Drivers} drivers, pot {Pot}, car at {(CharacterManager.LocalInstance!.currentVehicle is var car && car != null ? car.Transform.Position : default)}, used {VehicleManager.UsedInstance != null}, gas {InputManager.GasInput}";
+    static string Sight()
+    {
+        var car = CharacterManager.LocalInstance!.currentVehicle;
+        var place = car != null ? car.Transform.Position : default;
+        return $"{State} with {CurrencyManager.Cash}, {Drivers} drivers, pot {Pot}, car at {place}, "
+            + $"used {VehicleManager.UsedInstance != null}, gas {InputManager.GasInput}";
+    }
 
     public enum When { Never, InTheLobby, DuringTheCountdown, InTheRace, OnTheFinishLine }
 
@@ -126,7 +132,8 @@ public sealed class RaceTests : IDisposable
         bob.Do(static () => InputManager.GasInput = 1);
         if (leaves == When.OnTheFinishLine)
         {
-            Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session!.ParticipantSlots[Races.Session.FindSlot(RoomRunner.LocalPlayer)].HasFinished), 10), "Nobody finishes");
+            static bool HasFinished() => Races.Session!.ParticipantSlots[Races.Session.FindSlot(RoomRunner.LocalPlayer)].HasFinished;
+            Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "Nobody finishes");
             Leave(ann, how);
         }
         town.Run(1.5);
@@ -280,7 +287,8 @@ public sealed class RaceTests : IDisposable
         town.Run(0.5);
         Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
         bob.Do(static () => Races.RequestExit());
-        Everybody("No lobby, and everybody has his money", static () => CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+        Everybody("No lobby, and everybody has his money", static () =>
+            CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
 
         Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No second lobby");
         Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding)), 5), "A guest sees no lobby");

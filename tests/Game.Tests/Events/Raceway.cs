@@ -44,7 +44,8 @@ static class Raceway
         var layout = new SceneObject("layout").Add<MapLayoutData>();
         SceneObject everyday = new("everyday", layout.Object), events = new("events", layout.Object);
         (layout.NormalObjectsRoot, layout.EventObjectsRoot) = (everyday.Transform, events.Transform);
-        foreach (var mode in (EventMode[])[EventMode.OnlineSpeedRace, EventMode.OnlineDragRace, EventMode.OnlineDriftRace]) layout.Bindings.Add(AddCourse(mode, events, fee));
+        foreach (var mode in (EventMode[])[EventMode.OnlineSpeedRace, EventMode.OnlineDragRace, EventMode.OnlineDriftRace])
+            layout.Bindings.Add(AddCourse(mode, events, fee));
     }
 
     static EventSceneRegistry.Binding AddCourse(EventMode mode, SceneObject events, int fee)

@@ -40,7 +40,11 @@ public sealed class DeveloperToolTests
         var costs = new SceneObject("costs").Add<PerformanceTestManager>();
         Live(0.1f);
         Assert.Contains("None", costs.performanceText!.Content);
-        costs.setups = [new() { setupName = "cars", objectsToDisable = [lamps] }, new() { setupName = "lamps", objectsToEnable = [lamps], objectsToDisable = [cars] }];
+        costs.setups =
+        [
+            new() { setupName = "cars", objectsToDisable = [lamps] },
+            new() { setupName = "lamps", objectsToEnable = [lamps], objectsToDisable = [cars] },
+        ];
         costs.ApplySetup(0);
         Assert.Equal((true, false), (cars.IsActive, lamps.IsActive));
         Devices.ReportKey(Key.F1, true);

@@ -35,7 +35,8 @@ public sealed class CarTradeTests : IDisposable
     static UserDetails Player => UserDetails.Instance!;
 
     static string Sight() => AnnsCar == null ? "no car"
-        : $"{AnnsCar.Name} of '{AnnsCar.VehicleOwnerUserId}' key '{AnnsCar.carManager.carValuesManager.ownedCarKey}' for sale {AnnsCar.IsForSale} at {AnnsCar.SalePriceCash}";
+        : $"{AnnsCar.Name} of '{AnnsCar.VehicleOwnerUserId}' key '{AnnsCar.carManager.carValuesManager.ownedCarKey}'"
+            + $" for sale {AnnsCar.IsForSale} at {AnnsCar.SalePriceCash}";
 
     // ---- the notary whom all games ask, and the line to him
 
@@ -63,7 +64,8 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>Money, cars in the list, cars with a document.</summary>
     static string Purse() =>
-        $"{CurrencyManager.Cash} {Player.OwnedCarKeys.Count} {Player.OwnedCarKeys.Count(CarJsonHandler.CarSaveFileExists)}/{CarJsonHandler.GetAllCarFiles().Count()}";
+        $"{CurrencyManager.Cash} {Player.OwnedCarKeys.Count}"
+        + $" {Player.OwnedCarKeys.Count(CarJsonHandler.CarSaveFileExists)}/{CarJsonHandler.GetAllCarFiles().Count()}";
 
     static string PurseOnDisk()
     {
@@ -108,7 +110,9 @@ public sealed class CarTradeTests : IDisposable
         {
             CarRegistryHolder.Registry!.TryGetCarById("hatch", out var model);
             var seen = new VisualData { licensePlateVinyls = [new() { isText = true, text = CarValuesManager.DefaultLicensePlateText }] };
-            return new[] { PlateOf(CarOwnershipManager.AcquireCar(model, seen)), PlateOf(CarOwnershipManager.AcquireCar(model, seen)), seen.licensePlateVinyls[0]!.text! };
+            string first = PlateOf(CarOwnershipManager.AcquireCar(model, seen));
+            string second = PlateOf(CarOwnershipManager.AcquireCar(model, seen));
+            return new[] { first, second, seen.licensePlateVinyls[0]!.text! };
         });
         Assert.Equal(3, plates.Distinct().Count());
         Assert.All(plates, static plate => Assert.Matches("^[A-Z]{2}-[0-9]{2}[A-Z][0-9]$", plate));
@@ -193,7 +197,8 @@ public sealed class CarTradeTests : IDisposable
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
             case "the seller's document tells of an engine that nobody makes":
-                ann.Do(static () => CarJsonHandler.TryPatchDocument(AnnsCar!.SaleOwnedCarKey, static car => car.carValues.iceSystem!.peakPowerHp = 3000, createIfMissing: false));
+                ann.Do(static () => CarJsonHandler.TryPatchDocument(AnnsCar!.SaleOwnedCarKey,
+                    static car => car.carValues.iceSystem!.peakPowerHp = 3000, createIfMissing: false));
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
             case "a stranger simulates the car and writes another price on the sign":
@@ -209,7 +214,8 @@ public sealed class CarTradeTests : IDisposable
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
             default: // somebody else's game sends him a car
-                ann.Do(static () => AnnsCar!.RPC_LobbyTrade_BuyerBeginReceive(CharacterManager.FindByUserId("bob")!.NetworkedObject.InputAuthority, 1, "coupe~0123456789ab", 1));
+                ann.Do(static () => AnnsCar!.RPC_LobbyTrade_BuyerBeginReceive(
+                    CharacterManager.FindByUserId("bob")!.NetworkedObject.InputAuthority, 1, "coupe~0123456789ab", 1));
                 break;
         }
         town.Run(3);

@@ -12,7 +12,9 @@ public sealed class PartFigureTests
         Assert.Equal((225, 72.7), (CarInformationPanel.Change(pulled.Drift, both.Drift), Math.Round(CarInformationPanel.Change(pulled.Grip, both.Grip), 1)));
         var grips = Enumerable.Range(0, 7).Select(part => CarInformationPanel.GetDifferentialScores(part).Grip).ToArray();
         Assert.Equal(grips.Order(), grips);
-        Assert.Equal((200, -10, 0), (StatBarGraph.Gain(100, 300, isInverted: false), StatBarGraph.Gain(1000, 1100, isInverted: true), StatBarGraph.Gain(0, 5, isInverted: false)));
+        Assert.Equal(200, StatBarGraph.Gain(100, 300, isInverted: false));
+        Assert.Equal(-10, StatBarGraph.Gain(1000, 1100, isInverted: true));
+        Assert.Equal(0, StatBarGraph.Gain(0, 5, isInverted: false));
     }
 
     [Theory]

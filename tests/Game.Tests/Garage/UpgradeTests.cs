@@ -45,7 +45,8 @@ public sealed class UpgradeTests : WholeGame
             {
                 Open();
                 Buy(part, 1);
-                Assert.Equal((car.carId, built, 1), (car.carId, (Saved.carValues.differential, Saved.carValues.driveTrain), Saved.upgrades.GetEquippedTier(part)));
+                var fitted = (Saved.carValues.differential, Saved.carValues.driveTrain);
+                Assert.Equal((car.carId, built, 1), (car.carId, fitted, Saved.upgrades.GetEquippedTier(part)));
             }
 
             // another drive, chosen and kept
@@ -54,7 +55,8 @@ public sealed class UpgradeTests : WholeGame
             Buy(UpgradePartType.Drivetrain, step);
             Open();
             Buy(UpgradePartType.Downforce, 1);
-            Assert.Equal((car.carId, drive, step, car.differential), (car.carId, Saved.carValues.driveTrain, Saved.upgrades.GetEquippedTier(UpgradePartType.Drivetrain), Saved.carValues.differential));
+            Assert.Equal((car.carId, drive, step, car.differential), (car.carId, Saved.carValues.driveTrain,
+                Saved.upgrades.GetEquippedTier(UpgradePartType.Drivetrain), Saved.carValues.differential));
             Assert.Equal(2, Saved.upgrades.partUpgrades![(int)UpgradePartType.Drivetrain]!.purchasedTiers!.Count);
             Open();
             Screen.OnCategorySelected((int)UpgradePartType.Drivetrain);
@@ -63,7 +65,10 @@ public sealed class UpgradeTests : WholeGame
         }
     }
 
-    /// <summary>Differential and driven wheels as the save had them: what was bought, in this order, what was fitted, and the car's number. Then what comes out.</summary>
+    /// <summary>
+    /// Differential and driven wheels as the save had them: what was bought, in this order, what was fitted, and the car's number.
+    /// Then what comes out.
+    /// </summary>
     static readonly (string Car, UpgradePartType Part, int[] Bought, int Number, int[] Kept, int Mended)[] misfitted =
     [
         ("pickup", UpgradePartType.Drivetrain, [0, 1], 0, [0], 1),
@@ -93,7 +98,8 @@ public sealed class UpgradeTests : WholeGame
             {
                 var read = CarJsonHandler.DeserializeWrapper(old)!;
                 var fitted = read.upgrades.partUpgrades![(int)part]!;
-                Assert.Equal((car, mended, kept[^1]), (car, part == UpgradePartType.Drivetrain ? read.carValues.driveTrain : read.carValues.differential, fitted.equippedTier));
+                int now = part == UpgradePartType.Drivetrain ? read.carValues.driveTrain : read.carValues.differential;
+                Assert.Equal((car, mended, kept[^1]), (car, now, fitted.equippedTier));
                 Assert.Equal(kept, fitted.purchasedTiers!);
                 old = CarJsonHandler.SerializeWrapper(read);
             }

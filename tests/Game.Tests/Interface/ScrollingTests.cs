@@ -64,7 +64,8 @@ public class ScrollingTests
         var content = window.Column(0).Hang(At.Top, 300, 0);
         for (int i = 0; i < 8; i++) content.Child($"item {i}").SizeDelta = new(300, 60);
         var list = window.Object.Add<ScrollView>(view => view.Content = content);
-        var steps = window.Object.Add<SnapScroll>(snap => (snap.scrollRect, snap.content, snap.scrollDirection) = (list, content, SnapScroll.ScrollDirection.Vertical));
+        var steps = window.Object.Add<SnapScroll>(snap =>
+            (snap.scrollRect, snap.content, snap.scrollDirection) = (list, content, SnapScroll.ScrollDirection.Vertical));
         Step(5);
         foreach (int item in (int[])[0, 3, 7, 2])
         {

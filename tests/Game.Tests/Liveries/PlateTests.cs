@@ -13,7 +13,10 @@ public sealed class PlateTests
     public void Words_of_any_length_fit_on_a_plate(string words, float least)
     {
         var plate = VinylPainter.PlaceOnPlate(Vector2.One); // half of it
-        var written = VinylPainter.HalfSizeOf(new() { isText = true, text = words, fontId = VinylPainter.PlateFont, isBold = true, scale = new(VinylSceneController.PlateLetters) });
+        var written = VinylPainter.HalfSizeOf(new()
+        {
+            isText = true, text = words, fontId = VinylPainter.PlateFont, isBold = true, scale = new(VinylSceneController.PlateLetters),
+        });
         Assert.InRange(written.X / plate.X, least, 0.95f);
     }
 }

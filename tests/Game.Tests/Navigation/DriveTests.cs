@@ -24,7 +24,8 @@ public sealed class DriveTests(ITestOutputHelper output)
         var drives = RouteDrives.Run(Island(), count: 60, seed: 2, dreaming: true);
         NavRoadFollow.EnableAutoIntersectionTurns = false;
         foreach (var drive in drives)
-            output.WriteLine($"{drive.Length:F0} m, arrived {drive.HasArrived}, hands off {drive.HandsOffSeconds:F0} s, {drive.WorstHandsOff:F1} m, {drive.Metrics.repathCount} new routes\n{drive.Verdict}");
+            output.WriteLine($"{drive.Length:F0} m, arrived {drive.HasArrived}, hands off {drive.HandsOffSeconds:F0} s, "
+                + $"{drive.WorstHandsOff:F1} m, {drive.Metrics.repathCount} new routes\n{drive.Verdict}");
         Assert.True(drives.Count(drive => drive.HasArrived) >= 58, $"{drives.Count(drive => drive.HasArrived)} of 60 arrived");
     }
 
@@ -64,8 +65,10 @@ public sealed class DriveTests(ITestOutputHelper output)
             Log.Written -= Listen;
         }
         foreach (string line in lines) output.WriteLine(line);
-        Assert.Contains(lines, line => Regex.IsMatch(line, @"^Repath v=\d+, reason=Deviation, previous=\w+, dt=-?[\d.]+s, .*start=\d+@[\d.]+/t-?[\d.]+, .*source=\w+"));
-        Assert.Contains(lines, line => Regex.IsMatch(line, @"^Intersection \d+ eliminated maneuver \d+, .*, phase=post, reason=diverged, .*canExclude=y"));
+        Assert.Contains(lines, line => Regex.IsMatch(line,
+            @"^Repath v=\d+, reason=Deviation, previous=\w+, dt=-?[\d.]+s, .*start=\d+@[\d.]+/t-?[\d.]+, .*source=\w+"));
+        Assert.Contains(lines, line => Regex.IsMatch(line,
+            @"^Intersection \d+ eliminated maneuver \d+, .*, phase=post, reason=diverged, .*canExclude=y"));
     }
 
     static void TurnLeftInsteadOfNorth()

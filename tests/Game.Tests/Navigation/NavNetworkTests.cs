@@ -43,8 +43,16 @@ public class NavNetworkTests
     {
         var network = new NavNetwork
         {
-            edges = [new(0, 1, 0, 3, new(-1, 1), 20, 1, 10, 0, NavEdgeFlags.Intersection, 0, 0), new(1, 0, 3, 2, new(-2, 2), 9, 1, 10, 0, NavEdgeFlags.Road, -1, 1)],
-            samples = [new(default, 0, 0, default), new(default, 8, 0, default), new(default, 20, 0, default), new(default, 0, 0, new(-3, 3)), new(default, 9, 0, default)],
+            edges =
+            [
+                new(0, 1, 0, 3, new(-1, 1), 20, 1, 10, 0, NavEdgeFlags.Intersection, 0, 0),
+                new(1, 0, 3, 2, new(-2, 2), 9, 1, 10, 0, NavEdgeFlags.Road, -1, 1),
+            ],
+            samples =
+            [
+                new(default, 0, 0, default), new(default, 8, 0, default), new(default, 20, 0, default),
+                new(default, 0, 0, new(-3, 3)), new(default, 9, 0, default),
+            ],
             sampleBlockFirstEdges = [0, 0],
         };
         using var stream = new MemoryStream();

@@ -203,8 +203,10 @@ public sealed class ProgressTests : PlayerWithMoney
         string json = LocalSaveJsonSerializer.Serialize(Data);
         Assert.StartsWith("""{"Statistics":{"PlayTimeMinutes":0.0,"OnlineRaceWins":0,"NearMissCount":0,"DriveDistanceKm":12.5,""", json);
         Assert.Contains("""},"RefreshAtUtc":"2026-03-02T10:00:00.0000000Z","CompletedQuickTasks":[],"QuickQueueIndex":0,""", json);
-        Assert.Contains("""SkillQueueIndex":3,"Slot0":{"TaskId":"drive","Type":1,"LevelIndex":0,"BaselineValue":0.0,"IsCompleted":false,"IsClaimed":false},"Slot1":{""", json);
-        Assert.EndsWith("""RewardDayIndex":0,"RefreshAtUtc":"2026-03-02T10:00:00.0000000Z","TimeUntilRefresh":"12:00:00"},"IsRefreshDue":false,"TimeUntilRefresh":"12:00:00"}""", json);
+        Assert.Contains("""SkillQueueIndex":3,"Slot0":{"TaskId":"drive","Type":1,"LevelIndex":0,"BaselineValue":0.0,"""
+            + "\"IsCompleted\":false,\"IsClaimed\":false},\"Slot1\":{", json);
+        Assert.EndsWith("""RewardDayIndex":0,"RefreshAtUtc":"2026-03-02T10:00:00.0000000Z","TimeUntilRefresh":"12:00:00"},"""
+            + "\"IsRefreshDue\":false,\"TimeUntilRefresh\":\"12:00:00\"}", json);
         Assert.Equal(json, LocalSaveJsonSerializer.Serialize(LocalSaveJsonSerializer.Deserialize<ProgressionSaveData>(json)));
     }
 
@@ -238,5 +240,6 @@ public sealed class ProgressTests : PlayerWithMoney
     [InlineData(DriftTotalMeters, 7.9f, "8 m", "8")]
     [InlineData(BestTopSpeedKph, 200, "200 km/h", "200")]
     public void CountersReadWell(SkillStatType stat, float value, string target, string current) =>
-        Assert.Equal((target, current), (TaskStatTextFormatter.FormatTargetWithUnit(stat, value), TaskStatTextFormatter.FormatValue(stat, value, isTarget: false)));
+        Assert.Equal((target, current),
+            (TaskStatTextFormatter.FormatTargetWithUnit(stat, value), TaskStatTextFormatter.FormatValue(stat, value, isTarget: false)));
 }

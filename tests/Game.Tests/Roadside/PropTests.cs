@@ -18,7 +18,8 @@ public sealed class PropTests
     SceneObject Place(string kind, int count, float apart, float aside = 0)
     {
         var start = drive.Body.Position with { Y = 0 };
-        var places = Enumerable.Range(0, count).Select(i => new ThingPlace(0, start + new Vector3(aside, 0, 30 + i * apart), 0.3f * i, 0, Vector3.One, Vector3.One));
+        var places = Enumerable.Range(0, count).Select(i =>
+            new ThingPlace(0, start + new Vector3(aside, 0, 30 + i * apart), 0.3f * i, 0, Vector3.One, Vector3.One));
         var world = new SceneObject("world");
         PropField.Show(new([kind], [.. places]), world);
         return world;
@@ -43,7 +44,8 @@ public sealed class PropTests
         Manoeuvres.Reach(drive, 100);
         float before = drive.Body.Velocity.Length();
         drive.Run(3.5f);
-        Assert.True(broken == hits.Count, $"{hits.Count} hits, {Whole(world)} whole, at {drive.Body.Position} speed {before} {drive.Time} {PropImpactManager.Instance != null}");
+        Assert.True(broken == hits.Count, $"{hits.Count} hits, {Whole(world)} whole, "
+            + $"at {drive.Body.Position} speed {before} {drive.Time} {PropImpactManager.Instance != null}");
         Assert.Equal(5 - broken, Whole(world));
         Assert.InRange(drive.Body.Velocity.Length(), before * 0.6f, before * 1.1f);
     }

@@ -51,7 +51,8 @@ public sealed class SaveTests : SaveFolder
     string Remember()
     {
         StartWithAccount();
-        string cars = string.Join(' ', Player.OwnedCarKeys.Select(static key => $"{key} {CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key))?.carValues.iceSystem!.gearRatios!.Length}"));
+        static int? GearsOf(string key) => CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key))?.carValues.iceSystem!.gearRatios!.Length;
+        string cars = string.Join(' ', Player.OwnedCarKeys.Select(static key => $"{key} {GearsOf(key)}"));
         string memory = $"{Player.Account.DeviceId} {GameSettingsJsonHandler.GetData().Quality} {ProgressionJsonHandler.GetData().QuickQueueIndex} {cars}";
         GameLoop.Quit();
         return memory;
@@ -161,7 +162,8 @@ public sealed class SaveTests : SaveFolder
     public void AKeyThatIsOnlyOutOfReachCostsNothing()
     {
         string[] files = PlayALittle().Files;
-        var held = Array.ConvertAll(["preferences.json", "preferences.json.bak", "saves.key"], file => new FileStream(PathOf(file), FileMode.Open, FileAccess.Read, FileShare.None));
+        var held = Array.ConvertAll(["preferences.json", "preferences.json.bak", "saves.key"],
+            file => new FileStream(PathOf(file), FileMode.Open, FileAccess.Read, FileShare.None));
         Start();
         Assert.Throws<IOException>(LocalSaveMaintenance.EnsureReadable);
         Assert.Throws<IOException>(LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded);
@@ -297,7 +299,8 @@ public sealed class SaveTests : SaveFolder
     {
         string key = Mint(), path = CarJsonHandler.GetFilePath(key);
         Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
-        Assert.True(SealedFile.Write(path, LocalSaveCrypto.EncryptUtf8Json(json!.Replace("\"weight\":", "\"weight\":\"heavy\",\"was\":"), CarJsonHandler.GetAad(key))));
+        string spoilt = json!.Replace("\"weight\":", "\"weight\":\"heavy\",\"was\":");
+        Assert.True(SealedFile.Write(path, LocalSaveCrypto.EncryptUtf8Json(spoilt, CarJsonHandler.GetAad(key))));
         Start();
         Assert.Null(CarJsonHandler.LoadAll(path));
         Assert.Single(BackupsOf(path));

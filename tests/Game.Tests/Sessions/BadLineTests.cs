@@ -64,16 +64,22 @@ public sealed class BadLineTests : IDisposable
 
     /// <summary>Whose cars stand there, who sits in them, who simulates them, and which are for sale.</summary>
     static string Street() => string.Join(", ", VehicleManager.All.Select(static car =>
-        $"{car.Name} of {car.VehicleOwnerUserId}: {string.Join('+', car.GetSeatOccupants().Select(static one => one.Character.UserId))}{(car.IsForSale ? " for sale" : "")}").Order());
+    {
+        string people = string.Join('+', car.GetSeatOccupants().Select(static one => one.Character.UserId));
+        return $"{car.Name} of {car.VehicleOwnerUserId}: {people}{(car.IsForSale ? " for sale" : "")}";
+    }).Order());
 
     static string Race() => Races.Session is var race && race != null && race.HasSpawned
         ? $"{race.SessionState} with {race.ParticipantCount} for {race.bettingState.TotalPot}" : Screens.resultView.IsVisible ? "result" : "no race";
+
+    static bool IsRacing() => Races.Session != null && Races.Session.SessionState == RaceSessionState.Active && !Races.HasCountdown;
 
     // ---- what both see in the end
 
     void Both(string what, Func<string> sight, string expected, double seconds = 30) =>
         Assert.True(town.RunUntil(() => ann.Ask(sight) == expected && bob.Ask(sight) == expected, seconds),
-            $"{what}: expected \"{expected}\", but Ann sees \"{ann.Ask(sight)}\" and Bob \"{bob.Ask(sight)}\" ({ann.Ask(Race)} | {bob.Ask(Race)} | {ann.Ask(Street)} | {bob.Ask(Street)})");
+            $"{what}: expected \"{expected}\", but Ann sees \"{ann.Ask(sight)}\" and Bob \"{bob.Ask(sight)}\" "
+            + $"({ann.Ask(Race)} | {bob.Ask(Race)} | {ann.Ask(Street)} | {bob.Ask(Street)})");
 
     /// <summary>Once a second, as long as it has not come about.</summary>
     void Try(PeerWorld player, string what, Action press, Func<bool> isSo, double seconds = 30)
@@ -139,7 +145,7 @@ public sealed class BadLineTests : IDisposable
         {
             EnterTunnel();
             foreach (var driver in (PeerWorld[])[ann, bob])
-                Assert.True(town.RunUntil(() => driver.Ask(static () => Races.Session != null && Races.Session.SessionState == RaceSessionState.Active && !Races.HasCountdown), 30), $"No start: {ann.Ask(Race)} | {bob.Ask(Race)}");
+                Assert.True(town.RunUntil(() => driver.Ask(IsRacing), 30), $"No start: {ann.Ask(Race)} | {bob.Ask(Race)}");
             bob.Do(static () => InputManager.GasInput = 1);
             town.Run(1);
             EnterTunnel();
@@ -147,12 +153,15 @@ public sealed class BadLineTests : IDisposable
             ann.Do(static () => InputManager.GasInput = 1);
             Both("Both are home", Race, "result", 60);
             foreach (var driver in (PeerWorld[])[ann, bob]) driver.Do(static () => InputManager.GasInput = 0);
-            Assert.Equal((45000 - (race + 1) * Fee, 35000 + (race + 1) * Fee), (ann.Ask(static () => CurrencyManager.Cash), bob.Ask(static () => CurrencyManager.Cash)));
+            Assert.Equal((45000 - (race + 1) * Fee, 35000 + (race + 1) * Fee),
+                (ann.Ask(static () => CurrencyManager.Cash), bob.Ask(static () => CurrencyManager.Cash)));
             if (race > 0) break;
             town.Run(4); // they read the result, and their cars come to a stop
             foreach (var driver in (PeerWorld[])[ann, bob]) Tap(driver, Key.Enter); // a rematch
             EnterTunnel();
-            foreach (var driver in (PeerWorld[])[ann, bob]) Try(driver, "The rematch", static () => Devices.ReportKey(Key.Enter, Clock.UnscaledTime % 2 < 1), static () => Screens.lobbyView.IsVisible);
+            foreach (var driver in (PeerWorld[])[ann, bob])
+                Try(driver, "The rematch", static () => Devices.ReportKey(Key.Enter, Clock.UnscaledTime % 2 < 1),
+                    static () => Screens.lobbyView.IsVisible);
         }
 
         // he leaves
@@ -160,7 +169,8 @@ public sealed class BadLineTests : IDisposable
         EnterTunnel();
         town.Run(0.3);
         town.Vanish(bob);
-        Assert.True(town.RunUntil(() => ann.Ask(Street) == "hatch of ann: ann" && ann.Ask(static () => CharacterManager.FindByUserId("bob") == null), 30), ann.Ask(Street));
+        Assert.True(town.RunUntil(() => ann.Ask(Street) == "hatch of ann: ann"
+            && ann.Ask(static () => CharacterManager.FindByUserId("bob") == null), 30), ann.Ask(Street));
     }
 
     void Tap(PeerWorld player, Key key)

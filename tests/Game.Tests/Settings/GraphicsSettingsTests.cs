@@ -53,7 +53,8 @@ public sealed class GraphicsSettingsTests : IDisposable
         foreach (var (key, written, read) in new (string, float, float)[]
         {
             ("shadow_quality", -3, 0), ("shadow_quality", 2, 2), ("shadow_quality", 7, 3), ("shader_quality", 7, 2),
-            ("sky_quality", 0, 0), ("sky_quality", 1, 1), ("sky_quality", 9, 2), ("ssr_reflections", 0, 0), ("ssr_reflections", 1, 1), ("ssr_reflections", 9, 4),
+            ("sky_quality", 0, 0), ("sky_quality", 1, 1), ("sky_quality", 9, 2),
+            ("ssr_reflections", 0, 0), ("ssr_reflections", 1, 1), ("ssr_reflections", 9, 4),
             ("quality_preset", 7, 3), ("quality_preset", -2, 0),
         })
         {
@@ -70,7 +71,8 @@ public sealed class GraphicsSettingsTests : IDisposable
         for (int preset = 0; preset < 4; preset++)
         {
             Graphics.SetAutomaticQuality(preset);
-            var now = (DrawingSettings.DrawDistance, DrawingSettings.RenderScale, DrawingSettings.ShadowDistance, DrawingSettings.ShadowMapSize, DrawingSettings.ShadowSamples);
+            var now = (DrawingSettings.DrawDistance, DrawingSettings.RenderScale, DrawingSettings.ShadowDistance,
+                DrawingSettings.ShadowMapSize, DrawingSettings.ShadowSamples);
             if (before is var (distance, scale, shadows, map, samples))
                 Assert.True(now.Item1 > distance && now.Item2 >= scale && now.Item3 > shadows && now.Item4 > map && now.Item5 > samples);
             before = now;
@@ -87,7 +89,8 @@ public sealed class GraphicsSettingsTests : IDisposable
     {
         foreach (var (memory, cores, isIos, preset) in new[]
         {
-            (4000, 8, false, 1), (12000, 8, false, 3), (12000, 6, false, 2), (6000, 6, true, 3), (5900, 6, true, 2), (0, 4, false, 1), (0, 8, false, 2), (3000, 8, false, 0),
+            (4000, 8, false, 1), (12000, 8, false, 3), (12000, 6, false, 2), (6000, 6, true, 3), (5900, 6, true, 2),
+            (0, 4, false, 1), (0, 8, false, 2), (3000, 8, false, 0),
         })
             Assert.Equal(preset, DeviceQualitySelector.ClassifyMobile(memory, cores, isIos));
     }

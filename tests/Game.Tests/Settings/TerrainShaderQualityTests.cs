@@ -43,7 +43,8 @@ public sealed class TerrainShaderQualityTests : IDisposable
         source.SetFloat("_LYRX_Layer_Count", count);
         var ground = Register("chunk");
         var copy = ground.Materials[0]!;
-        foreach (var (level, shader, normals, masks) in ((int, Shader, int, int)[])[(0, Shader.SimpleLand, 0, 0), (1, Shader.Land, layers, 0), (2, Shader.Land, layers, layers)])
+        foreach (var (level, shader, normals, masks) in ((int, Shader, int, int)[])
+            [(0, Shader.SimpleLand, 0, 0), (1, Shader.Land, layers, 0), (2, Shader.Land, layers, layers)])
         {
             TerrainShaderQuality.SetLevel(level);
             Assert.Same(shader, copy.Shader);

@@ -33,8 +33,9 @@ public sealed class ChatTests : IDisposable
     }
 
     /// <summary>"dm:ann:bob/ann: hello" for each line that arrived.</summary>
-    static string Heard(PeerWorld world) => world.Ask(static () => string.Join("; ",
-        ChatService.Instance!.GetHistory().Select(static line => $"{line.Channel.ConversationKey}/{line.SenderUserId}{(line.IsSelf ? "*" : "")}: {line.Text}")));
+    static string Heard(PeerWorld world) => world.Ask(static () =>
+        string.Join("; ", ChatService.Instance!.GetHistory().Select(static line =>
+            $"{line.Channel.ConversationKey}/{line.SenderUserId}{(line.IsSelf ? "*" : "")}: {line.Text}")));
 
     [Fact]
     public void Everybody_hears_what_is_said_to_him_and_nothing_else()

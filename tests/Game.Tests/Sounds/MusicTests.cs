@@ -87,7 +87,8 @@ public sealed class MusicTests : IDisposable
     public void ARaceNeedsLessSpeed()
     {
         var events = new SceneObject("events");
-        events.Add<EventStateController>().TryBeginSession(events.Add<TimeTrialEventManager>(), new() { Mode = EventMode.TimeTrial, GroupRoot = events }, out _);
+        events.Add<EventStateController>().TryBeginSession(events.Add<TimeTrialEventManager>(),
+            new() { Mode = EventMode.TimeTrial, GroupRoot = events }, out _);
         Enter(0);
         Drive(40, 45);
         Assert.Equal(Low, music.currentTier);

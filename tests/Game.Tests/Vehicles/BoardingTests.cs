@@ -33,7 +33,8 @@ public sealed class BoardingTests : IDisposable
     }
 
     /// <summary>As it is drawn, it does not stand as it was mounted.</summary>
-    static bool FrontWheelTurns() => Maths.Angle(Car.carManager.wheelSetup.frontWheels[0].rotatingTransform!.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
+    static bool FrontWheelTurns() =>
+        Maths.Angle(Car.carManager.wheelSetup.frontWheels[0].rotatingTransform!.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
 
     /// <summary>N·m at the rear wheels.</summary>
     static float Push() => Car.carManager.axles[1].leftWheel.MotorTorque;
@@ -74,9 +75,13 @@ public sealed class BoardingTests : IDisposable
     }
 
     /// <summary>Who sits where, as this peer sees it, and who simulates the car.</summary>
-    static string Sight() => Car == null ? "no car"
-        : $"{string.Join(' ', Enumerable.Range(0, Car.SeatCapacity).Select(seat => Car.GetPassengerInSeat(seat) is CharacterManager person ? Shown(person, seat) : "-"))}"
-            + $" at {RoomRunner.UserIdOf(Car.NetworkedObject.StateAuthority)}";
+    static string Sight()
+    {
+        if (Car == null) return "no car";
+        var people = Enumerable.Range(0, Car.SeatCapacity)
+            .Select(static seat => Car.GetPassengerInSeat(seat) is CharacterManager person ? Shown(person, seat) : "-");
+        return $"{string.Join(' ', people)} at {RoomRunner.UserIdOf(Car.NetworkedObject.StateAuthority)}";
+    }
 
     static string Shown(CharacterManager person, int seat) => person.HasAppliedVehicleSeatPresentation(Car, seat) ? person.UserId : $"({person.UserId})";
 
@@ -191,7 +196,8 @@ public sealed class BoardingTests : IDisposable
         town.Vanish(ann);
         Assert.True(town.RunUntil(() => bob.Ask(static () => Car == null), 10));
         Assert.True(bob.Ask(static () => Me != null && !Me.IsInVehicle && Me.Object.Parent == null && Me.capsule.IsEnabled));
-        Assert.True(town.RunUntil(() => bob.Ask(static () => CharacterManager.FindByPlayerRef(new(1)) == null && SceneLoader.FindFirst<CharacterManager>() == Me)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () =>
+            CharacterManager.FindByPlayerRef(new(1)) == null && SceneLoader.FindFirst<CharacterManager>() == Me)));
     }
 
     [Fact]
@@ -207,7 +213,8 @@ public sealed class BoardingTests : IDisposable
         again.Do(static () => RoomRunner.PlayerLeft += VehicleManager.OnRemotePlayerLeft_ClearSeats);
         town.Run(0.5);
         again.Do(Arrive, 0f);
-        again.Do(static () => RoomRunner.Spawn(CarTemplate.NameOf("hatch"), static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann", RoomRunner.LocalPlayer));
+        again.Do(static () => RoomRunner.Spawn(CarTemplate.NameOf("hatch"),
+            static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann", RoomRunner.LocalPlayer));
         Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.All.Count == 1 && VehicleManager.All[0].Name == "hatch"), 15),
             bob.Ask(static () => string.Join(' ', VehicleManager.All.Select(car => car.Name))));
     }

@@ -14,7 +14,8 @@ public sealed class GhostTests
     public void GhostsAndOthersDoNotPushEachOther(int count, int ghosts)
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
-        var cars = Enumerable.Range(0, count).Select(static i => TestDrive.SpawnCar("coupe", new(i * 0.6f, 0.05f, i * 0.9f), yaw: i * 20).vehicleManager).ToArray();
+        var cars = Enumerable.Range(0, count)
+            .Select(static i => TestDrive.SpawnCar("coupe", new(i * 0.6f, 0.05f, i * 0.9f), yaw: i * 20).vehicleManager).ToArray();
         foreach (var ghost in cars[..ghosts]) IntangibilityUtility.SetIntangibleNow(ghost, true);
         Run(1);
         var before = Array.ConvertAll(cars, static car => car.vehicleRigidbody.Position);

@@ -74,10 +74,12 @@ public sealed class RidingAlongTests : IDisposable
         return $"{car.Name}: {string.Join(' ', people)} at {RoomRunner.UserIdOf(car.NetworkedObject.StateAuthority)}";
     }
 
-    static string WhoStands() => string.Join(' ', ((string[])["ann", "bob", "cid"]).Where(static user => CharacterManager.FindByUserId(user) is CharacterManager person && !person.IsInVehicle));
+    static string WhoStands() => string.Join(' ', ((string[])["ann", "bob", "cid"])
+        .Where(static user => CharacterManager.FindByUserId(user) is CharacterManager person && !person.IsInVehicle));
 
     void EverybodySees(string sight, double mostSeconds = 10) =>
-        Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(Sight) == sight), mostSeconds), $"expected {sight}, but they see {string.Join(" | ", all.Select(peer => peer.Ask(Sight)))}");
+        Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(Sight) == sight), mostSeconds),
+            $"expected {sight}, but they see {string.Join(" | ", all.Select(peer => peer.Ask(Sight)))}");
 
     static void Board(int seat) => Me.EnterVehicle(Car!, seat);
 
@@ -143,7 +145,7 @@ public sealed class RidingAlongTests : IDisposable
         BobCanWalk();
     }
 
-    /// <summary>People who arrive press the same key within a moment of each other: the last one's word may reach somebody who has just let go of the car.</summary>
+    /// <summary>All press the same key as they arrive: the last one's word may reach somebody who has just let go of the car.</summary>
     [Fact]
     public void WhoeverGetsOutHasLeftHisSeatForEverybody()
     {
@@ -158,7 +160,8 @@ public sealed class RidingAlongTests : IDisposable
             town.Run(ticks / 60.0);
             Bob.Do(static () => Me.ExitVehicle());
             EverybodySees("saloon: - - - - at ");
-            Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(WhoStands) == "ann bob cid")), string.Join(" | ", all.Select(peer => peer.Ask(WhoStands))));
+            Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(WhoStands) == "ann bob cid")),
+                string.Join(" | ", all.Select(peer => peer.Ask(WhoStands))));
             Ann.Do(Board, 0);
             EverybodySees("saloon: ann - - - at ann");
         }
@@ -177,7 +180,8 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySees("hatch: cid - - - at cid", 30);
         Assert.False(Bob.Ask(static () => Me.EnterVehicle(Car!, 1)));
         town.Run(2);
-        Assert.All(all, static peer => Assert.Equal(1, peer.Ask(static () => VehicleManager.All.Count(static car => car.GetSeatIndex(CharacterManager.FindByUserId("bob")) >= 0))));
+        Assert.All(all, static peer => Assert.Equal(1, peer.Ask(static () =>
+            VehicleManager.All.Count(static car => car.GetSeatIndex(CharacterManager.FindByUserId("bob")) >= 0))));
         Assert.False(Bob.Ask(static () => Me.IsVehicleActionPending));
     }
 
@@ -218,7 +222,9 @@ public sealed class RidingAlongTests : IDisposable
         Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at "));
     }
 
-    static void LayIsland(Vector3 at) => new SceneObject("island").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), at - new Vector3(0, 5, 0)));
+    static void LayIsland(Vector3 at) => new SceneObject("island")
+        .Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), at - new Vector3(0, 5, 0)));
+
     static void PressDoorKey() => Me.vehicleInOutController.TryGetInOutVehicle();
 
     [Fact]
@@ -268,7 +274,8 @@ public sealed class RidingAlongTests : IDisposable
     static bool IsGhost() => Car!.IsIntangible;
 
     void EverybodySeesGhost(bool isSo, double mostSeconds) =>
-        Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(IsGhost) == isSo), mostSeconds), $"ghost: {string.Join(' ', all.Select(peer => peer.Ask(IsGhost)))}, expected {isSo}");
+        Assert.True(town.RunUntil(() => all.All(peer => peer.Ask(IsGhost) == isSo), mostSeconds),
+            $"ghost: {string.Join(' ', all.Select(peer => peer.Ask(IsGhost)))}, expected {isSo}");
 
     static void Haunt() => IntangibilityUtility.RequestPhaseFor(Car!, 3, 0.15f);
 
@@ -307,7 +314,8 @@ public sealed class RidingAlongTests : IDisposable
         Cid.Do(static () => Me.ExitVehicle());
         town.Run(2);
         Assert.Equal("ann cid", Cid.Ask(WhoStands));
-        Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at " && Cid.Ask(Sight) == "saloon: - - - - at ", 25), $"{Ann.Ask(Sight)} | {Cid.Ask(Sight)}");
+        Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at " && Cid.Ask(Sight) == "saloon: - - - - at ", 25),
+            $"{Ann.Ask(Sight)} | {Cid.Ask(Sight)}");
         Assert.True(town.RunUntil(() => !Ann.Ask(IsGhost) && !Cid.Ask(IsGhost), 4));
     }
 }

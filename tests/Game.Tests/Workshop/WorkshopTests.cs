@@ -32,7 +32,8 @@ public sealed class WorkshopTests : WholeGame
     static void Open(string tab)
     {
         if (Menu.CurrentState != MenuState.Customize) Menu.GoCustomize();
-        var tabs = Workshop.Object.Children.Select(static child => child.Get<Choice>()).Single(static choice => choice != null && choice.Options.Contains("Wheels"))!;
+        var tabs = Workshop.Object.Children.Select(static child => child.Get<Choice>())
+            .Single(static choice => choice != null && choice.Options.Contains("Wheels"))!;
         tabs.Chosen = tabs.Options.ToList().IndexOf(tab);
         Steps(2);
     }
@@ -62,7 +63,9 @@ public sealed class WorkshopTests : WholeGame
     }
 
     /// <summary>Wallet, backpack and what is seen on the car.</summary>
-    static string Belongings => $"{CurrencyManager.Cash} {CurrencyManager.Gem} {LocalSaveJsonSerializer.Serialize(UserDetails.Instance!.Inventory)} {LocalSaveJsonSerializer.Serialize(Car.CopyLiveVisual())}";
+    static string Belongings => $"{CurrencyManager.Cash} {CurrencyManager.Gem} "
+        + $"{LocalSaveJsonSerializer.Serialize(UserDetails.Instance!.Inventory)} {LocalSaveJsonSerializer.Serialize(Car.CopyLiveVisual())}";
+
     static StoreItem? Rim(int id) => References.RimDatabase!.GetRimByNetId(id)!.store;
 
     [Fact]
@@ -130,7 +133,8 @@ public sealed class WorkshopTests : WholeGame
         }
         Assert.False(editor.CanUndo);
 
-        string Layers() => string.Join('\n', Enumerable.Range(0, editor.GetVinylCount()).Select(index => LocalSaveJsonSerializer.Serialize(editor.GetVinylDataAtIndex(index))));
+        string Layers() => string.Join('\n', Enumerable.Range(0, editor.GetVinylCount())
+            .Select(index => LocalSaveJsonSerializer.Serialize(editor.GetVinylDataAtIndex(index))));
     }
 
     [Fact]
@@ -182,8 +186,8 @@ public sealed class WorkshopTests : WholeGame
 
     static readonly (string Tab, string Item)[] purchases =
     [
-        ("Wheels", "Star"), ("Body kit", "Track front bumper"), ("Paint", "Pearl"), ("Brakes", "Carbon discs"), ("Lights", "Triple bar"), ("Spoiler", "Race wing"),
-        ("Parts", "Twin pipe"), ("Vinyls", "Shark"),
+        ("Wheels", "Star"), ("Body kit", "Track front bumper"), ("Paint", "Pearl"), ("Brakes", "Carbon discs"),
+        ("Lights", "Triple bar"), ("Spoiler", "Race wing"), ("Parts", "Twin pipe"), ("Vinyls", "Shark"),
     ];
 
     [Fact]

@@ -42,7 +42,9 @@ public sealed class ArrivalTests : IDisposable
 
         friends[1].Do(AskAnn);
         Assert.True(town.RunUntil(() => friends[0].Ask(IsAsked)));
-        if (isCoveredMeanwhile) friends[0].Do(static () => NotificationPanel.Instance!.Show(NotificationType.NotificationTime1, "LOW FUEL", "", NotificationIcon.Fuel));
+        if (isCoveredMeanwhile)
+            friends[0].Do(static () => NotificationPanel.Instance!.Show(
+                NotificationType.NotificationTime1, "LOW FUEL", "", NotificationIcon.Fuel));
         friends[2].Do(AskAnn);
         Assert.True(town.RunUntil(() => !friends[1].Ask(IsWaiting), 3));
         Assert.True(friends[2].Ask(IsWaiting) && friends[0].Ask(IsAsked));
@@ -57,7 +59,8 @@ public sealed class ArrivalTests : IDisposable
     {
         PeerWorld[] friends = [.. names.Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
         foreach (var friend in friends) friend.Do(Walkers.BringCar);
-        Assert.True(town.RunUntil(() => friends.All(friend => friend.Ask(static () => VehicleManager.All.Count == 4 && VehicleManager.UsedInstance != null)), 10));
+        Assert.True(town.RunUntil(() => friends.All(friend => friend.Ask(static () =>
+            VehicleManager.All.Count == 4 && VehicleManager.UsedInstance != null)), 10));
 
         friends[3].Do(Travel);
         Assert.True(town.RunUntil(() => friends[3].Ask(FromSquare) < 0.5f), "Alone he has the place for himself");
@@ -102,6 +105,7 @@ public sealed class ArrivalTests : IDisposable
         town.Run(2);
         ann.Do(HaveLoaded);
         town.Run(3);
-        Assert.InRange(ann.Ask(static () => Vector3.Distance(CharacterManager.LocalInstance!.Transform.Position, VehicleManager.All[0].Transform.Position)), 0, 5);
+        Assert.InRange(ann.Ask(static () =>
+            Vector3.Distance(CharacterManager.LocalInstance!.Transform.Position, VehicleManager.All[0].Transform.Position)), 0, 5);
     }
 }

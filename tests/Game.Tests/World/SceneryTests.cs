@@ -14,7 +14,8 @@ public sealed class SceneryTests
             {
                 var body = level.Mesh.Vertices.Select(static vertex => vertex.Position).ToArray();
                 Assert.InRange(body.Min(static at => at.Y), -0.06f, 0.06f);
-                Assert.InRange(body.Where(static at => at.Z is > -0.15f and < 0.1f && MathF.Abs(at.X) < 0.2f).Min(static at => at.Y), seat - 0.10f, seat + 0.10f);
+                var cushion = body.Where(static at => at.Z is > -0.15f and < 0.1f && MathF.Abs(at.X) < 0.2f);
+                Assert.InRange(cushion.Min(static at => at.Y), seat - 0.10f, seat + 0.10f);
             }
     }
 

@@ -50,7 +50,8 @@ public sealed class OnlineTests : IDisposable
         int port = Enumerable.Range(0, 1000).Select(_ => Random.Shared.Next(20_000, 32_000)).First(port => !taken.Contains(port));
         var road = new Road(port);
         var server = Process.Start(new ProcessStartInfo("dotnet",
-            [Path.Combine(AppContext.BaseDirectory, "Kestrava.Server.dll"), "--port", $"{port}", "--address", road.Address, "--database", Path.Combine(folder, "server.db"),
+            [Path.Combine(AppContext.BaseDirectory, "Kestrava.Server.dll"), "--port", $"{port}", "--address", road.Address,
+                "--database", Path.Combine(folder, "server.db"),
                 "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json")]) { RedirectStandardOutput = true })!;
         servers.Add((server, road));
         Assert.StartsWith("Ready", server.StandardOutput.ReadLine());
@@ -87,7 +88,12 @@ public sealed class OnlineTests : IDisposable
 
     string Story
     {
-        get { lock (log) return $"I read: {string.Join(" | ", told)}\n{string.Join("\n", log.TakeLast(OtherPlayer.LinesOfStory))}\nThe other:\n{other!.Story}"; }
+        get
+        {
+            lock (log)
+                return $"I read: {string.Join(" | ", told)}\n{string.Join("\n", log.TakeLast(OtherPlayer.LinesOfStory))}\n"
+                    + $"The other:\n{other!.Story}";
+        }
     }
 
     /// <summary>The seconds are those of the game: a machine that is busy elsewhere gives it fewer.</summary>

@@ -95,7 +95,8 @@ sealed class OtherPlayer : IDisposable
             hasEarned |= isInCar;
             wasInCar = isInCar;
             if (!isInCar) continue;
-            if (race is not null && IsHomeFrom(race) && CurrencyManager.Cash != cash) Console.WriteLine($"home with {cash = CurrencyManager.Cash}"); // the pot comes a moment later
+            if (race is not null && IsHomeFrom(race) && CurrencyManager.Cash != cash) // the pot comes a moment later
+                Console.WriteLine($"home with {cash = CurrencyManager.Cash}");
             bool isRolling = VehicleManager.UsedInstance!.vehicleRigidbody.Velocity.Length() > 1; // a brake held longer drives backwards
             (InputManager.GasInput, InputManager.BrakeInput) = (holdsGas ? 1 : 0, !holdsGas && isRolling ? 1 : 0);
         }
@@ -105,7 +106,8 @@ sealed class OtherPlayer : IDisposable
 
     static bool IsHomeFrom(string race)
     {
-        if (!EventSceneRegistry.Instance!.TryGetBinding(race, out var binding) || !OnlineRaceEventManager.TryResolveManager(binding.Mode, out var manager)) return false;
+        if (!EventSceneRegistry.Instance!.TryGetBinding(race, out var binding)) return false;
+        if (!OnlineRaceEventManager.TryResolveManager(binding.Mode, out var manager)) return false;
         if (hasJoined) return manager.Session == null;
         hasJoined = manager.EvaluateEntranceState(binding).CanJoinLobby && manager.TryJoinLobby(binding);
         return false;

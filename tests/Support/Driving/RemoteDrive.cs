@@ -87,7 +87,9 @@ public sealed class RemoteDrive : IDisposable
             var (off, at) = Nearest(seen[frame], frame);
             int before = Math.Max((int)at, 1);
             float speed = Vector3.Distance(driven[before], driven[before - 1]) * Ticks;
-            sights.Add(new(frame / (float)Ticks, speed, off, (frame - at) / Ticks, Vector3.Distance(seen[frame], driven[frame]), Vector3.Distance(seen[frame], seen[frame - 1]) * Ticks - speed));
+            float seenSpeed = Vector3.Distance(seen[frame], seen[frame - 1]) * Ticks;
+            sights.Add(new(frame / (float)Ticks, speed, off, (frame - at) / Ticks, Vector3.Distance(seen[frame], driven[frame]),
+                seenSpeed - speed));
         }
         return sights;
     }

@@ -25,7 +25,8 @@ public sealed class RouteDriver
     readonly RouteFollower follower;
     readonly bool dreams;
     NavRoadFollowState road = NavRoadFollowState.Create();
-    readonly NavRibbonProbe[] probes = new NavRibbonProbe[NavRibbonWindowBuilder.MaxProbeCount], lattice = new NavRibbonProbe[NavRibbonWindowBuilder.MaxLatticeCount];
+    readonly NavRibbonProbe[] probes = new NavRibbonProbe[NavRibbonWindowBuilder.MaxProbeCount];
+    readonly NavRibbonProbe[] lattice = new NavRibbonProbe[NavRibbonWindowBuilder.MaxLatticeCount];
     Vector3 position;
     float yaw, speed;                                        // radians, m/s
 
@@ -78,8 +79,8 @@ public sealed class RouteDriver
     void DrawLine()
     {
         float here = follower.VisualRouteDistance;
-        NavRibbonWindowBuilder.Build(follower.TrySampleVisualRouteDistance, here, here, follower.RibbonRouteStartDistance, follower.VisualRouteEndDistance, 0.5f, 70, 12,
-            probes, out _, lattice, out _, out var failure);
+        NavRibbonWindowBuilder.Build(follower.TrySampleVisualRouteDistance, here, here, follower.RibbonRouteStartDistance,
+            follower.VisualRouteEndDistance, 0.5f, 70, 12, probes, out _, lattice, out _, out var failure);
         if (failure != NavRibbonBuildFailure.None && follower.HasRoute && follower.RemainingDistance > 5) follower.ReportRibbonBuildFailure((uint)failure);
     }
 
@@ -141,7 +142,8 @@ public static class RouteDrives
     public static RouteDriver[] Run(NavNetwork network, int count, int seed, bool dreaming = false)
     {
         var dice = new Random(seed);
-        var roads = Enumerable.Range(0, network.edges.Length).Where(edge => (network.edges[edge].flags & NavEdgeFlags.Road) != 0 && network.edges[edge].length > 20).ToArray();
+        var roads = Enumerable.Range(0, network.edges.Length)
+            .Where(edge => (network.edges[edge].flags & NavEdgeFlags.Road) != 0 && network.edges[edge].length > 20).ToArray();
         var wishes = Enumerable.Range(0, 2 * count).Select(_ => (From: Place(), To: Place())).ToArray();
         return wishes.AsParallel().AsOrdered().Select(wish => RouteDriver.Drive(network, wish.From, NavQuery.SamplePosition(network, wish.To), dreaming))
             .OfType<RouteDriver>().Where(driver => driver.Length > 200).Take(count).ToArray();
