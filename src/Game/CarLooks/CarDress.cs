@@ -1,5 +1,6 @@
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.CarLooks;
 
@@ -18,6 +19,8 @@ public sealed record CarDress
 
     public int FrontBumper, RearBumper, SideSkirts, Fenders;
     public MaterialType Finish; // of the body
+    public string Pattern = ""; // under it
+    public Livery? Livery;
 
     /// <summary>What a player's car or an offer wears, as far as it shows from outside.</summary>
     public static CarDress Of(VisualData visual) => new()
@@ -29,6 +32,7 @@ public sealed record CarDress
         StrobeColor = new(visual.strobeLightColorHex), NeonColor = new(visual.neonLightColorHex),
         Flag = References.FlagsDatabase?.GetFlagByNetId(visual.flagId)?.flagTexture ?? "",
         Body = Paint(visual, 0), Rims = Paint(visual, 1), Calipers = Paint(visual, 2), Finish = visual.paints?.ElementAtOrDefault(0)?.material ?? default,
+        Pattern = visual.paints?.ElementAtOrDefault(0)?.customMaterialId ?? "", Livery = visual.vinyls is { Length: > 0 } decals ? new(decals) : null,
     };
 
     static NetworkColor? Paint(VisualData visual, int group) => visual.paints?.ElementAtOrDefault(group)?.colorHex is { } color ? new(color) : null;

@@ -215,17 +215,23 @@ public sealed partial class CarPaintManager : Component
 
     void ApplyTexture(RendererGroup group, Material material, string? textureId)
     {
-        bool isThere = PaintTextureCache.TryGetTexture(textureId, out var texture);
-        material.SetTexture("_BaseMap", texture);
-        float tiling = isThere ? PaintTextureCache.Find(textureId)!.tiling : 1;
-        material.SetScaleOffset("_BaseMap", new(tiling, tiling, 0, 0));
-        if (isThere || string.IsNullOrEmpty(textureId)) return;
+        if (TryApplyTexture(material, textureId) || string.IsNullOrEmpty(textureId)) return;
         PaintTextureCache.GetTexture(textureId, loaded =>
         {
             if (this == null || loaded == null) return;
             group.lastAppliedValid = false;
             ApplyVisualProperties();
         });
+    }
+
+    /// <summary>False, and plain paint, while the pattern isn't loaded.</summary>
+    internal static bool TryApplyTexture(Material material, string? textureId)
+    {
+        bool isThere = PaintTextureCache.TryGetTexture(textureId, out var texture);
+        material.SetTexture("_BaseMap", texture);
+        float tiling = isThere ? PaintTextureCache.Find(textureId)!.tiling : 1;
+        material.SetScaleOffset("_BaseMap", new(tiling, tiling, 0, 0));
+        return isThere;
     }
 
     // ---- liveries

@@ -151,6 +151,7 @@ public static class ShowCar
         var body = dress?.Body ?? car.Colors.Body;
         var paint = New(CarMaterial.Paint, body);
         if (dress is not null && dress.Finish != MaterialType.Gloss) CarPaintManager.ApplyMaterialTypeProperties(paint, dress.Finish, body.ToColor());
+        CarPaintManager.TryApplyTexture(paint, dress?.Pattern);
         return new()
         {
             [CarMaterial.Paint] = paint,

@@ -32,7 +32,7 @@ public static class CarComparison
         {
             var fact = figures.Column(4);
             (fact.Grow, fact.SizeDelta) = (1, new(10, 0));
-            fact.Figure("", Letters.Title with { Size = 21 }).Count(before, after, unit, decimals, isInverted);
+            fact.Figure("", Letters.Title with { Size = 18 }).Count(before, after, unit, decimals, isInverted);
             fact.Text(what, Letters.Label, Ink.Soft).SmallestSize = 9;
         }
     }

@@ -1,7 +1,11 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Economy;
@@ -231,6 +235,19 @@ public sealed class ProgressTests : PlayerWithMoney
         ComeBack();
         Assert.Equal(["flash"], unlocked);
         Assert.Equal((cash + 1000, 1), (CurrencyManager.Cash, Data.UnlockedAchievements.Count));
+    }
+
+    [Fact]
+    public void AnAchievementIsToldInThePlayersLanguage()
+    {
+        InfoToast.Build(Canvas.New("toast").Area);
+        new SceneObject("Notices").Add<AchievementNotices>();
+        StatisticsTracker.AddSpeedTrapHit();
+        GameLoop.Step(1);
+        Wording.Speak(Words.In("de"));
+        string told = Wording.Of(InfoToast.Instance!.infoToastText.Content);
+        Wording.Speak(null);
+        Assert.StartsWith(Words.In("de")["Caught"].ToUpperInvariant(), told);
     }
 
     [Theory]

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
@@ -106,6 +107,10 @@ public sealed class WorkshopTests : WholeGame
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
         Assert.Equal("Fox", References.VinylDatabase!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
         Until(() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the picture on the car");
+        var onCard = CarDress.Of(Car.CopyLiveVisual());
+        Assert.Equal(onCard, CarDress.Of(Car.CopyLiveVisual())); // or its photo would be taken again and again
+        Car.Vinyls = [];
+        Assert.NotEqual(onCard, CarDress.Of(Car.CopyLiveVisual()));
     }
 
     [Fact]
@@ -252,6 +257,45 @@ public sealed class WorkshopTests : WholeGame
         var chosen = Car.GetPaint(0).color;
         Menu.GoToMainMenu();
         Assert.Equal(chosen, Car.GetPaint(0).color);
+    }
+
+    [Fact]
+    public void What_is_no_color_code_leaves_the_paint_alone()
+    {
+        Open("Paint");
+        var code = Tool<Tintwell>().Object.FindInChildren<InputField>()!;
+        Type("20A0FF");
+        foreach (string slip in (string[])["#GG0000", "#12345", "", "#20A0FF"])
+        {
+            Type(slip);
+            Assert.Equal(("#20A0FF", "#20A0FFFF"), (code.Text, Car.GetPaint(0).color.ToHex()));
+        }
+
+        void Type(string text)
+        {
+            code.BeginWriting();
+            code.Text = text;
+            code.EndWriting();
+            Steps(2);
+        }
+    }
+
+    [Fact]
+    public void The_camera_goes_round_a_decal_without_entering_the_car()
+    {
+        Open("Vinyls");
+        Tap("Square");
+        Steps(90);
+        var body = CarContent.Car("hatch");
+        var view = References.vehicleOrbitMode!;
+        for (int i = 0; i < 12; i++)
+        {
+            var car = References.CurrentVehicle.VehicleManager!.Transform;
+            view.FocusOnPointWithDirection(view.target!.TransformPoint(view.targetOffset), Vector3.Transform(Vector3.UnitZ, Maths.Euler(0, i * 30, 0)), 1.2f);
+            Steps(120);
+            var eye = car.InverseTransformPoint(Camera.Main!.Transform.Position);
+            Assert.NotEqual(eye, Vector3.Clamp(eye, body.Low, body.High));
+        }
     }
 
     [Fact]

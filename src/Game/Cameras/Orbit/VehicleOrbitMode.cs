@@ -144,9 +144,20 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         if (!isFocused) sway.Y = Math.Clamp(rotationY + sway.Y, minVerticalAngle, maxVerticalAngle) - rotationY;
 
         var car = target!;
-        var around = car.Rotation * Maths.Euler(rotationY + sway.Y, rotationX + sway.X, 0);
-        SmoothDampPosition(PivotOf(targetOffset) - Vector3.Transform(Vector3.UnitZ, around) * (distance + sway.Z), deltaTime);
+        var aside = -Vector3.Transform(Vector3.UnitZ, Maths.Euler(rotationY + sway.Y, rotationX + sway.X, 0));
+        float away = MathF.Max(distance + sway.Z, DistanceOutsideCar(aside));
+        SmoothDampPosition(PivotOf(targetOffset) + Vector3.Transform(aside, car.Rotation) * away, deltaTime);
         currentRotation = Maths.LookRotation(PivotOf(targetOffset + lookAtOffset) - currentPosition, car.Up) * Aside();
+    }
+
+    /// <summary>Whoever looks along a door from close by would otherwise stand in the wheel arch.</summary>
+    float DistanceOutsideCar(Vector3 direction)
+    {
+        const float Clearance = 0.3f; // metres
+        var car = References.CurrentVehicle.CarManager;
+        if (car == null || car.carLightsManager == null || car.carLightsManager.model is not { } body) return 0;
+        var room = Vector3.Max((body.Low - new Vector3(Clearance) - targetOffset) / direction, (body.High + new Vector3(Clearance) - targetOffset) / direction);
+        return MathF.Min(room.X, MathF.Min(room.Y, room.Z));
     }
 
     Quaternion Aside()

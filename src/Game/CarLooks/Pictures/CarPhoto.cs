@@ -5,6 +5,9 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarLooks.Paint;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Liveries;
 using SkiaSharp;
 
 namespace Kestrava.Game.CarLooks.Pictures;
@@ -53,6 +56,7 @@ public sealed class CarPhoto : Graphic
     sealed class Photographer : Component
     {
         const float Distance = 11;
+        const int LiveryPixels = 1024; // 5 mm each
         const int OwnLayer = 31; // nothing else gets into the picture
 
         static readonly Vector3 studio = new(0, 400, 0); // above every scene
@@ -70,11 +74,18 @@ public sealed class CarPhoto : Graphic
 
         IEnumerator<Wait> Take()
         {
+            bool hasPattern = false;
+            PaintTextureCache.GetTexture(Photo.Dress?.Pattern, _ => hasPattern = true);
+            var decals = Photo.Dress?.Livery is { } worn && References.VinylDatabase is { } catalogue ? VinylPainter.Prepare(worn.Decals, catalogue) : [];
+            var painting = Worker.Run(() => Paint(decals));
             var reading = Worker.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0, dress: Photo.Dress));
-            yield return Wait.Until(() => reading.IsCompleted && Studio.TryBook());
+            yield return Wait.Until(() => hasPattern && painting.IsCompleted && reading.IsCompleted && Studio.TryBook());
             yield return Wait.EndOfFrame;
             var model = CarContent.Car(Car);
             var materials = ShowCar.Materials(model, Photo.Dress);
+            var livery = painting.Result;
+            materials[CarMaterial.Paint].SetTexture("_OverlayMap", livery);
+            materials[CarMaterial.Paint].SetFloat("_OverlayStrength", livery != null ? 1 : 0);
             var car = new SceneObject(Car);
             car.Add<MeshRenderer>(looks =>
                 (looks.Mesh, looks.Materials) = (reading.Result, [.. reading.Result.SubMeshes.Select(part => materials[part.Name])]));
@@ -98,8 +109,17 @@ public sealed class CarPhoto : Graphic
             if (sky != null) sky.OwnLight = light;
             if (Renderer.Read(film) is { } picture) Photo.Picture = SKImage.FromBitmap(picture); // shrinks softly, unlike the film
             film.Destroy();
+            if (livery != null) livery.Destroy();
             car.Destroy();
             Object.Destroy();
+        }
+
+        Texture? Paint(List<VinylPainter.Cut> decals)
+        {
+            if (decals.Count == 0) return null;
+            var picture = new Texture(LiveryPixels, LiveryPixels, name: "livery") { Repeats = false };
+            VinylPainter.Paint(picture, decals, CarContent.Car(Car).PaintWays);
+            return picture;
         }
     }
 }

@@ -66,10 +66,10 @@ public sealed class InfoToast : Component
         Instance.ShowToast(MessageFor(id), ToastType.Info, DefaultDuration);
     }
 
-    public static void Show(string message, float seconds = DefaultDuration)
+    public static void Show(string message, float seconds = DefaultDuration, Icon? sign = null)
     {
         if (Instance == null) return;
-        Instance.Sign.Icon = Icons.Info;
+        Instance.Sign.Icon = sign ?? Icons.Info;
         Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, message.Length / LettersPerSecond));
     }
 

@@ -60,7 +60,11 @@ public sealed partial class Tintwell : Component
     /// <summary>Where much else stands in the same panel.</summary>
     public bool IsLow { set => picker.Field.Area.SizeDelta = new(0, value ? LowField : TallField); }
 
-    protected override void Enabled() => UpdatePresets();
+    protected override void Enabled()
+    {
+        UpdatePresets();
+        ShowPresent();
+    }
 
     // ---- the colour
 
@@ -100,8 +104,14 @@ public sealed partial class Tintwell : Component
 
     void TakeCode(string text)
     {
-        if (text.Length < 6 || present.ToHex().StartsWith(text, StringComparison.OrdinalIgnoreCase)) return;
-        color = new NetworkColor(text) with { a = present.a };
+        string digits = text.Trim().TrimStart('#');
+        var typed = new NetworkColor(digits) with { a = present.a };
+        if (digits.Length != 6 || !digits.All(char.IsAsciiHexDigit) || typed == present)
+        {
+            ShowPresent(); // in place of what is no colour
+            return;
+        }
+        color = typed;
         onEditEnd?.Invoke();
     }
 
