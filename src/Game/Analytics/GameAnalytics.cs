@@ -68,10 +68,10 @@ public static partial class GameAnalytics
         BoolParam("was_stock", wasStock), BoolParam("made_change", madeChange), BoolParam("made_purchase", madePurchase));
 
     public static void LogMaintenanceVisit(
-        bool fuelChanged, string? fuelPrevType, string? fuelNewType, bool oilChanged, bool washDone, int durationSec) => LogVisit(
-        "maintenance_visit", durationSec,
-        BoolParam("fuel_changed", fuelChanged), Text("fuel_prev_type", fuelPrevType), Text("fuel_new_type", fuelNewType),
-        BoolParam("oil_changed", oilChanged), BoolParam("wash_done", washDone));
+        bool fuelChanged, string? fuelPrevType, string? fuelNewType, bool oilChanged, bool washDone, int durationSec) =>
+        LogVisit("maintenance_visit", durationSec,
+            BoolParam("fuel_changed", fuelChanged), Text("fuel_prev_type", fuelPrevType), Text("fuel_new_type", fuelNewType),
+            BoolParam("oil_changed", oilChanged), BoolParam("wash_done", washDone));
 
     /// <summary>A crate of each of the four kinds was looked at, bought, opened so many times.</summary>
     public static void LogShopVisit(

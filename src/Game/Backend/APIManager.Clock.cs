@@ -30,9 +30,11 @@ public sealed partial class APIManager
     public static event Action<string>? OnCountryIso2Ready;
 
     public static bool HasNetworkTime { get; private set; }
+
     public static DateTime NetworkUtcNow => HasNetworkTime
         ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - _networkTimeSyncedAtRealtime))
         : OfflineClock.UtcNow;
+
     public static float NetworkTimeAgeSeconds => HasNetworkTime ? (float)(Clock.SinceStart - _networkTimeSyncedAtRealtime) : float.PositiveInfinity;
 
     public static bool HasCountryIso2 => !string.IsNullOrWhiteSpace(UserDetails.Instance?.CountryIso2);

@@ -150,6 +150,7 @@ public sealed partial class CarPaintManager : Component
         (group = (uint)index < (uint)rendererGroups.Length ? rendererGroups[index] : null) is not null;
 
     public PaintCategory GetGroupCategory(int groupIndex) => TryGetGroup(groupIndex, out var group) ? GetGroupCategory(group) : PaintCategory.None;
+
     public static PaintCategory GetGroupCategory(RendererGroup group) =>
         group.category != PaintCategory.None ? group.category : GetDefaultCategory(group.groupType);
 

@@ -32,6 +32,7 @@ public sealed partial class CharacterManager
     public string UserId => HasSpawned ? RoomRunner.UserIdOf(NetworkedObject.InputAuthority) : "";
 
     public static CharacterManager? FindByUserId(string userId) => userId.Length == 0 ? null : live.Find(person => person.UserId == userId);
+
     public static CharacterManager? FindByPlayerRef(PlayerRef player) =>
         player.IsNone ? null : live.Find(person => person.NetworkedObject.InputAuthority == player);
 

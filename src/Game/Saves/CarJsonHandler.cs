@@ -167,13 +167,15 @@ public static partial class CarJsonHandler
         return true;
     }
 
-    public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues) => HasModel(ownedCarKey)
-        && TryPatchDocument(ownedCarKey, document =>
+    public static bool TryReplaceCarValuesFromServer(string ownedCarKey, CarValuesData carValues)
     {
-        document.upgrades.AddPurchasesOf(carValues.upgrades);
-        document.carValues = carValues;
-        carValues.upgrades = null;
-    }, createIfMissing: true);
+        return HasModel(ownedCarKey) && TryPatchDocument(ownedCarKey, document =>
+        {
+            document.upgrades.AddPurchasesOf(carValues.upgrades);
+            document.carValues = carValues;
+            carValues.upgrades = null;
+        }, createIfMissing: true);
+    }
 
     /// <summary>Another device of this player may have bought something for the car.</summary>
     public static void AddPurchases(string ownedCarKey, UpgradesData? bought)

@@ -18,6 +18,7 @@ public static class UnitSettingsUtility
 
     public static string GetSpeedUnitLabel() => IsMetric() ? "KPH" : "MPH";
     public static string GetDistanceUnitLabel() => IsMetric() ? "KM" : "MI";
+
     public static string FormatSpeed(float speedMetersPerSecond, string format) =>
         $"{GetDisplayedSpeed(speedMetersPerSecond).ToString(format)} {GetSpeedUnitLabel()}";
 }

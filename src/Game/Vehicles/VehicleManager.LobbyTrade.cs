@@ -146,6 +146,7 @@ public sealed partial class VehicleManager
     }
 
     public static int GetChunkCount(string text) => (text.Length + LobbyTradeChunkChars - 1) / LobbyTradeChunkChars;
+
     public static string GetChunk(string text, int index) =>
         text.Substring(index * LobbyTradeChunkChars, Math.Min(LobbyTradeChunkChars, text.Length - index * LobbyTradeChunkChars));
 

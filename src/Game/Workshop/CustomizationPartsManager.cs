@@ -107,9 +107,12 @@ public sealed class CustomizationPartsManager : Component
     // ---- what is looked at, and what is on the car
 
     public void HighlightSelection(int index, bool scrollIntoView) => HighlightSelections(index < 0 ? [] : [index], scrollIntoView);
+
     public void HighlightSelections(IEnumerable<int> indices, bool scrollIntoView, int scrollTargetIndex = -1) =>
         Show(selectedIndices, indices, scrollIntoView, scrollTargetIndex);
+
     public void UpdateEquippedItem(int index, bool scrollIntoView) => UpdateEquippedItems(index < 0 ? [] : [index], scrollIntoView);
+
     public void UpdateEquippedItems(IEnumerable<int> indices, bool scrollIntoView, int scrollTargetIndex = -1) =>
         Show(equippedIndices, indices, scrollIntoView, scrollTargetIndex);
 

@@ -36,6 +36,7 @@ public sealed class PaintTextureDatabase
 
     public PaintTextureItem? GetTextureItem(string? id) => textures.Find(texture => texture.id == id);
     public List<PaintTextureItem> GetTexturesByCategory(PaintTextureType type) => textures.FindAll(texture => texture.textureType == type);
+
     public List<PaintTextureItem> GetTexturesForGroup(RendererGroupType group) =>
         textures.FindAll(texture => PaintTextureCompatibility.IsCompatible(texture.textureType, group));
 }

@@ -27,8 +27,10 @@ public sealed class TimeTrialDefinition : OfflineRewardDefinition
     float Whole => MathF.Max(ThreeStarMinTimeRemaining * 1.5f, 1);
 
     public override float[] Limits => [0.02f, TwoStarMinTimeRemaining / Whole, ThreeStarMinTimeRemaining / Whole];
+
     public override string Asks(int tier) => tier == 1 ? "Reach the finish"
         : $"with {(tier == 2 ? TwoStarMinTimeRemaining : ThreeStarMinTimeRemaining):0} s left";
+
     public override string ValueOf(EventManagerBase manager) => FormattableString.Invariant($"Time: {TimeOf(manager):0.0}s");
     public override float PartOf(EventManagerBase manager) => Maths.Clamp01(TimeOf(manager) / Whole);
 

@@ -17,5 +17,6 @@ public sealed record PodiumCarOffer
 
     public bool TryGetRegistryCar([NotNullWhen(true)] out CarScriptableData? car) =>
         CarRegistryHolder.TryGetCarById(modelCarId, out car) && car.store is not null;
+
     public CurrencyAmount ResolvePrice(CarScriptableData car) => useStorePrice ? car.store!.GetPrice() : price;
 }

@@ -146,5 +146,6 @@ public sealed class StoreCasePanelManager : Component
 
     public int GetCrateCounter(int tierIndex, int actionIndex) =>
         tierIndex is >= 0 and < 4 && actionIndex is >= 0 and < 3 ? counters[tierIndex, actionIndex] : 0;
+
     public void ResetAnalyticsCounters() => Array.Clear(counters);
 }

@@ -50,6 +50,7 @@ public sealed class RoadFlowSteeringAssist : Component
     public ref readonly FollowHoldQualitySnapshot LastHoldQuality => ref _follow.debugHoldQualityHud;
     public int DebugGatherCount => _follow.debugGatherCount;
     public int DebugAcquireEdgeId => _follow.debugAcquireEdgeId;
+
     public AssistDriveMetrics Metrics => new(
         _follow.occupied.edgeId, _follow.heldT, _follow.lastAcceptedTravelSign, _follow.chosen, _secondsFollowing, _secondsZero);
 

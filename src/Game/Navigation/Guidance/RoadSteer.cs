@@ -108,6 +108,7 @@ public static class RoadSteer
 
     public static void ApplyKeepSample(ref RoadSteerHistory history, int edgeId, float rawE) =>
         (history.lastE, history.edgeId, history.hasSample) = (rawE, edgeId, true);
+
     public static void ClearRate(ref RoadSteerHistory history) => (history.lastE, history.edgeId, history.hasSample) = (0, -1, false);
 
     public static void ResetSteerHistory(ref RoadSteerHistory history)

@@ -86,6 +86,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     }
 
     public static string GetObjectiveDescription(FlashObjective objective) => RoomFlashObjectives.Get(objective).Description ?? "";
+
     public static bool TryGetReward(FlashObjective objective, int placement, out Reward reward) =>
         RoomFlashObjectives.TryGetReward(objective, placement, out reward);
 

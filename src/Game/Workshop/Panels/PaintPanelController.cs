@@ -149,9 +149,11 @@ public sealed class PaintPanelController : WorkshopPanel
     }
 
     static int SecondRims => Paints.GetGroupIndexForType(RendererGroupType.Rim, variant: 1);
+
     int GetActivePaintIndex() =>
         GroupType == RendererGroupType.Rim && _rimPaintMode is RimApplicationMode.Rear or RimApplicationMode.Right && SecondRims >= 0
             ? SecondRims : CurrentPaintIndex;
+
     bool PaintsBothRims => GroupType == RendererGroupType.Rim && _rimPaintMode == RimApplicationMode.Both && SecondRims >= 0;
 
     // ---- painting
