@@ -1,5 +1,6 @@
 using System.Globalization;
 using Kestrava.Engine.Interface;
+using SkiaSharp;
 
 namespace Kestrava.Engine.Tests.Interface;
 
@@ -18,11 +19,13 @@ public sealed class WordingTests : IDisposable
         "<size=30>Spielen</size>\n <color=#FFC20F>Tag 1 von 2 <sprite=3></color>")]
     [InlineData("Max_2000", "Max_2000")]
     [InlineData("Play 2", "Play 2")]
+    [InlineData("Name or #id", "Name oder #id")]
     public void AFigureOrANameKeepsItsPlace(string text, string translated)
     {
         Wording.Speak(new Dictionary<string, string>
         {
             ["Play"] = "Spielen", ["Day # of #"] = "Tag # von #", ["No [0]"] = "Kein [0]", ["{0} wants to race for #"] = "Für # fordert dich {0} heraus",
+            ["Name or #id"] = "Name oder #id",
         });
         Assert.Equal(translated, Wording.Of(text));
         Assert.Equal(translated, Wording.Of(text));
@@ -40,6 +43,28 @@ public sealed class WordingTests : IDisposable
     {
         Wording.Speak(new Dictionary<string, string> { ["Day # of #"] = "Tag # von #" }, CultureInfo.GetCultureInfo(language));
         Assert.Equal(translated, Wording.Of(text));
+    }
+
+    [Fact]
+    public void WhatAPlayerWritesStaysAsHeWritesIt()
+    {
+        GameLoop.Begin();
+        var line = Canvas.New("screen").Area.Child<WrittenLine>();
+        line.Area.Hang(At.TopLeft, 300, 40);
+        line.Field = line.Object.Add<InputField>();
+        line.Field.Text = "Play";
+        byte[] written = Pictures.Draw().Bytes;
+        Wording.Speak(new Dictionary<string, string> { ["Play"] = "Spielen" });
+        Assert.Equal(written, Pictures.Draw().Bytes);
+        line.Field.Text = "Spielen";
+        Assert.NotEqual(written, Pictures.Draw().Bytes);
+    }
+
+    sealed class WrittenLine : Graphic
+    {
+        public InputField Field = null!;
+
+        protected override void Draw(Pen pen) => Field.DrawText(pen, SKColors.White, SKColors.Gray, SKColors.Blue);
     }
 
     /// <summary>./test runs on a machine that writes 14.000,5.</summary>

@@ -232,7 +232,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
             pen.Box(new(left + MathF.Min(from, at), middle - half, left + MathF.Max(from, at), middle + half), selected, 2);
         }
         if (text.Length == 0 && !isWriting) pen.Text(Placeholder, Padding.Left, middle, Style, faint);
-        else pen.Text(Shown, left, middle, Style, letters);
+        else pen.Text(block, left, middle - block.Height / 2, letters, shadow: false); // as it was written, in no other language
         if (ShowsCaret) pen.Box(SKRect.Create(left + at - 0.75f, middle - half, 1.5f, half * 2), letters);
         pen.Canvas.Restore();
     }

@@ -98,7 +98,7 @@ public static partial class Wording
             int figure = 0;
             return Place().Replace(translation, place => place.Value[0] switch
             {
-                '#' => WithItsMarks(found[$"figure{figure++}"].Value),
+                '#' => found[$"figure{figure++}"] is { Success: true } number ? WithItsMarks(number.Value) : "#", // or it stands for itself
                 '{' => found[$"part{place.Groups[1]}"].Value,
                 _ => Translate(found[$"part{place.Groups[1]}"].Value, words),
             });

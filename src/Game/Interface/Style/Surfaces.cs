@@ -28,10 +28,12 @@ public static class Surfaces
     public static void FloatingShadow(this Pen pen, SKRect box, float radius, float blur = 24, float drop = 10, float strength = 0.47f) =>
         pen.Shadow(box, Ink.Night.WithAlpha(Part(strength)), radius, blur, drop);
 
-    /// <summary>What keys and pad stand on: a light ring with a gap, never only a colour.</summary>
+    /// <summary>What keys and pad stand on: a light ring with a gap, never only a colour. At the edge of a list it goes without the gap.</summary>
     public static void FocusRing(this Pen pen, SKRect box, float radius, float strength = 1)
     {
-        if (strength > 0) pen.Outline(SKRect.Inflate(box, 5, 5), Ink.Light.WithAlpha(Part(strength)), radius + 5, 2);
+        if (strength <= 0) return;
+        var ring = SKRect.Intersect(SKRect.Inflate(box, 5, 5), SKRect.Inflate(pen.Canvas.LocalClipBounds, -2.5f, -2.5f)); // its own line included
+        if (!ring.IsEmpty) pen.Outline(ring, Ink.Light.WithAlpha(Part(strength)), radius + 5, 2);
     }
 
     /// <summary>The one among its neighbours: a tick on its corner, so that nobody takes it for the place where keys and pad stand.</summary>
