@@ -25,7 +25,7 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
                 foreach (var mouth in junction.Mouths) PaintMouth(mouth);
             foreach (var from in junction.Mouths)
                 foreach (var to in junction.Mouths)
-                    if (RunsOn(from, to)) PaintThrough(junction, from, to);
+                    if (RunsOn(from, to) && (Walk(from) == 0 || from == Widest(junction))) PaintThrough(junction, from, to);
         }
     }
 
@@ -35,11 +35,11 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
     {
         var surface = junction.Mouths.All(m => m.Link.Road.Class == RoadClass.Track) ? Surface.Gravel : Surface.Asphalt;
         var mesh = chunks.At(junction.Node.Position)[detail];
-        uint tint = Tint.Of(0.25f, 0, 0.75f);
+        uint tint = Tint.Of(0.5f, 0, 0.75f);
         int count = junction.Outline.Length, rings = detail == Detail.Near ? 5 : 1;
-        // far from the middle of the shader's road there are no lanes, so no tracks cross the junction
-        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y), Vector3.UnitY, p - junction.Node.Position + V(200, 0),
-            surface, tint);
+        var (origin, along, shift) = WearOf(junction);
+        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y), Vector3.UnitY,
+            V(Vector2.Dot(p - origin, Right(along)), Vector2.Dot(p - origin, along)) + shift, surface, tint);
 
         var heart = junction.Heart;
         uint centre = Put(heart);
@@ -56,6 +56,18 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
             }
         }
     }
+
+    /// <summary>Where the widest road comes in of those that run straight on.</summary>
+    static Mouth? Widest(JunctionArea junction) =>
+        junction.Mouths.Where(from => junction.Mouths.Any(to => RunsOn(from, to))).MaxBy(from => from.Half);
+
+    /// <summary>
+    /// That road keeps its asphalt, tracks and repairs: where its coordinates begin, where they lead, and what they are there. Without one
+    /// there are no lanes: those lie far from the middle of the shader's road.
+    /// </summary>
+    static (Vector2 Origin, Vector2 Along, Vector2 Shift) WearOf(JunctionArea junction) => Widest(junction) is { } from
+        ? (from.Centre, -from.Outward, V(0, from.Link.Length - from.Link.CutAtEnd))
+        : (junction.Node.Position, Vector2.UnitY, V(200, junction.Node.Id % 8 * 61));
 
     // The kerb from one road to the next, cut so that it looks outwards: then the strips beside the roads serve here, too.
     void LayCorner(JunctionArea junction, int from)
@@ -88,18 +100,20 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
 
     // ---- paint
 
-    bool RunsOn(Mouth from, Mouth to) => from != to && from.Link.Road == to.Link.Road && !from.AtStart && to.AtStart && Walk(from) == 0
+    static bool RunsOn(Mouth from, Mouth to) => from != to && from.Link.Road == to.Link.Road && !from.AtStart && to.AtStart
         && Vector2.Dot(from.Outward, to.Outward) < -0.9f
         && from.Link.Road.Class is not (RoadClass.Track or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Roundabout);
 
     /// <summary>
-    /// The markings of a road that runs on through its junction: without them a motorway loses its lanes for 75 m at each ramp.
+    /// The markings of a road that runs on through its junction: without them a motorway loses its lanes for 75 m at each ramp. In town
+    /// short dashes lead across.
     /// </summary>
     void PaintThrough(JunctionArea junction, Mouth from, Mouth to)
     {
         var style = from.Link.Road;
         float handle = Vector2.Distance(from.Centre, to.Centre) / 3;
-        int lanes = style.Forward + style.Backward, count = Math.Max(1, (int)(handle * 3 / 4));
+        var (dash, every) = Walk(from) > 0 ? (1.5f, 2) : (4, 3); // metres
+        int lanes = style.Forward + style.Backward, count = Math.Max(1, (int)(handle * 3 / dash));
         uint worn = Tint.Of(0, 0, 0.7f);
         Slice At(float t)
         {
@@ -109,7 +123,7 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
             return new(new(c.X, junction.HeightOf(V(c.X, c.Y)), c.Y), new(right.X, 0, right.Y), t * handle * 3);
         }
         // an edge is drawn where no other road joins
-        bool IsClosed(int side) =>
+        bool IsClosed(int side) => Walk(from) == 0 &&
             junction.Mouths.All(m => m == from || m == to || Vector2.Dot(m.Centre - from.Centre, Right(-from.Outward)) * side < 0);
 
         var a = At(0);
@@ -118,7 +132,7 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
             var b = At(i / (float)count);
             var piece = new Piece(a, b, chunks.At(a.OnPlan), Detail.Near);
             void Line(float x) => piece.Strip(Surface.Line, new(x - 0.07f, PaintHeight), new(x + 0.07f, PaintHeight), worn);
-            if (i % 3 == 1)
+            if (i % every == 1)
                 for (int lane = 1; lane < lanes; lane++) Line((lane - lanes / 2f) * style.Style.LaneWidth);
             foreach (int side in Piece.Sides)
                 if (IsClosed(side)) Line(side * (style.HalfWidth - 0.28f));
