@@ -59,12 +59,13 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
             LayDrive(lot, gate, toRoad, detail, worn);
         }
         var pose = Matrix4x4.CreateRotationY(MathF.Atan2(toRoad.X, toRoad.Y)) * Matrix4x4.CreateTranslation(gate.X, height, gate.Y);
-        foreach (var (from, to) in ((float, float)[])[(-half, -HalfDrive - 0.2f), (HalfDrive + 0.2f, half)])
-            chunks.At(lot.Centre)[Detail.Near].Box(new(from, -0.5f, -0.12f), new(to, 0.12f, 0.12f), Surface.Kerb, pose: pose);
-        if (!lot.Place.Serves) PaintBays(lot, right, toRoad, height);
+        const float drive = HalfDrive + 0.2f, flush = -0.005f; // metres; one rolls over the kerb at the gate
+        foreach (var (from, to, top) in ((float, float, float)[])[(-half, -drive, 0.12f), (-drive, drive, flush), (drive, half, 0.12f)])
+            chunks.At(lot.Centre)[Detail.Near].Box(new(from, -0.5f, -0.12f), new(to, top, 0.12f), Surface.Kerb, pose: pose);
+        PaintBays(lot, right, toRoad, height);
     }
 
-    /// <summary>Level in the yard, it climbs to a street that slopes, and goes down its kerb.</summary>
+    /// <summary>It climbs from within the yard to a higher street, goes down to a lower one from the gate, and down its kerb.</summary>
     void LayDrive(Lot lot, Vector2 gate, Vector2 toRoad, Detail detail, uint worn)
     {
         // metres from the yard to the street's own pavement, of the climb, of slabs beyond a pavement, and beside the drive
@@ -72,7 +73,9 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         var right = Right(toRoad);
         float road = verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
         bool hasWalk = Piece.Sides.Any(side => streets.Walk(lot.Link, lot.S + side * 12) > 0);
-        var last = Cut(gate + toRoad * (edge - ramp), lot.Height + Raise + 0.01f, right, edge);
+        var street = Cut(lot.Link, gate + toRoad * edge, right, 0);
+        float yard = lot.Height + Raise + 0.01f, from = street.Middle.Y + MathF.Abs(street.Right.Y) * HalfDrive < yard ? 0 : edge - ramp;
+        var last = Cut(gate + toRoad * from, yard, right, ramp + from);
         foreach (float away in walk > 0 ? (ReadOnlySpan<float>)[edge, road - 0.3f, road + 0.9f] : [edge, road + 0.9f])
         {
             var next = Cut(lot.Link, gate + toRoad * away, right, ramp + away);
@@ -91,10 +94,10 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     {
         const float length = 5, turning = 6, free = HalfDrive + 2.5f; // metres
         Vector2 rear = lot.Centre - toRoad * lot.Place.Width / 2, front = lot.Centre + toRoad * (lot.Place.Width / 2 - length);
-        bool hasFront = lot.Place.Width >= 2 * length + turning;
+        bool hasFront = lot.Place.Width >= 2 * length + turning && !lot.Place.Serves;
         for (float x = -lot.Place.Length / 2 + 0.3f; x <= lot.Place.Length / 2; x += Bay)
         {
-            Paint(rear + right * x);
+            if (MathF.Abs(x) > BesideBuilding(lot.Place.Kind)) Paint(rear + right * x);
             if (hasFront && MathF.Abs(x) > free) Paint(front + right * x);
         }
 
@@ -107,6 +110,9 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
 
     /// <summary>How far from the rear edge of its car park a place serves, in metres.</summary>
     public static float FromRear(PlaceKind kind) => kind switch { PlaceKind.Fuel => 9.8f, PlaceKind.Showroom => 8.8f, _ => 5.6f };
+
+    /// <summary>How far from the middle of the rear edge one can park, in metres.</summary>
+    static float BesideBuilding(PlaceKind kind) => kind switch { < PlaceKind.Garage => 0, PlaceKind.Showroom => 16, _ => 9.6f };
 
     /// <summary>The building that serves there, and its own colour.</summary>
     static (string Building, Vector3 Colour) ServiceAt(PlaceKind kind) => kind switch
@@ -126,15 +132,15 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     {
         var right = Right(toRoad);
         float half = lot.Place.Length / 2, back = -lot.Place.Width / 2, height = lot.Height + Raise;
-        if (!lot.Place.Serves)
-            for (float x = -half + 0.3f; x + Bay < half; x += Bay)
-                if (dice.Next(10) < 4)
-                    Put(Colours.Cars[dice.Next(Colours.Cars.Length)], x + Bay / 2, back + 2.6f, dice.Next(3) == 0 ? toRoad : -toRoad);
+        float taken = BesideBuilding(lot.Place.Kind);
+        for (float x = -half + 0.3f; x + Bay < half; x += Bay)
+            if ((x > taken || x + Bay < -taken || taken == 0) && dice.Next(10) < (lot.Place.Serves ? 7 : 4))
+                Put(Colours.Cars[dice.Next(Colours.Cars.Length)], x + Bay / 2, back + 2.6f, dice.Next(3) == 0 ? toRoad : -toRoad);
         Vector2 At(float x, float z) => lot.Centre + right * x + toRoad * z;
         void Put(string thing, float x, float z, Vector2? facing = null, Vector3? tint = null, Vector3? size = null) =>
             stock.Stand(thing, At(x, z), height, facing ?? toRoad, tint, size);
 
-        if (!lot.Place.Serves) PlantRound(lot, toRoad);
+        PlantRound(lot, toRoad);
         switch (lot.Place.Kind)
         {
             case >= PlaceKind.Garage:

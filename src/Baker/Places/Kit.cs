@@ -40,6 +40,9 @@ public static class Kit
         // fields and shores
         ["wall"] = _ => [new(18, Fields.DryWall(0)), new(60, Fields.DryWall(1)), new(400, Fields.DryWall(2))],
         ["rock"] = n => [new(60, Fields.Rock(n, 4)), new(300, Fields.Rock(n, 2))],
+        ["salt"] = _ => [new(900, Fields.Heap(Surface.Wall))],
+        ["gravel"] = _ => [new(900, Fields.Heap(Surface.Gravel))],
+        ["hide"] = _ => [new(400, Pastimes.Hide())],
         ["bale"] = _ => [new(300, Fields.Bale())],
         ["boat"] = _ => [new(500, ParkedThings.Boat())],
 
@@ -69,6 +72,9 @@ public static class Kit
         ["ship"] = _ => [new(400, ContainerShip.Build(true)), new(3500, ContainerShip.Build(false))],
         ["wheel"] = _ => [new(350, BigWheel.Build(true)), new(3000, BigWheel.Build(false))],
         ["stand"] = _ => [new(140, RaceTrack.Stand(true)), new(1500, RaceTrack.Stand(false))],
+        ["arena"] = _ => [new(140, Stadium.Build(true)), new(1500, Stadium.Build(false))],
+        ["observatory"] = _ => [new(200, Pastimes.Observatory(24)), new(2500, Pastimes.Observatory(10))],
+        ["cinema screen"] = _ => [new(1200, Pastimes.Screen())],
         ["pits"] = _ => [new(140, RaceTrack.Pits(true)), new(1500, RaceTrack.Pits(false))],
         ["gantry"] = _ => [new(600, RaceTrack.Gantry())],
         ["tyres"] = _ => [new(160, RaceTrack.Tyres())],

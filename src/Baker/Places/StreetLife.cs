@@ -189,7 +189,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         for (int i = 0; i < 2; i++)
         {
             var at = spot.At(spot.Wall + 0.75f, -1.2f + i * 2.4f);
-            if (island.Ground.IsFree(at, 0.5f) && !island.IsRoad(at)) stock.Stand("fence", at, streets.Top(at), spot.Outwards,
+            if (!island.IsRoad(at)) stock.Stand("fence", at, streets.Top(at), spot.Outwards,
                 new(1.3f, 1.28f, 1.2f));
         }
     }
@@ -310,7 +310,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 if (road is { Walk: > 0 } street) FurnishShade(p, facing, Right(street.Along) * MathF.Sign(street.Side), height);
                 break;
             case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
-            case "hay bale": stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
+            case "hay bale" when island.Ground.IsFree(p, 2): stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
             case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null,
                 new(0.9f + 0.2f * dice.NextSingle())); break;
         }

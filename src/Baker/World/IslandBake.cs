@@ -72,6 +72,7 @@ public static class IslandBake
         new HouseBuilder(island, streets, cover, chunks, stock).Build();
         new StreetLife(world, streets, stock).Furnish();
         new CarParks(island, streets, cover, chunks, stock).Lay();
+        new Yards(island, stock).Build();
         new Sights(island, streets, chunks, stock).Build();
         new Roadsides(island, streets, stock).Plant();
         new Nature(island, streets, cover, chunks, stock).Plant();

@@ -81,6 +81,14 @@ static class Fields
         return mesh;
     }
 
+    /// <summary>As it falls from a belt.</summary>
+    public static MeshBuilder Heap(Surface surface)
+    {
+        var mesh = new MeshBuilder();
+        mesh.Lathe([new(-1, 7.6f), new(0.3f, 6), new(2.2f, 3.3f), new(4, 0.7f), new(4.2f, 0)], 18, surface, MeshExtensions.Upright);
+        return mesh;
+    }
+
     public static MeshBuilder Obelisk()
     {
         uint stone = Tint.Of(1, 0.95f, 0.86f);

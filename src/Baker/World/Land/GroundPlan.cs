@@ -14,6 +14,13 @@ public sealed record Building(Vector2 Centre, Vector2 Along, float Length, float
 public sealed record Lot(Place Place, Vector2 Centre, Vector2 Along, Link Link, float S, bool OnRight)
 {
     public Vector2[] Corners => Box(Centre, Along, Place.Length, Place.Width);
+
+    /// <summary>The middle of the yard behind it.</summary>
+    public Vector2 Yard => Centre + Right(Along) * ((OnRight ? 1 : -1) * (Place.Width + Place.Yard.Y) / 2);
+
+    /// <summary>What lies level.</summary>
+    public Vector2[][] Grounds => Place.Yard.Y > 0 ? [Corners, Box(Yard, Along, Place.Yard.X, Place.Yard.Y)] : [Corners];
+
     public float Height => Link.HeightAt(S);
 }
 
@@ -62,6 +69,7 @@ public sealed class GroundPlan
 
     public bool IsFree(Vector2 p, float radius)
     {
+        if (!IsFree(p)) return false; // a small radius may lie between the steps below
         for (float z = -radius; z <= radius; z += Cell)
             for (float x = -radius; x <= radius; x += Cell)
                 if (x * x + z * z <= radius * radius && !IsFree(p + V(x, z))) return false;
@@ -120,6 +128,7 @@ public sealed class GroundPlan
             }
             if (best == null) throw new InvalidOperationException($"No room for {place.Name}");
             TakeBox(best.Centre, best.Along, place.Length + 4, place.Width + 4);
+            if (place.Yard.Y > 0) TakeBox(best.Yard, best.Along, place.Yard.X, place.Yard.Y);
             Lots.Add(best);
         }
     }

@@ -12,7 +12,9 @@ public enum PlaceKind
 
 /// <param name="Length">metres of the car park along the road; 0 for none</param>
 /// <param name="Teleport">players can travel here from the menu</param>
-public sealed record Place(string Name, PlaceKind Kind, float X, float Z, float Length = 0, float Width = 0, bool Teleport = false)
+/// <param name="Yard">metres of level ground behind the car park, along the road and away from it, for what gave the place its name</param>
+public sealed record Place(string Name, PlaceKind Kind, float X, float Z, float Length = 0, float Width = 0, bool Teleport = false,
+    Vector2 Yard = default)
 {
     public Vector2 Position => V(X, Z);
     public bool Serves => Kind >= PlaceKind.Garage;
@@ -48,27 +50,27 @@ public static partial class Plan
         new("Glass Lagoon", PlaceKind.View, 4180, 585, 40, 20),
         new("Lantern Cape", PlaceKind.Light, 4880, 960, 36, 18, true),
         new("Westwind Field", PlaceKind.Airfield, 3800, 1930, 70, 34, true),
-        new("Kite Ring Paddock", PlaceKind.Circuit, 3700, 2285, 70, 34, true),
-        new("Redcut Quarry", PlaceKind.Quarry, 2420, 2415, 40, 22, true),
-        new("Corvessa Arena", PlaceKind.Stadium, 2060, 1250, 70, 34),
+        new("Kite Ring Paddock", PlaceKind.Circuit, 3700, 2285, 70, 34, true, V(62, 20)),
+        new("Redcut Quarry", PlaceKind.Quarry, 2420, 2415, 40, 22, true, V(40, 18)),
+        new("Corvessa Arena", PlaceKind.Stadium, 2060, 1250, 70, 34, Yard: V(107, 83)),
         new("Container Yard", PlaceKind.Harbour, 1850, 590, 80, 40, true),
         new("Badger Hill Top", PlaceKind.View, 900, 1280, 30, 16),
         new("North Point", PlaceKind.View, 3200, 3320, 36, 18),
 
-        new("Skywatch Observatory", PlaceKind.View, 1960, 2720, 34, 18),
+        new("Skywatch Observatory", PlaceKind.View, 1960, 2720, 34, 18, Yard: V(26, 20)),
         new("Big Wheel Pier", PlaceKind.Beach, 3060, 700, 44, 22, true),
-        new("Old Salt Works", PlaceKind.Quarry, 4130, 960, 36, 20),
+        new("Old Salt Works", PlaceKind.Quarry, 4130, 960, 36, 20, Yard: V(40, 16)),
         new("Windmill Ridge", PlaceKind.View, 2820, 2645, 32, 16),
-        new("Marsh Bird Hide", PlaceKind.View, 4420, 1400, 30, 16),
+        new("Marsh Bird Hide", PlaceKind.View, 4420, 1400, 30, 16, Yard: V(14, 12)),
         new("Pinewood Rally Start", PlaceKind.Circuit, 1130, 800, 36, 20),
-        new("Foothill Drive-in", PlaceKind.Square, 2250, 2090, 60, 34),
-        new("East Gate Scrapyard", PlaceKind.Quarry, 3960, 1420, 40, 28),
+        new("Foothill Drive-in", PlaceKind.Square, 2250, 2090, 60, 34, Yard: V(36, 10)),
+        new("East Gate Scrapyard", PlaceKind.Quarry, 3960, 1420, 40, 28, Yard: V(42, 22)),
         new("Puffin Ledge", PlaceKind.View, 1560, 3230, 26, 14),
         new("Halfway Rest", PlaceKind.View, 1640, 2240, 26, 14),
         new("Gannet Gate", PlaceKind.View, 390, 2250, 30, 15),
         new("Smugglers Steps", PlaceKind.View, 760, 820, 30, 16),
         new("Wave Organ", PlaceKind.View, 4745, 2440, 30, 16),
-        new("Lighthouse Tea Room", PlaceKind.View, 4560, 1650, 32, 16),
+        new("Lighthouse Tea Room", PlaceKind.View, 4560, 1650, 32, 16, Yard: V(30, 18)),
 
         new("Home Garage", PlaceKind.Garage, 2860, 1040, 40, 24),
         new("Corvessa Motors", PlaceKind.Showroom, 2610, 1560, 50, 30),

@@ -80,12 +80,11 @@ public static class Earthworks
                 }
     }
 
-    /// <summary>Car parks lie level beside their road.</summary>
+    /// <summary>Car parks lie level beside their road, and so does what belongs to them.</summary>
     public static void LevelLots(IEnumerable<Lot> lots, HeightField land, bool[] underRoad)
     {
-        foreach (var lot in lots)
+        foreach (var (lot, corners) in lots.SelectMany(lot => lot.Grounds.Select(corners => (lot, corners))))
         {
-            var corners = lot.Corners;
             for (int row = (int)(corners.Min(c => c.Y) / land.Cell) - 8; row <= corners.Max(c => c.Y) / land.Cell + 8; row++)
                 for (int column = (int)(corners.Min(c => c.X) / land.Cell) - 8; column <= corners.Max(c => c.X) / land.Cell + 8; column++)
                 {
