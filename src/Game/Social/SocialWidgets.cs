@@ -28,18 +28,25 @@ public static class SocialWidgets
     }
 
     /// <summary>What stands where a list of the server's is empty. Without the server nobody knows whether it is.</summary>
-    public static void NothingFromServer(this Area parent, Icon icon, string text)
+    /// <param name="help">what the player can do about it with the server's help</param>
+    public static void NothingFromServer(this Area parent, Icon icon, string text, Area? help = null)
     {
         var nothing = parent.Nothing(icon, text);
-        nothing.Object.Add<ServerWords>(words => (words.Shown, words.Known) = (nothing.Object.FindInChildren<Text>()!, text));
+        if (help != null) nothing.Object.SiblingIndex = help.Object.SiblingIndex;
+        nothing.Object.Add<ServerWords>(words => (words.Shown, words.Known, words.Help) = (nothing.Object.FindInChildren<Text>()!, text, help));
     }
 
     sealed class ServerWords : Component
     {
         [Needed] public Text Shown = null!;
         public string Known = "";
+        public Area? Help;
 
-        protected override void Frame() => Shown.Content = APIManager.IsLoggedIn ? Known : "No connection";
+        protected override void Frame()
+        {
+            Shown.Content = APIManager.IsLoggedIn ? Known : "No connection";
+            if (Help != null) Help.Object.SetActive(APIManager.IsLoggedIn);
+        }
     }
 
     /// <summary>A small button with a word in a row of a list.</summary>

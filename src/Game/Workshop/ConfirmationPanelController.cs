@@ -63,7 +63,7 @@ public sealed class ConfirmationPanelController : Component
         (onApproveAction, onCancelAction, onDuplicateAction) = (onApprove, onCancel, onDuplicate);
         if (removes) row.IconButton(Icons.Delete, ButtonHeight, ButtonKind.Danger).Clicked += Cancel;
         else AddWayBack();
-        if (onDuplicate is not null) row.IconButton(Icons.Duplicate, ButtonHeight).Clicked += () => onDuplicateAction?.Invoke();
+        if (onDuplicate is not null) row.IconButton(Icons.Duplicate, ButtonHeight).Clicked += Duplicate;
         AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve);
     }
 
@@ -150,12 +150,20 @@ public sealed class ConfirmationPanelController : Component
     void Approve() => AnswerWith(onApproveAction);
     void Cancel() => AnswerWith(onCancelAction);
 
-    /// <summary>An answer that leads to another question keeps the strip open.</summary>
+    /// <summary>An answer that leads to another question keeps the strip open, and a second click doesn't buy the next thing too.</summary>
     void AnswerWith(Action? answer)
     {
         int asked = questions;
         answer?.Invoke();
-        if (this != null && asked == questions) Hide();
+        if (this == null) return;
+        if (asked == questions) Hide();
+        else strip.Object.Shield();
+    }
+
+    void Duplicate()
+    {
+        onDuplicateAction?.Invoke();
+        if (this != null) strip.Object.Shield();
     }
 
     void GoToCrates()

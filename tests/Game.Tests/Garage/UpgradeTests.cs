@@ -1,8 +1,11 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Saves;
@@ -62,6 +65,32 @@ public sealed class UpgradeTests : WholeGame
             Screen.OnCategorySelected((int)UpgradePartType.Drivetrain);
             Screen.EquipUpgrade(0);
             Assert.Equal((car.carId, built), (car.carId, (Saved.carValues.differential, Saved.carValues.driveTrain)));
+        }
+    }
+
+    [Fact]
+    public void A_double_click_buys_one_step()
+    {
+        StartGameAsRichPlayer("hatch");
+        Open();
+        Screen.OnCategorySelected((int)UpgradePartType.Brakes);
+        Steps(60); // the strip has come in
+        Click();
+        Click();
+        Assert.Equal(1, Saved.upgrades.GetEquippedTier(UpgradePartType.Brakes));
+        Steps(30);
+        Click();
+        Assert.Equal(2, Saved.upgrades.GetEquippedTier(UpgradePartType.Brakes));
+
+        static void Click()
+        {
+            var buttons = new List<ButtonLook>();
+            PersistentReferenceHolder.ConfirmationPanel.Object.FindInChildren(buttons);
+            Devices.ReportMouse(buttons.Last(static button => button.Object.IsActive && button.Label == "Buy").Area.ScreenPoint(At.Middle), Vector2.Zero);
+            Devices.ReportMouse(MouseButton.Left, true);
+            Steps(2);
+            Devices.ReportMouse(MouseButton.Left, false);
+            Steps(2);
         }
     }
 

@@ -28,8 +28,8 @@ public sealed class ClanPage : Component
         var outside = page.Column(16, "No clan");
         outside.Grow = 1;
         outside.Object.Get<Column>()!.Align = 0.45f;
-        outside.NothingFromServer(Icons.Clan, "You are in no clan. Create one, or wait for an invitation.");
         var line = outside.Row(8);
+        outside.NothingFromServer(Icons.Clan, "You are in no clan. Create one, or wait for an invitation.", line);
         var name = line.Field("Name of your clan", longest: LongestName);
         name.Area.Grow = 1;
         var create = line.Button("Create", kind: ButtonKind.Paper);

@@ -70,8 +70,9 @@ public sealed partial class FriendPanelManager : Component
     {
         (friendPanel, friendListContainer) = AddList(page);
         var nobody = Empty(page);
-        nobody.NothingFromServer(Icons.Players, "Nobody here yet. Find the people you like to drive with.");
-        var search = nobody.Row(align: 0.5f).MainButton("Find players", Icons.Search);
+        var help = nobody.Row(align: 0.5f);
+        nobody.NothingFromServer(Icons.Players, "Nobody here yet. Find the people you like to drive with.", help);
+        var search = help.MainButton("Find players", Icons.Search);
         search.Area.SizeDelta = new(228, 52);
         search.Clicked += () => SelectTab(SearchTab);
         noFriendPanel = nobody.Object;
