@@ -85,10 +85,26 @@ public sealed partial class VinylSceneController
 
     Vector2? FindDefaultPlacementPosition()
     {
+        if (target == VinylTarget.Window) return FindWidestPane();
         foreach (float x in across)
             foreach (float y in up)
                 if (HitTestUVPosition(new(x, y), out var place)) return place;
         return null;
+    }
+
+    /// <summary>Panes are small, and beside them nothing would be seen: the middle of the widest stretch of glass between the panels.</summary>
+    Vector2? FindWidestPane()
+    {
+        const float Step = 0.02f, Left = 0.28f, Right = 0.78f, Low = 0.3f, High = 0.9f; // of the picture
+        var widest = (From: Vector2.Zero, Width: 0f);
+        for (float y = Low; y < High; y += Step)
+            for (float x = Left; x < Right; x += Step)
+            {
+                var from = new Vector2(x, y);
+                while (x < Right && HitTestUVPosition(new(x, y), out _)) x += Step;
+                if (x - from.X > widest.Width) widest = (from, x - from.X);
+            }
+        return HitTestUVPosition(widest.From + new Vector2((widest.Width - Step) / 2, 0), out var place) ? place : null;
     }
 
     /// <param name="viewport">0, 0 is the lower left corner of the picture</param>

@@ -86,7 +86,7 @@ public sealed class CustomizationListItemUI : Graphic
 
     protected override void Draw(Pen pen)
     {
-        if (item.Photo == null && item.Picture is null) pen.Icon(Icons.Close, pen.Width / 2, (pen.Height - Below) / 2 + 4, 26, Ink.Light.WithAlpha(70));
+        if (item.Photo == null && item.Picture is null) DrawWithoutPhoto(pen, (pen.Height - Below) / 2 + 4);
         float y = pen.Height - (isCompact ? 14 : 18);
         if (IsEquipped) Line(pen, y, isCompact ? "" : "Equipped", Ink.Rising, Icons.Check, Ink.Rising);
         else if (item.Lock == ItemLockBadge.CrateLocked) Line(pen, y, "Crate", Ink.Gold);
@@ -103,6 +103,20 @@ public sealed class CustomizationListItemUI : Graphic
             var ink = !item.CanPay ? Ink.Falling : item.Lock != ItemLockBadge.None || item.ForAdvert ? Ink.Soft : Ink.Text;
             Line(pen, y, price, ink, icon, color, item.ForAdvert);
         }
+    }
+
+    /// <summary>A cross for nothing at all; neon has a tier, and is only light.</summary>
+    void DrawWithoutPhoto(Pen pen, float middle)
+    {
+        if (item.Tier is null)
+        {
+            pen.Icon(Icons.Close, pen.Width / 2, middle, 26, Ink.Light.WithAlpha(70));
+            return;
+        }
+        var tube = SKRect.Create(pen.Width * 0.2f, middle - 2, pen.Width * 0.6f, 4);
+        pen.Shadow(tube, Ink.Gem, 2, 22, 0);
+        pen.Shadow(tube, Ink.Gem, 2, 8, 0);
+        pen.Box(tube, Ink.Light, 2);
     }
 
     static void Line(Pen pen, float y, string text, SKColor ink, Icon? icon = null, SKColor iconInk = default, bool forAdvert = false)

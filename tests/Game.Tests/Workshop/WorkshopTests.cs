@@ -281,6 +281,21 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_decal_for_the_windows_begins_on_glass()
+    {
+        Open("Vinyls");
+        Steps(90);
+        Tool<Choice>().Chosen = 1;
+        Steps(90);
+        Tap("Square");
+        Steps(90);
+        var place = Editor.GetVinylDataAtIndex(0)!.position;
+        Assert.True(Editor.TryFindPoint(new(place.X, place.Y), out var point));
+        var seen = Camera.Main!.WorldToViewport(point);
+        Assert.True(Editor.HitTestUVPosition(new(seen.X, seen.Y), out _), "no glass is seen there");
+    }
+
+    [Fact]
     public void The_camera_goes_round_a_decal_without_entering_the_car()
     {
         Open("Vinyls");
