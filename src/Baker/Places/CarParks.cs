@@ -59,9 +59,11 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
             LayDrive(lot, gate, toRoad, detail, worn);
         }
         var pose = Matrix4x4.CreateRotationY(MathF.Atan2(toRoad.X, toRoad.Y)) * Matrix4x4.CreateTranslation(gate.X, height, gate.Y);
-        const float drive = HalfDrive + 0.2f, flush = -0.005f; // metres; one rolls over the kerb at the gate
-        foreach (var (from, to, top) in ((float, float, float)[])[(-half, -drive, 0.12f), (-drive, drive, flush), (drive, half, 0.12f)])
-            chunks.At(lot.Centre)[Detail.Near].Box(new(from, -0.5f, -0.12f), new(to, top, 0.12f), Surface.Kerb, pose: pose);
+        const float drive = HalfDrive + 0.2f; // metres
+        var mesh = chunks.At(lot.Centre)[Detail.Near];
+        foreach (var (from, to) in ((float, float)[])[(-half, -drive), (drive, half)])
+            mesh.Box(new(from, -0.5f, -0.12f), new(to, 0.12f, 0.12f), Surface.Kerb, pose: pose);
+        mesh.Box(new(-drive, -0.5f, -0.12f), new(drive, -0.005f, 0.12f), Surface.Asphalt, worn, pose); // no gap where the drive leans away
         PaintBays(lot, right, toRoad, height);
     }
 

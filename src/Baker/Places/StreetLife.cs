@@ -281,7 +281,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         {
             case "street lamp": stock.Stand("lamp", p, height, facing); break;
             case "chevron" when road?.Link.Road.Name != "Beach Road": stock.Stand("chevron", p, height, facing); break;
-            case "direction sign" when road is { } leads:
+            case "direction sign" when road is { } leads && !IsInFirstPicture(p):
                 PutSignpost(p, height, facing, leads);
                 if (road?.Link.Road.Class is RoadClass.Country) stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing); // for walkers
                 break;
@@ -315,6 +315,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 new(0.9f + 0.2f * dice.NextSingle())); break;
         }
     }
+
+    /// <summary>New players would look at the grey back of a signpost.</summary>
+    bool IsInFirstPicture(Vector2 p) => Vector2.Distance(p, world.Placements.Spawns[0].Pose.Position) < 60;
 
     void PutSignpost(Vector2 at, float height, Vector2 facing, in OnRoad road)
     {
