@@ -46,7 +46,13 @@ static class EveningBenchmark
         double missedBefore = Audio.SecondsMissed;
         Outing.DriveOut();
         double missed = Audio.SecondsMissed - missedBefore;
-        var pausedBefore = GC.GetTotalPauseDuration(); // whoever fills the memory, it halts everybody
+        var (halted, longestHalt) = (GC.GetTotalPauseDuration(), TimeSpan.Zero); // whoever fills the memory, cleaning it halts everybody
+        Outing.Lived = () =>
+        {
+            Thread.Sleep(1);
+            (halted, var before) = (GC.GetTotalPauseDuration(), halted);
+            if (halted - before > longestHalt) longestHalt = halted - before;
+        };
         FrameWatch.Limit = Felt;
         where = "the first seconds on the road";
         Outing.Live(5);
@@ -60,12 +66,11 @@ static class EveningBenchmark
         CanvasElementsManager.Instance!.TogglePhoneUI();
         Outing.Live(1);
         FrameWatch.Limit = 0;
-        var paused = GC.GetTotalPauseDuration() - pausedBefore;
 
         foreach (var (time, at, story) in slow.OrderByDescending(static one => one.Time).Take(25)) Console.WriteLine($"    {time,6:0.0} ms, {at}: {story}");
         Measure.Tell("slowest frame of the first ten minutes", slow.Count == 0 ? 0 : slow.Max(static one => one.Time), "ms", Felt);
         Measure.Tell("frames that one may feel", slow.Count, "", 0);
-        Measure.Tell("everybody halted to clean the memory on the road", paused.TotalMilliseconds, "ms", Felt);
+        Measure.Tell("longest halt to clean the memory", longestHalt.TotalMilliseconds, "ms", Felt);
         Measure.Tell("memory then", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
         Measure.Tell("silence while the world loads", missed * 1000, "ms", 0);
         GameLoop.Quit();
