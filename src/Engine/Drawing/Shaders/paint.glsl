@@ -151,7 +151,9 @@ vec4 window(vec3 v, vec3 n, bool isBack) {
     float cover = mix(hides, 1., coat);
 #ifdef USES_OverlayMap
     vec4 ink = isBack ? vec4(0) : texture(_OverlayMap, uv, -.7) * _OverlayStrength.x; // a film with fine holes: nobody sees it from behind
-    c = mix(c, pow(ink.rgb / max(ink.a, .004), vec3(2.2)) * .66 * light + mirror * coat * .6, ink.a);
+    vec3 lamps = vec3(0), shine = vec3(0);
+    if (ink.a > 0.) addLamps(world, n, v, rough, 0., lamps, shine); // glass lets them through, ink doesn't
+    c = mix(c, pow(ink.rgb / max(ink.a, .004), vec3(2.2)) * .66 * (light + lamps) + mirror * coat * .6, ink.a);
     cover = mix(cover, 1., ink.a);
 #endif
     return vec4(c, cover);
