@@ -58,6 +58,9 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool IsReady => _manifest is { chunkSize: > 0 };
     float ChunkSize => MathF.Max(_manifest?.chunkSize ?? 1, 1);
 
+    const float TidyEvery = 120; // seconds
+    double tidiesAt;
+
     // ---- what others ask
 
     /// <summary>Also true where nothing is streamed.</summary>
@@ -122,6 +125,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         _manifest ??= References.ChunkStreamingManifest;
         ReadManifest();
         WorldOriginManager.Subscribe(this);
+        tidiesAt = Clock.UnscaledTime + TidyEvery;
     }
 
     protected override void Disabled()
@@ -159,6 +163,14 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (Clock.UnscaledTime < _nextUpdateTime) return;
         _nextUpdateTime = Clock.UnscaledTime + MathF.Max(updateInterval, 0.02f);
         Tick();
+        if (Clock.UnscaledTime >= tidiesAt) TidyMemory();
+    }
+
+    /// <summary>The land left behind goes while everybody drives on. If it were left until there is no room, all would halt for it.</summary>
+    void TidyMemory()
+    {
+        tidiesAt = Clock.UnscaledTime + TidyEvery;
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
     }
 
     // ---- what is wanted, and what goes
