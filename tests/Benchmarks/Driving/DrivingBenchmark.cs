@@ -18,7 +18,8 @@ static class DrivingBenchmark
 
     public static void Run()
     {
-        for (int i = 0; i < 3; i++) Measure(cars: 32, Apart); // until it is compiled for speed
+        long start = Stopwatch.GetTimestamp();
+        while (Stopwatch.GetElapsedTime(start).TotalSeconds < 5) Measure(cars: 32, Apart); // until it is compiled for speed, as in a drive
         double empty = Measure(cars: 0, Apart);
         Tell("one car", Measure(cars: 1, Apart) - empty, 10);
         Tell("32 cars apart", Measure(cars: 32, Apart) - empty, 400);
