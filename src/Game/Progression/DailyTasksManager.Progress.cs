@@ -57,7 +57,6 @@ public sealed partial class DailyTasksManager
         if (ShouldRefreshAllSlots)
         {
             RefreshAllSlots();
-            _dirtyStats.Clear();
             OnChanged?.Invoke();
             return;
         }

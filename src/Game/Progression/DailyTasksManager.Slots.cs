@@ -83,6 +83,7 @@ public sealed partial class DailyTasksManager
         Data!.DailyTasksBonusClaimed = false;
         Data.RefreshAtUtc = ProgressPanelRefreshClock.BeginWindow(ProgressPanelRefreshWindowId.DailyTasks);
         CaptureProgress();
+        MarkAllSkillStatsDirty(); // a record may be high enough already
         OnTasksRefreshed?.Invoke();
         Save();
     }

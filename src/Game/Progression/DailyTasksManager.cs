@@ -75,6 +75,7 @@ public sealed partial class DailyTasksManager : Component
         PutPaidClaimsRight();
         RefreshTasksIfNeeded();
         CaptureProgress();
+        MarkAllSkillStatsDirty(); // what was reached just before the last goodbye
         OnReady?.Invoke(this);
     }
 

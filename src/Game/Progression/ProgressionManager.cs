@@ -31,6 +31,7 @@ public sealed partial class ProgressionManager : Component
         ProgressPanelRefreshClock.InitializeWindows(progressPanelRefreshWindows);
         ProgressionJsonHandler.GetData();
         StatisticsTracker.EnsureSessionBaseline();
+        MarkAllSkillStatsDirty(); // what was reached just before the last goodbye
         _isInitialized = true;
         if (database is null) GameLog.Error("[ProgressionManager] No ProgressionDatabase assigned; progression tasks will be unavailable.");
         else OnReady?.Invoke(this);

@@ -238,6 +238,19 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void ARecordCountsAlthoughTheGameWasLeftAtOnceOrNobodyHadAskedForItYet()
+    {
+        StatisticsTracker.TryUpdateTopSpeed(70); // m/s
+        ComeBack();
+        GameLoop.Step(1);
+        Assert.Contains("two-hundred", Data.UnlockedAchievements);
+        Data.SkillQueueIndex = Content.Progress.Tasks.SkillTasks.FindIndex(task => task.Stat == BestTopSpeedKph);
+        Wait(13);
+        GameLoop.Step(1);
+        Assert.Equal((BestTopSpeedKph, true), (Content.Progress.Tasks.GetSkillTask(Tasks.Slot0!.TaskId)!.Stat, Tasks.Slot0.IsCompleted));
+    }
+
+    [Fact]
     public void AnAchievementIsToldInThePlayersLanguage()
     {
         InfoToast.Build(Canvas.New("toast").Area);
