@@ -69,6 +69,21 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void A_line_for_somebody_who_has_left_is_not_shown_as_said()
+    {
+        string unsaid = ann.Ask(static () =>
+        {
+            var window = ChatUIController.Build(Canvas.New("road").Area);
+            window.OpenChatAndFocusChannel(ChatChannel.Direct("ann", "dan"), "Dan", default, "dan");
+            window.inputField.Text = "still there?";
+            window.SendMessage();
+            return window.inputField.Text;
+        });
+        town.Run(0.3);
+        Assert.Equal(("still there?", ""), (unsaid, Heard(ann)));
+    }
+
+    [Fact]
     public void Nobody_speaks_for_others_or_to_those_who_muted_him()
     {
         bob.Do(static () => ChatService.Instance!.ToggleMute("ann"));

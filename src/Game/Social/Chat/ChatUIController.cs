@@ -5,6 +5,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using SkiaSharp;
@@ -159,6 +160,11 @@ public sealed partial class ChatUIController : Component
     public void SendMessage()
     {
         if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null) return;
+        if (!ChatService.IsHeard(_currentChannel))
+        {
+            InfoToast.Show("This player cannot be reached now.");
+            return;
+        }
         ChatService.Instance.SendMessage(_currentChannel, inputField.Text.Trim());
         inputField.Text = "";
     }

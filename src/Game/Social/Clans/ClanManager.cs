@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Clans;
@@ -116,7 +117,11 @@ public sealed class ClanManager : Component
         var response = await APIManager.Instance.RespondToClanInviteAsync(inviteId, accept);
         if (response.IsSuccess) return true;
         GameLog.Error($"ClanManager: Failed to {(accept ? "accept" : "reject")} invite: {response.Error}");
-        if (response.StatusCode != (long)HttpStatusCode.NotFound) return false;
+        if (response.StatusCode != (long)HttpStatusCode.NotFound)
+        {
+            InfoToast.Show(response.Reason);
+            return false;
+        }
         LoadInvites(); // it was answered before, and we did not hear what the server said
         LoadClanInfo();
         return false;
