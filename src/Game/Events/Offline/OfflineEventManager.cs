@@ -28,6 +28,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     protected CourseProgressTracker? courseProgress;
     protected float timeLimitSeconds, timeRemaining; // s; without a limit there is no clock
     protected bool isRunning; // clock, gates and points count only now
+    bool hasBegun; // stays until the run is forgotten
     NitroSystem? eventNitroSystem;
     SceneObject? runtimeGuidanceRoot;
     Routine? preRaceCountdownRoutine;
@@ -43,6 +44,10 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     public bool HasActiveSession => activeSession is { IsCompleted: false };
     public EventSceneRegistry.Binding? ActiveBinding => activeSession?.Binding;
     public bool IsTimerRunning => isRunning && HasCountdownTimer;
+
+    /// <summary>What a run that counts for nothing lacks.</summary>
+    public string WhyLost => !hasBegun ? "The drive could not begin. Please try again."
+        : HasCountdownTimer && timeRemaining <= 0 ? "Time is up." : "Too few points.";
 
     // ---- for the screens
 
@@ -147,7 +152,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         StopPreRaceCountdown();
         if (vehicle == null)
         {
-            isRunning = true;
+            isRunning = hasBegun = true;
             return;
         }
         HoldCar(true);
@@ -193,7 +198,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         CourseSite.ShowStart(activeSession?.Binding, isOpen: true);
         HoldCar(false);
-        isRunning = true;
+        isRunning = hasBegun = true;
     }
 
     void HoldCar(bool isHeld)
@@ -246,7 +251,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     void LetGo()
     {
-        isRunning = false;
+        isRunning = hasBegun = false;
         SetRuntimeGuidanceRoot(runtimeGuidanceRoot, false);
         runtimeGuidanceRoot = null;
         CleanupSessionState();

@@ -168,12 +168,12 @@ public sealed partial class OfflineEventUIController : EventUIController
         else
         {
             completionView.Hide();
-            failureView.Present(HeadOf(binding), result with { Why = WhyLost(session, reason) });
+            failureView.Present(HeadOf(binding), result with
+            {
+                Why = reason == EventEndReason.Cancelled ? "You left the event." : ((OfflineEventManager)session.Manager).WhyLost,
+            });
         }
     }
-
-    static string WhyLost(EventSession session, EventEndReason reason) => reason == EventEndReason.Cancelled ? "You left the event."
-        : session.Mode == EventMode.TimeTrial ? "Time is up." : "Too few points.";
 
     static EventHead HeadOf(EventSceneRegistry.Binding binding)
     {
