@@ -148,9 +148,9 @@ public sealed class LanguageRegionManager : Component
     {
         var before = EffectiveRegion;
         ConnectedRegion = GetRegionOrAuto(code);
-        if (IsSame(before.Code, EffectiveRegion.Code)) return;
-        ApplyUserLanguageToMatchmaking(EffectiveRegion);
-        if (_initialized) return;
+        bool isElsewhere = !IsSame(before.Code, EffectiveRegion.Code);
+        if (isElsewhere || !EffectiveRegion.SupportedLanguages.Contains(CurrentMatchmakingLanguage!)) ApplyUserLanguageToMatchmaking(EffectiveRegion);
+        if (!isElsewhere || _initialized) return;
         _initialized = true;
         OnInitialized?.Invoke(CurrentRegion, CurrentMatchmakingLanguage);
     }

@@ -114,6 +114,7 @@ public sealed class SessionTests : Stage
     public void AnotherRegionSupersedesTheLobbyThatIsStillAnswering()
     {
         var late = Rooms.LobbyAnswersAfter = new();
+        UserDetails.Instance!.LanguageCode = "de"; // which nobody speaks there
         Open();
         Assert.Equal(NetworkConnectionManager.ConnectionState.Connecting, Manager.State);
         Rooms.LobbyAnswersAfter = null;
@@ -121,7 +122,8 @@ public sealed class SessionTests : Stage
         RunUntil(() => choice.IsCompleted);
         late.SetResult();
         Run(1);
-        Assert.Equal(("jp", true, "ja"), (Manager.ConnectedRegionCode, Manager.IsLobbyReady, "ja"));
+        Assert.Equal(("jp", true, "ja"), (Manager.ConnectedRegionCode, Manager.IsLobbyReady,
+            LanguageRegionManager.Instance!.CurrentMatchmakingLanguage?.Code));
         Assert.Equal("Japan", LanguageRegionManager.Instance.EffectiveRegion.Name);
         Assert.Equal("jp", UserDetails.Instance!.LastConnectedRegionCode);
     }
