@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -32,7 +33,8 @@ public static class NoticeHuds
         void Answer(Icon icon, Hint key, ButtonKind kind, bool yes)
         {
             var button = row.IconButton(icon, 42, kind);
-            button.Area.Cap(key);
+            button.IsFirst = false; // it came by itself
+            button.Area.Cap(GameState.IsInMenu ? key with { Pad = "" } : key); // there the focus leads to it
             button.Clicked += () => answer(yes);
         }
     }

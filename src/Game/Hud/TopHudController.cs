@@ -40,6 +40,9 @@ public sealed class TopHudController : Component
         if (IsActiveAndEnabled) ResolveZone(entity.ZoneId);
     }
 
+    /// <summary>It shows, or waits for its zone.</summary>
+    public bool HasHeard(HudEntity entity) => requestedEntities.Contains(entity);
+
     public bool IsTaken(HudZone zone) => Shown((int)zone) is var shown && shown != null && shown.IsVisible;
 
     void ResolveZone(int zoneId)

@@ -1,7 +1,10 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Tests.Saves;
@@ -165,6 +168,48 @@ public sealed class DriversScreenTests : SaveFolder
         panel.OnAcceptClicked();
         Assert.Equal(["bea no", "cat yes"], heard);
         Assert.False(panel.IsVisible);
+    }
+
+    [Fact]
+    public void A_question_of_the_menu_comes_along_onto_the_road_and_one_of_the_road_ends_with_it()
+    {
+        var panel = NotificationPanel.Build(Canvas.New("notices").Area);
+        var task = DailyTaskHud.Build(screen);
+        var road = TopHudController.Instance!;
+        void Ask() => panel.Show(NotificationType.NotificationYesNoTime1, "Ann", "", NotificationIcon.Player, showDeclineButton: true);
+
+        road.IsEnabled = false;
+        Ask();
+        Run(0.1f);
+        road.IsEnabled = true;
+        Run(0.1f);
+        task.RequestShow(); // wants the same place
+        Assert.Equal((true, false), (panel.IsVisible, task.IsVisible));
+
+        road.IsEnabled = false;
+        Run(0.1f);
+        road.IsEnabled = true;
+        Run(0.1f);
+        Assert.Equal((null, false), (panel.Current, panel.IsVisible));
+    }
+
+    [Fact]
+    public void On_a_screen_the_pad_answers_nobody_by_moving_the_focus()
+    {
+        var panel = NotificationPanel.Build(Canvas.New("notices").Area);
+        int refused = 0;
+        panel.Show(NotificationType.NotificationYesNoTime1, "Ann", "", NotificationIcon.Player, showDeclineButton: true, onDecline: () => refused++);
+        var menu = MenuPanel.Build("Friends", 0, static page => page.Button("Invite"));
+        foreach (bool isOpen in (bool[])[true, false])
+        {
+            menu.SetActive(isOpen);
+            Run(0.1f);
+            Devices.ReportPad(PadButton.Down, true);
+            Run(0.1f);
+            Devices.ReportPad(PadButton.Down, false);
+            Run(0.1f);
+            Assert.Equal(isOpen ? 0 : 1, refused);
+        }
     }
 
     [Fact]

@@ -48,6 +48,7 @@ public sealed class NotificationPanel : HudEntity
         var place = screen.Column(name: "Notice");
         place.Object.SetActive(false);
         var group = place.Object.Add<Group>();
+        screen.Object.Add<FocusFrame>(); // in the menu the pad comes to its buttons as to any other
         return screen.Object.Add<NotificationPanel>(panel =>
             (panel.place, panel.group, panel.contentPanel, panel.zoneId, panel.priority) = (place, group, place.Object, (int)HudZone.Notice, 3));
     }
@@ -99,6 +100,7 @@ public sealed class NotificationPanel : HudEntity
     protected override void Frame()
     {
         if (Current?.IsOpen?.Invoke() == false) TakeBack(Current);
+        if (Current is { } said) GoAlong(said);
         if (Current is not { } now || !IsVisible) return;
         bool waits = LoadingScreenSingleton.Instance is { isVisible: true } || !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
         if (group != null) group.Alpha = waits ? 0 : 1;
@@ -113,14 +115,29 @@ public sealed class NotificationPanel : HudEntity
         if (Current == now) ReadKeys(now);
     }
 
+    /// <summary>What was said in the menu comes along onto the road and asks for its place there. What was said on the road ends with it.</summary>
+    void GoAlong(Notification said)
+    {
+        var road = TopHudController.Instance;
+        bool isOverRoad = road != null && road.IsActiveAndEnabled;
+        if (!isOverRoad && !IsVisible) TakeBack(said);
+        if (!isOverRoad || road!.HasHeard(this)) return;
+        Hide();
+        if (place != null) Draw(place, said);
+        RequestShow();
+    }
+
     void ReadKeys(Notification now)
     {
-        bool saysYes = CanAccept(now) && (Devices.WasPressed(Key.Y) || Devices.WasPressed(PadButton.LeftShoulder));
-        if (!saysYes && !(now.ShowDeclineButton && (Devices.WasPressed(Key.N) || Devices.WasPressed(PadButton.Down)))) return;
+        bool saysYes = CanAccept(now) && IsPressed(Key.Y, PadButton.LeftShoulder);
+        if (!saysYes && !(now.ShowDeclineButton && IsPressed(Key.N, PadButton.Down))) return;
         Focus.UseUpKey();
         if (saysYes) OnAcceptClicked();
         else TriggerDecline();
     }
+
+    /// <summary>On a screen the same buttons of the pad turn pages and move the focus.</summary>
+    static bool IsPressed(Key key, PadButton button) => Devices.WasPressed(key) || !Focus.HasPanel && Devices.WasPressed(button);
 
     static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;
 
