@@ -1,7 +1,9 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
@@ -139,5 +141,31 @@ public sealed class RoadsideTests : SaveFolder
         static string ScoreOf(int place) => RoomFlash.TryGetWinner(place, out var winner) ? $"{winner.displayName} {winner.score}" : "nobody";
     }
 
+    [Fact]
+    public void A_prize_waits_for_company_and_is_paid_before_the_next_round()
+    {
+        using var town = new PeerTown();
+        var (ann, bob) = (town.Enter("ann"), town.Enter("bob"));
+        ann.Do(static () => RoomFlashHud.New(Canvas.New("road").Area));
+        ann.Do(static () => CurrencyManager.OnCurrencyAdded += static (_, amount, _) => won += amount);
+        foreach (var player in (PeerWorld[])[ann, bob]) player.Do(static () => AddChallenge());
+        town.Run(1);
+        ann.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(50, "ann", "Ann"));
+        town.Run(0.5);
+        town.Vanish(bob);
+        town.Run(4);
+        Assert.Equal("Completed False", ann.Ask(State));
+        town.Enter("cat").Do(static () => AddChallenge());
+        town.Run(1);
+        Assert.Equal("Completed True", ann.Ask(State));
+        town.Run(3);
+        Assert.Equal("Active True", ann.Ask(State));
+
+        static void AddChallenge() => Add<RoomFlash>(static flash =>
+            (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, 4));
+        static string State() => $"{RoomFlash.Instance!.State} {won > 0}";
+    }
+
     static string seen = "";
+    static int won;
 }

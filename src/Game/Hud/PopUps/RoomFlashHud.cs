@@ -60,9 +60,10 @@ public sealed class RoomFlashHud : HudEntity
     void HandleSnapshotChanged()
     {
         _makesWay = IsInTheWay;
-        if (!TryGetSnapshot(out var now) || Instance!.WaitingForPlayers || now.State != FlashState.Active || _makesWay)
+        bool isOn = TryGetSnapshot(out var now) && !Instance!.WaitingForPlayers;
+        if (!isOn || now.State != FlashState.Active || _makesWay)
         {
-            TryApplyRewardIfCompleted(now);
+            if (isOn) TryApplyRewardIfCompleted(now);
             RequestHide();
             return;
         }

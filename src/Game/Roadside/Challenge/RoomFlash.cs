@@ -47,9 +47,10 @@ public sealed partial class RoomFlash : NetworkedComponent
 
     const float HeirListensFor = 1.5f; // s; what the last holder did not hear is said again by then
     const float HeirComesWithin = 20;  // s; a dead game keeps its seat for a while
+    const float PrizesTake = 3;        // s; prizes wait while the room waits for players, and are paid before the next round
 
     (int RoundId, int Score, string Name) own; // of this player
-    double listensUntil;
+    double listensUntil, paysUntil;
 
     public static RoomFlash? Instance { get; private set; }
 
@@ -138,12 +139,16 @@ public sealed partial class RoomFlash : NetworkedComponent
     {
         if (!HasStateAuthority) return;
         bool isWaiting = RoomRunner.Players.Count < minPlayersToStart;
-        if (isWaiting != WaitingForPlayers) WaitingForPlayers = isWaiting;
+        if (isWaiting != WaitingForPlayers)
+        {
+            WaitingForPlayers = isWaiting;
+            if (State == FlashState.Completed) paysUntil = RoomRunner.SimulationTime + PrizesTake;
+        }
         if (State == FlashState.Active)
         {
             if (RoomRunner.SimulationTime >= Math.Max(EndTime, listensUntil)) (State, EndTime) = (FlashState.Completed, (float)RoomRunner.SimulationTime);
         }
-        else if (autoStart && !isWaiting && RoomRunner.SimulationTime >= EndTime + MathF.Max(cooldownSeconds, 0))
+        else if (autoStart && !isWaiting && RoomRunner.SimulationTime >= Math.Max(EndTime + MathF.Max(cooldownSeconds, 0), paysUntil))
             StartRound(RoomFlashObjectives.Pool[Random.Shared.Next(RoomFlashObjectives.Pool.Length)]);
     }
 
