@@ -161,13 +161,15 @@ public sealed partial class CarsPanelManager : Component
         if (isCatalogue) cards[index].IsFirst = false; // there the way to buy comes first
     }
 
-    /// <summary>The list is filled while the screen is still closed.</summary>
-    protected override void Enabled() => StartRoutine(CenterChosenCard());
+    /// <summary>The list is filled while the screen is still closed. Who comes back from the store goes on with the car that he wanted to buy.</summary>
+    protected override void Enabled() => StartRoutine(ShowChosenCard());
 
-    IEnumerator<Wait> CenterChosenCard()
+    IEnumerator<Wait> ShowChosenCard()
     {
         yield return Wait.NextFrame;
-        if ((uint)chosen < (uint)cards.Count) ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
+        if ((uint)chosen >= (uint)cards.Count) yield break;
+        ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
+        if (isCatalogue && !Confirmation.IsShown) OnNewCarSelected(chosen);
     }
 
     // ---- a car of the player's
