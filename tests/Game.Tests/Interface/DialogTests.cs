@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
@@ -37,6 +38,19 @@ public class DialogTests
         ConfirmationDialog.Show("Three?", "YES", "NO", yes => answers.Add($"three {yes}"));
         dialog.Hide();
         Assert.Equal(["two False"], answers);
+    }
+
+    [Fact]
+    public void A_question_ends_with_the_scene_in_which_it_was_asked()
+    {
+        var dialog = ConfirmationDialog.Instance!;
+        SceneLoader.KeepAlive(dialog.Object);
+        SceneLoader.Register("road", static () => { });
+        ConfirmationDialog.Show("Buy it?", "YES", "NO", null);
+        SceneLoader.Load("road");
+        Step(0.1f);
+        Assert.Equal("road", SceneLoader.Active.Name);
+        Assert.False(dialog.contentPanel.IsActive);
     }
 
     [Fact]

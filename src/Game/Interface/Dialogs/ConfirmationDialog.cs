@@ -2,6 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -64,6 +65,12 @@ public sealed class ConfirmationDialog : Component
         noButton.Clicked += OnNoClicked;
         Hide();
     }
+
+    protected override void Enabled() => SceneLoader.ActiveChanged += LeaveWithScene;
+    protected override void Disabled() => SceneLoader.ActiveChanged -= LeaveWithScene;
+
+    /// <summary>Whoever asked is gone.</summary>
+    void LeaveWithScene(Scene old, Scene now) => Hide();
 
     /// <param name="price">with a valid one the dialog also shows what it is about</param>
     public static void Show(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price = null, Picture? productSprite = null)
