@@ -160,7 +160,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         }
     }
 
-    /// <summary>Lamps and trees at its corners, and hedges where they hide no view.</summary>
+    /// <summary>Lamps and trees at its corners, and hedges where they hide nothing.</summary>
     void PlantRound(Lot lot, Vector2 toRoad)
     {
         const float hedge = 2.9f, beside = 1.3f; // metres: a piece of hedge, and from the asphalt to it
@@ -174,7 +174,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
             Plant($"oak {1 + dice.Next(3)}", side * (half + 3), deep - 1, toRoad, 0.7f);
             Plant($"flowering bush {1 + dice.Next(2)}", side * (HalfDrive + 2.2f), deep + 1.3f, toRoad, 0.7f);
         }
-        for (float x = -half + 1; x < half && !hasView; x += hedge) Plant("hedge", x, -deep - beside, toRoad, 0.8f);
+        for (float x = -half + 1; x < half && !hasView && lot.Place.Yard.Y == 0; x += hedge) Plant("hedge", x, -deep - beside, toRoad, 0.8f);
 
         void Plant(string thing, float x, float z, Vector2 facing, float size)
         {

@@ -89,6 +89,11 @@ public static class Kit
         ["rotor"] = _ => [new(3500, WindTurbine.Rotor())],
         ["church"] = _ => [new(300, Church.Build(true)), new(2500, Church.Build(false))],
         ["castle"] = _ => [new(300, Castle.Build(true)), new(2500, Castle.Build(false))],
+        ["stall"] = _ => [new(70, Gatherings.Stall(true)), new(400, Gatherings.Stall(false))],
+        ["tent"] = _ => [new(70, Gatherings.Tent(true)), new(400, Gatherings.Tent(false))],
+        ["crown"] = _ => [new(140, Gatherings.Crown(true)), new(900, Gatherings.Crown(false))],
+        ["organ"] = _ => [new(140, Gatherings.Organ(true)), new(900, Gatherings.Organ(false))],
+        ["start ramp"] = _ => [new(140, Gatherings.StartRamp(true)), new(700, Gatherings.StartRamp(false))],
         ["obelisk"] = _ => [new(900, Fields.Obelisk())],
 
         // houses: family, number, floors; "corner" ones have windows all round

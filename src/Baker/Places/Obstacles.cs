@@ -19,7 +19,7 @@ static class Obstacles
     static readonly string[] large =
     [
         "lighthouse", "crane", "ship", "stand", "pits", "gantry", "tower", "hangar", "turbine", "church", "castle", "obelisk",
-        "arena", "observatory", "cinema screen", "salt", "gravel", "hide",
+        "arena", "observatory", "cinema screen", "salt", "gravel", "hide", "stall", "tent", "crown", "organ", "start ramp",
         "fuel station", "workshop", "wash", "paint booth", "showroom",
         "wall", "sea wall", "kiosk", "truck", "column",
     ];

@@ -22,6 +22,10 @@ sealed class Yards(Island island, Stock stock)
                 case "Corvessa Arena": BuildArena(yard); break;
                 case "East Gate Scrapyard": PileScrap(yard); break;
                 case "Lighthouse Tea Room": OpenTeaRoom(yard); break;
+                case "Fishmarket": OpenMarket(yard); break;
+                case "Crown Square": DressSquare(yard); break;
+                case "Pinewood Rally Start": OpenRally(yard); break;
+                case "Wave Organ": yard.Put("organ", 0, -1); break;
                 case "Skywatch Observatory": yard.Put("observatory", 3, 0); break;
                 case "Foothill Drive-in": yard.Put("cinema screen", 0, 0); break;
                 case "Marsh Bird Hide": yard.Put("hide", 0, -1); break;
@@ -85,6 +89,41 @@ sealed class Yards(Island island, Stock stock)
             if (i == 0) continue; // the door
             yard.Put("cafe", i * 4.2f, 3, tint: Colours.Parasols[3] * 0.45f);
             yard.Put("parasol", i * 4.2f, 3, tint: Colours.Parasols[dice.Next(Colours.Parasols.Length)]);
+        }
+    }
+
+    /// <summary>Two rows of stalls, and boats that were drawn ashore beside them.</summary>
+    void OpenMarket(Yard yard)
+    {
+        for (int i = -2; i <= 2; i++)
+            foreach (int side in Sides)
+                yard.Put("stall", i * 5, side * 2.6f, facing: V(0, side), tint: Colours.Parasols[(i + 2 + (side > 0 ? 1 : 0)) % 3] * 0.45f);
+        foreach (int side in Sides) yard.Put("boat", side * 16.5f, 0, 0.4f, V(0.3f * side, 1), Colours.Plaster[side + 5]);
+    }
+
+    /// <summary>The fountain between palms and café tables.</summary>
+    void DressSquare(Yard yard)
+    {
+        yard.Put("crown", 0, 0);
+        foreach (int side in Sides)
+            foreach (int end in Sides)
+            {
+                yard.Put("palm 1", side * 9, end * 7);
+                yard.Put("planter", side * 9, end * 4.5f, facing: V(1, 0));
+                yard.Put("cafe", side * 13.5f, end * 5, tint: Colours.Parasols[3] * 0.45f);
+                yard.Put("parasol", side * 13.5f, end * 5, tint: Colours.Parasols[dice.Next(Colours.Parasols.Length)]);
+            }
+    }
+
+    /// <summary>The ramp, tents of the teams and flags between walls of tyres.</summary>
+    void OpenRally(Yard yard)
+    {
+        yard.Put("start ramp", 0, 0);
+        foreach (int side in Sides)
+        {
+            for (int i = 0; i < 3; i++) yard.Put("tent", side * (8 + i * 4.6f), -4, tint: Colours.Boxes[i % 2]);
+            yard.Put("tyres", side * 4.5f, 7, facing: V(1, 0));
+            yard.Put($"flag {(side > 0 ? 6 : 7)}", side * 7, 7);
         }
     }
 }
