@@ -51,6 +51,15 @@ public sealed class RoomChallengeTests : IDisposable
         }
         Assert.Equal(2, Score());
 
+        RoomRunner.Despawn(flash.NetworkedObject);
+        drive.Run(0.1f);
+        flash = RoomRunner.Spawn("flash").Get<RoomFlash>()!; // another room, in a round of the same number
+        for (int round = 0; round < 3; round++) flash.StartRound(RoomFlash.FlashObjective.BreakProps);
+        drive.Run(0.1f);
+        RoomFlashReporter.NotifyBreakProp();
+        drive.Run(0.1f);
+        Assert.Equal(1, Score());
+
         int Score() => flash.TryGetPlayerScoreAndRank(RoomRunner.LocalPlayer, out int score, out _) ? score : 0;
     }
 }

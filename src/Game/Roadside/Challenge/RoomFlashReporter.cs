@@ -46,6 +46,7 @@ public sealed class RoomFlashReporter : Component
     protected override void PhysicsStep()
     {
         Watch(VehicleManager.UsedInstance != null ? VehicleManager.UsedInstance.carManager : null);
+        if (Instance == null) _lastRoundId = -1; // the next room counts its rounds from 1 again
         if (_carManager == null || !IsRoundActive) return;
         if (Instance!.RoundId != _lastRoundId) BeginRound();
         Submit(ScoreFor(Instance.Objective, _carManager, _carManager.carRigidbody));
