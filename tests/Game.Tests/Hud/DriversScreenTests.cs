@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
@@ -95,6 +96,19 @@ public sealed class DriversScreenTests : SaveFolder
         Run(3);
         Assert.Equal((true, 100, 100, ""), (hud.IsVisible, hud.CurrentTotal, hud.rewardText.Value, hud.rewardText.Unit));
         Run(3);
+        Assert.False(hud.IsVisible);
+    }
+
+    [Fact]
+    public void A_set_that_wins_money_leaves_nothing_to_ask_for()
+    {
+        var hud = CollectibleHud.New(screen);
+        var finds = new SceneObject("finds").Add<CollectibleManager>();
+        Run(0.1f);
+        CollectibleSet cups = new() { id = "cup", requiredCount = 1, completionReward = new() { kind = RewardKind.Gold, amount = 25 } };
+        finds.TryCollect(new SceneObject("cup").Add<CollectibleObject>(cup => (cup.set, cup.collectibleId) = (cups, "1")));
+        Assert.Equal((true, false), (hud.IsVisible, hud.claimButton.Object.IsActive));
+        Run(4);
         Assert.False(hud.IsVisible);
     }
 

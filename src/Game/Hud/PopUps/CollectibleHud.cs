@@ -12,7 +12,7 @@ using Kestrava.Game.Roadside;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>How many of a set the player has found, and the car that all together win. The whole set stays until it is claimed.</summary>
+/// <summary>How many of a set the player has found, and the car that all together win. It stays until the player has asked for it.</summary>
 public sealed class CollectibleHud : HudEntity
 {
     public float progressAutoHideSeconds = 3;
@@ -69,10 +69,8 @@ public sealed class CollectibleHud : HudEntity
 
     void HandleProgress(CollectibleSet set, int collected, int required)
     {
-        if (collected >= required) return; // all of them follow at once
         statusText.Content = $"{collected}<size=18><color=#B9BFCE>/{required}";
-        Show(set, isComplete: false);
-        _autoHideRoutine = StartRoutine(HideLater());
+        if (collected < required) Show(set, isComplete: false); // all of them follow at once
     }
 
     void HandleCompleted(CollectibleSet set) => Show(set, isComplete: true);
@@ -85,9 +83,11 @@ public sealed class CollectibleHud : HudEntity
         var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;
         photo.Object.SetActive(car is not null);
         if (car is not null) photo.Car(car.carId, 104).Area.Fill();
-        part0.SetActive(!isComplete);
-        part1.SetActive(isComplete);
+        bool asks = isComplete && car is not null; // money is in the wallet already
+        part0.SetActive(!asks);
+        part1.SetActive(asks);
         RequestShow();
+        if (!asks) _autoHideRoutine = StartRoutine(HideLater());
     }
 
     IEnumerator<Wait> HideLater()
