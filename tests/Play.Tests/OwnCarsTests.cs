@@ -1,6 +1,7 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
 using Kestrava.Engine;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
@@ -71,8 +72,10 @@ public sealed class OwnCarsTests : WholeGame
         CarRegistryHolder.TryGetCarById("coupe", out var coupe);
         string second = CarOwnershipManager.AcquireCar(coupe);
 
+        CameraManager.Instance!.SwitchToCamera(1);
         SwitchTo(second);
         Until(() => VehicleManager.UsedInstance != null && Me.isDriver && KeyOf(Car) == second, "the wheel");
+        Assert.Equal(1, CameraManager.Instance.CurrentCameraIndex); // he looks as he did in the first one
         Me.ExitVehicle();
         Until(() => !Me.IsInVehicle, "the street");
         SwitchTo(first);

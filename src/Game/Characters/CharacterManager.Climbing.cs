@@ -30,7 +30,8 @@ public sealed partial class CharacterManager
     void BindCharacterToVehicleSeat(VehicleManager car, int seat)
     {
         if (!car.TryGetSeatIkHandler(seat, out var place)) return;
-        bool climbs = !IsInVehicle && CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts
+        bool comesFromSeat = IsInVehicle;
+        bool climbs = !comesFromSeat && CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts
             && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
         StopClimbing();
         (currentVehicle, seatIndex) = (car, seat);
@@ -41,7 +42,7 @@ public sealed partial class CharacterManager
         characterAnimator.SetSeated(true);
         ClearVehicleActionPending();
         if (climbs) climbing = StartRoutine(ClimbIn(place));
-        else FinishSeatBind(place);
+        else FinishSeatBind(place, comesFromSeat);
         OnVehicleStateChanged?.Invoke(true);
     }
 
@@ -66,14 +67,15 @@ public sealed partial class CharacterManager
         }
     }
 
-    void FinishSeatBind(VehicleSeat place)
+    /// <param name="comesFromSeat">whoever looked from inside does so again at the next wheel; a passenger's eyes must first find their place</param>
+    void FinishSeatBind(VehicleSeat place, bool comesFromSeat = false)
     {
         Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
         characterIKManager.SetIK(place.ikHandler);
         if (!HasStateAuthority) return;
         if (currentVehicle!.carManager.carContentLoader is var looks && looks != null) looks.RequestOccupantInterior();
         References.SetCurrentVehicle(currentVehicle);
-        CameraManager.Instance?.SetCurrentVehicle(currentVehicle!, isDriver);
+        CameraManager.Instance?.SetCurrentVehicle(currentVehicle!, isDriver, preserveCameraIndex: comesFromSeat && isDriver);
         playerVehicleStateManager.EnterVehicle(currentVehicle!, isDriver);
     }
 
