@@ -5,6 +5,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Menus.Settings;
 
@@ -108,5 +109,15 @@ public sealed class DroneTests : WholeGame
         Tap(Key.Escape);
         Wait(0.5f);
         Assert.True(Vector3.Distance(car, Car.Transform.Position) > 1, "The car does not drive on");
+
+        // its owner takes the car back meanwhile
+        CanvasElementsManager.Instance.OpenDroneMode();
+        Wait(0.5f);
+        Assert.True(drone.IsActive);
+        CharacterManager.LocalInstance!.ExitVehicle();
+        Until(() => !drone.IsActive && !CharacterManager.LocalInstance.IsInVehicle, "the street");
+        from = CharacterManager.LocalInstance.Position;
+        Hold(Key.W, 1);
+        Assert.True(Vector3.Distance(from, CharacterManager.LocalInstance.Position) > 1, "He cannot walk");
     }
 }

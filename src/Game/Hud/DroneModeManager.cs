@@ -45,6 +45,9 @@ public sealed class DroneModeManager : Component
 
     static UnifiedCameraSystem? Host => CameraManager.Instance?.unifiedCameraSystem;
 
+    /// <summary>Whoever has lost his car meanwhile, or sits in another one, looks elsewhere.</summary>
+    bool IsShown => Host is var host && host != null && ReferenceEquals(host.GetActiveMode(), droneCameraMode);
+
     // ---- taking off and coming back
 
     public void EnterDroneMode()
@@ -81,8 +84,7 @@ public sealed class DroneModeManager : Component
     {
         if (!IsActive) return;
         ShowUI();
-        bool isShown = Host is var host && host != null && ReferenceEquals(host.GetActiveMode(), droneCameraMode); // who lost his car looks elsewhere by now
-        if (isShown && Alive.IsAlive(_previousCameraMode)) host!.SetMode(_previousCameraMode, exitTransitionTime);
+        if (IsShown && Alive.IsAlive(_previousCameraMode)) Host!.SetMode(_previousCameraMode, exitTransitionTime);
         _previousCameraMode = null;
         IsActive = false;
         LetTimeGoOn();
@@ -137,6 +139,11 @@ public sealed class DroneModeManager : Component
     protected override void Frame()
     {
         if (!IsActive || droneCameraMode == null) return;
+        if (!IsShown)
+        {
+            ExitDroneMode();
+            return;
+        }
         joystick.Object.SetActive(DrivingWidgets.ForFingers);
         VirtualControls.SetAxis(droneCameraMode.joystickHorizontalAxis, this, Pulled(Key.A, Key.D, stick.X + Devices.Axis(PadAxis.LeftX)));
         VirtualControls.SetAxis(droneCameraMode.joystickVerticalAxis, this, Pulled(Key.S, Key.W, stick.Y + Devices.Axis(PadAxis.LeftY)));
