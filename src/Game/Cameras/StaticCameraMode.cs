@@ -23,7 +23,7 @@ public sealed class StaticCameraMode : Component, ICameraMode
     float targetFOV, currentFOV, resetFOV;
     Vector2 currentRotation, targetRotation; // x is the pitch, y the yaw
     ViewGesture gesture = new();
-    bool isDragging, isMouseDragging;
+    bool isDragging, isMouseDragging, isStickHeld;
     long activeFingerId = -1;
     Vector2 lastTouchPosition, lastMousePosition;
 
@@ -94,9 +94,19 @@ public sealed class StaticCameraMode : Component, ICameraMode
     {
         var detector = TouchIgnoreDetector.Instance;
         bool isTouchDevice = detector != null && detector.UseTouchDeviceInput;
+        HandleStick();
         if (!isTouchDevice && enableMouseControls) HandleMouse(detector);
         if (enableTouchControls && Devices.Touches.Count > 0 && detector != null) HandleTouch(detector);
         else if (isTouchDevice) EndTouch();
+    }
+
+    /// <summary>Let go, it looks ahead again.</summary>
+    void HandleStick()
+    {
+        var turn = ViewGesture.StickTurn;
+        if (turn != Vector2.Zero) ApplyLookDelta(turn);
+        else if (isStickHeld) targetRotation = Vector2.Zero;
+        isStickHeld = turn != Vector2.Zero;
     }
 
     void HandleTouch(TouchIgnoreDetector detector)

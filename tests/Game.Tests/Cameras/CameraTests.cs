@@ -1,4 +1,5 @@
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
@@ -130,6 +131,20 @@ public class CameraTests
         manager.SetCurrentVehicle(Car(2), isDriver: true, preserveCameraIndex: true);
         Assert.Equal(-1, manager.CurrentCameraIndex);
         Assert.Same(chase, host.activeMode);
+    }
+
+    [Fact]
+    public void A_pads_right_stick_looks_round_in_a_fixed_view_and_lets_it_go_back()
+    {
+        manager.SetCurrentVehicle(Car(1), isDriver: true);
+        manager.SwitchToCamera(0);
+        Run(1);
+        Devices.ReportPad(PadAxis.RightX, 1);
+        Run(0.4f);
+        Assert.InRange(host.Transform.Forward.X, 0.4f, 0.9f);
+        Devices.ReportPad(PadAxis.RightX, 0);
+        Run(2);
+        Assert.Equal(0, host.Transform.Forward.X, 0.01f);
     }
 
     [Fact]
