@@ -309,6 +309,16 @@ public sealed class GameTests : Town, IDisposable
 
         StartOnline();
         Assert.Equal(("Bea", false), (UserDetails.Instance!.Account.Username, UserDetails.Instance.Account.HasUnsentProfile));
+        EndGame();
+
+        Wait(() => Enter("Cid"));
+        StartGame(server: null);
+        Rename("Cid");
+        UserDetails.Instance.SelectedProfilePictureId = 7;
+        EndGame();
+        StartOnline(); // somebody else has that name, so both sides go on with the old one
+        Assert.Equal(("Bea", false), (UserDetails.Instance!.Account.Username, UserDetails.Instance.Account.HasUnsentProfile));
+        Assert.Equal(7, APIManager.CurrentUserProfile!.SelectedProfilePictureId);
 
         static void Rename(string name)
         {

@@ -1,5 +1,8 @@
+using System.Net;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
@@ -164,6 +167,8 @@ public sealed partial class APIManager
     {
         if (UserDetails.Instance is not { Account: { } account } details || details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(account.Username)) return;
         var response = await UpdateMyProfileAsync(account.Username, details.SelectedProfilePictureId);
+        bool isNameRefused = response.StatusCode is (long)HttpStatusCode.Conflict or (long)HttpStatusCode.BadRequest;
+        if (isNameRefused) response = await UpdateMyProfileAsync(selectedProfilePictureId: details.SelectedProfilePictureId);
         if (response is not { IsSuccess: true, Data: { } kept })
         {
             GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
@@ -172,5 +177,6 @@ public sealed partial class APIManager
         account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
         _shouldSyncLocalProfileToServerAfterLogin = false;
+        if (isNameRefused) InfoToast.Show($"Your name is taken. Others know you as {PlayerText.HarmlessName(kept.Username)}.");
     }
 }
