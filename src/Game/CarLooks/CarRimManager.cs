@@ -59,11 +59,13 @@ public sealed class CarRimManager : Component
     {
         var values = Values;
         if (front is null || rear is null || !values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded || !HasTires(values)) return;
-        rimPaintAxis = (RimPaintAxis)values.RimPaintAxis;
+        var axis = (RimPaintAxis)values.RimPaintAxis;
+        bool isPaintedAnew = axis != rimPaintAxis;
+        rimPaintAxis = axis;
         front.Wear(References.RimDatabase?.GetRimByNetId(values.FrontWheel.rimId)?.rimPrefab);
         rear.Wear(References.RimDatabase?.GetRimByNetId(values.RearWheel.rimId)?.rimPrefab);
-        if (frontTires != WithoutRim(values.FrontWheel)) front.Refit();
-        if (rearTires != WithoutRim(values.RearWheel)) rear.Refit();
+        if (isPaintedAnew || frontTires != WithoutRim(values.FrontWheel)) front.Refit();
+        if (isPaintedAnew || rearTires != WithoutRim(values.RearWheel)) rear.Refit();
     }
 
     static WheelConfig WithoutRim(WheelConfig wheel) => wheel with { rimId = 0 };
@@ -100,14 +102,7 @@ public sealed class CarRimManager : Component
 
     public RimPaintAxis GetRimPaintAxis() => rimPaintAxis;
 
-    public void SetRimPaintAxis(RimPaintAxis axis)
-    {
-        if (axis == rimPaintAxis) return;
-        rimPaintAxis = axis;
-        Values.RimPaintAxis = (byte)axis;
-        front?.Refit();
-        rear?.Refit();
-    }
+    public void SetRimPaintAxis(RimPaintAxis axis) => Values.RimPaintAxis = (byte)axis;
 
     public bool IsDefaultRim(int rimNetId) => Values.carScriptableData?.IsDefaultRim(rimNetId) == true;
 

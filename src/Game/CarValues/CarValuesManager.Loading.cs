@@ -274,10 +274,16 @@ public sealed partial class CarValuesManager
         NitroCurrent = NitroCapacity;
     }
 
+    /// <summary>Looks that were copied before. The server may have given the decals' pictures their ids since, so these stay.</summary>
     public void ApplyVisualData(VisualData? visual, bool notify)
     {
         if (visual is null) return;
-        Silently(() => ReadLooks(visual));
+        var pictures = (VinylTextureId, LicensePlateVinylTextureId, WindowVinylTextureId);
+        Silently(() =>
+        {
+            ReadLooks(visual);
+            (VinylTextureId, LicensePlateVinylTextureId, WindowVinylTextureId) = pictures;
+        });
         if (notify) PublishChanges(AppearanceFlags);
     }
 

@@ -90,7 +90,7 @@ public sealed partial class CarValuesManager
 
     // ---- painted axis of the rims, and the server's ids of the baked decals
 
-    [Replicated, CarValue(None)] public partial byte RimPaintAxis { get; set; }
+    [Replicated, CarValue(RIM_FLAG)] public partial byte RimPaintAxis { get; set; }
     [Replicated(OnChanged = nameof(HearVinylTexture)), Characters(8), CarValue(None)]
     public partial string VinylTextureId { get; set; }
     [Replicated(OnChanged = nameof(HearLicensePlateVinylTexture)), Characters(8), CarValue(None)]

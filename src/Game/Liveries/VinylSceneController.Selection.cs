@@ -59,8 +59,9 @@ public sealed partial class VinylSceneController
         var entry = Selected;
         if (entry.data.netId != info.netId)
         {
-            if (entry.isCommitted) entry.committedReplaceSnapshot ??= entry.data.Clone();
-            entry.isCommitted = false;
+            if (entry.isCommitted) entry.committedReplaceSnapshot = entry.data.Clone();
+            entry.isCommitted = info.netId == entry.committedReplaceSnapshot?.netId; // back to what is paid
+            if (entry.isCommitted) entry.committedReplaceSnapshot = null;
         }
         var (old, decal) = (entry.data, looks.Clone());
         (decal.netId, decal.isText, decal.position, decal.rotation) = (info.netId, info.isText, old.position, old.rotation);

@@ -4,6 +4,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Workshop;
@@ -174,10 +175,12 @@ public sealed partial class CustomizePanelManager
         ShowEquipped(scrollIntoView: false);
     }
 
-    /// <summary>The player turns to something else.</summary>
+    /// <summary>The player turns to something else, perhaps in the middle of a pull, of which nobody has been told yet.</summary>
     void DropPreview()
     {
         if (pending is not null) RevertToEquipped(pending);
+        else if (LocalSaveJsonSerializer.Serialize(carValuesManager!.CopyLiveVisual()) != LocalSaveJsonSerializer.Serialize(initialVisualData))
+            carValuesManager.ApplyVisualData(initialVisualData, notify: true);
         Confirmation.Hide();
     }
 }

@@ -446,6 +446,10 @@ public sealed class WorkshopTests : WholeGame
         Editor.SelectVinylAtIndex(0);
         Tap("Fox"); // in its place, only to look at
         Assert.Equal(red, Editor.GetVinylDataAtIndex(0)!.color);
+        Assert.False(Editor.IsVinylCommittedAt(0));
+        Tap("Shark");
+        Assert.True(Editor.IsVinylCommittedAt(0)); // or it would be paid again
+        Tap("Fox");
         Editor.ClearSelection();
         Tap("Star");
         Steps(2);
@@ -468,5 +472,56 @@ public sealed class WorkshopTests : WholeGame
         Restart();
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
         Assert.Equal(chosen, Car.LicensePlateTemplateId);
+    }
+
+    [Fact]
+    public void What_is_only_looked_at_is_gone_with_its_page()
+    {
+        Open("Paint");
+        Tool<Tintwell>().SetSelectedCategory(1, silent: false);
+        var rims = References.CurrentVehicle.CarManager!.carRimManager;
+        Tool<PaintPanelController>().SetRimPaintMode(RimApplicationMode.Left);
+        Steps(2);
+        Assert.Equal((1, CarRimManager.RimPaintAxis.LeftRight), (Car.RimPaintAxis, rims.GetRimPaintAxis()));
+        Tool<Tintwell>().SetSelectedCategory(0, silent: false);
+        Steps(2);
+        Assert.Equal((0, CarRimManager.RimPaintAxis.FrontRear), (Car.RimPaintAxis, rims.GetRimPaintAxis()));
+
+        Open("Lights");
+        Tool<SelectionPanelController>().SetSelection(2, silent: false);
+        Tap("Full neon");
+        Answer("Buy");
+        Steps(2);
+        var before = Car.NeonLightColor;
+        Tool<Tintwell>().color = new("#FF2010FF"); // in the middle of a pull
+        Assert.NotEqual(before, Car.NeonLightColor);
+        Open("Brakes");
+        Assert.Equal(before, Car.NeonLightColor);
+    }
+
+    [Fact]
+    public void The_others_keep_seeing_a_new_livery_after_the_workshop_is_left()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Answer("Buy");
+        Car.VinylTextureId = "a1b2c3d4"; // the server has its picture now
+        Tap("Star");
+        Steps(2);
+        Menu.GoToMainMenu();
+        Steps(2);
+        Assert.Equal(("a1b2c3d4", 1), (Car.VinylTextureId, Car.Vinyls.Length));
+    }
+
+    [Fact]
+    public void The_kept_tint_of_a_window_leaves_a_decal_solid()
+    {
+        UserDetails.Instance!.Data.SavedColors = ["#FF201033"];
+        Open("Vinyls");
+        Tap("Square");
+        Steps(2);
+        Tool<Tintwell>().OnPresetClicked(0);
+        Assert.Equal("#FF2010FF", new NetworkColor(Editor.GetVinylDataAtIndex(0)!.color).ToHex());
     }
 }

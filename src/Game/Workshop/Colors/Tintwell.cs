@@ -156,10 +156,12 @@ public sealed partial class Tintwell : Component
         KeepPresets();
     }
 
+    /// <summary>Only what can be seen through has an opacity: the tint of a window leaves a decal solid.</summary>
     public void OnPresetClicked(int index)
     {
         if (Saved is not { } saved || (uint)index >= (uint)saved.Count) return;
-        color = new(saved[index]);
+        var kept = new NetworkColor(saved[index]);
+        color = alphaSliderRoot.Object.IsActiveSelf ? kept : kept with { a = 255 };
         onEditEnd?.Invoke();
     }
 

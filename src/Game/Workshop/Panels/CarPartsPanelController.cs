@@ -62,7 +62,7 @@ public sealed class CarPartsPanelController : WorkshopPanel
     /// <summary>The player's own flag comes to the front.</summary>
     void HandleCountryIso2Ready(string iso2)
     {
-        if (open == FlagTab) SelectFlagMode();
+        if (open == FlagTab) Select(FlagTab);
     }
 
     void Select(int tab)
