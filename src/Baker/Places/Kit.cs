@@ -169,5 +169,9 @@ public static class Kit
         ["kiosk"] = new(new(0, 2.3f, 0.6f), 7, new(0, -0.7f, 0.7f), -0.2f, new Vector3(1, 0.74f, 0.44f) * 2.2f, 0.4f),
         ["bus stop"] = new(new(0, 2.3f, 0), 6, -Vector3.UnitY, 0, new Vector3(0.8f, 0.9f, 1) * 2.2f, 0.4f),
         ["fuel station"] = new(new(0, 4.8f, 1), 26, -Vector3.UnitY, 0.1f, new Vector3(0.9f, 0.95f, 1) * 9, 0.05f),
+        ["workshop"] = Floodlight, ["wash"] = Floodlight, ["paint booth"] = Floodlight, ["showroom"] = Floodlight with { Range = 30 },
     };
+
+    /// <summary>Above the gate of a hall, for the yard before it.</summary>
+    static Light Floodlight => new(new(0, 5.4f, 7), 24, new(0, -0.85f, 0.53f), 0.05f, new Vector3(0.95f, 0.93f, 0.86f) * 14, 0.04f);
 }
