@@ -162,8 +162,10 @@ public sealed partial class CustomizePanelManager
         {
             TakeAsSaved();
             MarkCurrentCustomizeTabChanged(purchased: false);
+            return;
         }
-        else InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        change.Reverted?.Invoke(); // it is still on the car
+        InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
     void RevertToEquipped(LookChange change)

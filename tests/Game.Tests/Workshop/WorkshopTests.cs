@@ -524,4 +524,25 @@ public sealed class WorkshopTests : WholeGame
         Tool<Tintwell>().OnPresetClicked(0);
         Assert.Equal("#FF2010FF", new NetworkColor(Editor.GetVinylDataAtIndex(0)!.color).ToHex());
     }
+
+    [Fact]
+    public void A_decal_that_could_not_be_taken_off_stays_where_it_is_seen()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Answer("Buy");
+        Editor.SelectVinylAtIndex(0);
+        Steps(2);
+        string saves = Path.Combine(Folder, "CarConfigs");
+        Directory.Move(saves, saves + " gone");
+        Question.Object.FindInChildren<Button>()!.Press();
+        Steps(2);
+        Assert.Equal((1, 1), (Car.Vinyls.Length, Editor.GetVinylCount()));
+        Directory.Move(saves + " gone", saves);
+        Editor.SelectVinylAtIndex(0);
+        Steps(2);
+        Question.Object.FindInChildren<Button>()!.Press();
+        Assert.Equal((0, 0), (Car.Vinyls.Length, Editor.GetVinylCount()));
+    }
 }
