@@ -93,7 +93,7 @@ public static class DrivingWidgets
             (inside.Grow, inside.Object.Get<Row>()!.Padding) = (1, new(5, 0, 9, 0));
             inside.Child<PlacePlate>("Place", plate => plate.Place = place);
             var player = inside.Text(name, Letters.LabelBold);
-            (player.IsLiteral, player.Cuts, player.Area.Grow) = (true, true, 1);
+            (player.IsLiteral, player.Cuts, player.Area.Grow) = (!isYou, true, 1); // "You" is the game's own word
             inside.Text(score, Letters.LabelBold, isYou ? null : Ink.Soft);
         }
     }

@@ -1,17 +1,25 @@
 using System.Text.RegularExpressions;
+using Kestrava.Engine.Interface;
 
 namespace Kestrava.Game.Interface;
 
 /// <summary>Names and lines that players wrote, for places where tags work.</summary>
 public static partial class PlayerText
 {
-    const string Spoiler = "<\u200B"; // an invisible letter, after which nothing is a tag
+    const string Unseen = "\u200B"; // a letter without looks
+    const string Spoiler = "<" + Unseen; // after which nothing is a tag
 
     /// <summary>Only the currencies' signs may work in a message; every other tag stays a word, and a line stays one line.</summary>
     public static string Harmless(string? text) => LineEnd().Replace(Tag().Replace(text ?? "", Spoiler), " ");
 
     /// <summary>A name has no signs at all.</summary>
-    public static string HarmlessName(string? name) => LineEnd().Replace((name ?? "").Replace("<", Spoiler), " ");
+    public static string HarmlessName(string? name) => AsWritten(LineEnd().Replace((name ?? "").Replace("<", Spoiler), " "));
+
+    /// <summary>What somebody says in the chat.</summary>
+    public static string HarmlessLine(string? text) => AsWritten(Harmless(text));
+
+    /// <summary>Only the game's own words have a translation. Jordan is a friend here and no country.</summary>
+    static string AsWritten(string text) => Wording.Of(text) == text ? text : Unseen + text + Unseen;
 
     [GeneratedRegex("<(?!sprite=[0-3]>)")]
     private static partial Regex Tag();

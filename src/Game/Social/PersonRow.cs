@@ -35,7 +35,7 @@ public sealed class PersonRow : Component
         var number = line.Text("", Letters.Label, Ink.Faint);
         number.IsLiteral = true;
         var where = words.Text("", Letters.Label, Ink.Soft);
-        (where.Cuts, where.IsLiteral) = (true, true);
+        where.Cuts = true;
         var buttons = row.Row(8, name: "Buttons");
         return ground.Object.Add<PersonRow>(person =>
         {

@@ -1,5 +1,8 @@
 using System.Text.RegularExpressions;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
+using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Tests.Interface;
 
@@ -21,6 +24,34 @@ public sealed class WordsTests
                 Assert.NotEqual("", text.Value);
             });
         }
+    }
+
+    [Fact]
+    public void WhatPlayersWriteIsNotTranslated()
+    {
+        Wording.Speak(Words.In("de"));
+        string[] shown = [.. new[] { PlayerText.HarmlessName("Jordan"), PlayerText.HarmlessLine("No"), PlayerText.HarmlessName("Ann") }
+            .Select(static text => Wording.Of($"<color=#FFFFFF>{text}</color> {text}"))];
+        float width = Pen.WidthOf(PlayerText.HarmlessName("Jordan"), new(15));
+        Wording.Speak(null);
+        Assert.Equal(["Jordan", "No", "Ann"], shown.Select(static text => text.Replace("\u200B", "").Split(' ')[^1]));
+        Assert.Equal(Pen.WidthOf("Jordan", new(15)), width);
+    }
+
+    /// <summary>Beside names, which stay, it is easily forgotten.</summary>
+    [Fact]
+    public void WhatTheGameSaysAboutPlayersIsTranslated()
+    {
+        GameLoop.Begin();
+        var screen = Canvas.New("road").Area;
+        var row = PersonRow.New(screen);
+        row.Show("Ann", "1", 0, "wants to be your friend");
+        var invitation = RaceInviteHud.New(screen);
+        invitation.ShowInvite("Coast Sprint, sprint race for 1,000", 5, null, null);
+        Wording.Speak(Words.In("de"));
+        foreach (var text in new[] { row.Where, invitation.raceTitle })
+            Assert.Equal(Pen.WidthOf(text.Content, text.Style), text.NaturalWidth, 0.5f);
+        Wording.Speak(null);
     }
 
     static IEnumerable<string> PlacesIn(string text) => Regex.Matches(text, @"#|[{[]\d[]}]").Select(static place => place.Value).Order();

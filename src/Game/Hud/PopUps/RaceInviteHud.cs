@@ -28,7 +28,7 @@ public sealed class RaceInviteHud : HudEntity
         var row = card.Row();
         row.Signboard(Icons.Events, Ink.Primary);
         hud.raceTitle = row.Text("", Letters.BodyBold);
-        (hud.raceTitle.Wraps, hud.raceTitle.IsLiteral, hud.raceTitle.Area.Grow) = (true, true, 1);
+        (hud.raceTitle.Wraps, hud.raceTitle.Area.Grow) = (true, 1);
         (hud.approveButton, hud.declineButton) = (row.IconButton(Icons.Check, 42, ButtonKind.Main), row.IconButton(Icons.Close, 42));
         Answer(hud.approveButton, RoadKeys.Yes, Key.Y, PadButton.LeftShoulder);
         Answer(hud.declineButton, RoadKeys.No, Key.N, PadButton.Down);

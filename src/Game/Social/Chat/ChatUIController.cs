@@ -104,7 +104,7 @@ public sealed partial class ChatUIController : Component
     string LineOf(ChatMessage message)
     {
         var color = message.IsSelf ? selfMessageColor : ColorOf(message.SenderUserId);
-        return $"<color=#{(uint)color & 0xFFFFFF:X6}>{PlayerText.HarmlessName(message.SenderDisplayName)}:</color> {PlayerText.Harmless(message.Text)}";
+        return $"<color=#{(uint)color & 0xFFFFFF:X6}>{PlayerText.HarmlessName(message.SenderDisplayName)}:</color> {PlayerText.HarmlessLine(message.Text)}";
     }
 
     SKColor ColorOf(string userId)

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -95,7 +96,7 @@ public sealed partial class FriendPanelManager
         ShowResults(found?.Players is { Count: > 0 });
         if (found?.Players is not { Count: > 0 } players)
         {
-            Say(response.IsSuccess ? $"Nobody is called \"{_lastSearchQuery}\"." : "The search failed. Please try again.", isRefusal: true);
+            Say(response.IsSuccess ? $"Nobody is called \"{PlayerText.HarmlessName(_lastSearchQuery)}\"." : "The search failed. Please try again.", isRefusal: true);
             return;
         }
         if (counts)
@@ -110,8 +111,7 @@ public sealed partial class FriendPanelManager
 
     void Say(string message, bool isRefusal = false)
     {
-        (totalResultsText.Content, totalResultsText.IsLiteral) = (message, true);
-        totalResultsText.Color = isRefusal ? Ink.Falling : Ink.Soft;
+        (totalResultsText.Content, totalResultsText.Color) = (message, isRefusal ? Ink.Falling : Ink.Soft);
     }
 
     void UpdatePaginationControls()

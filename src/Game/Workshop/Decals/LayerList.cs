@@ -70,7 +70,7 @@ public sealed class LayerList : Component
         AddPicture(row.Area, decal, ground);
         string name = decal.isText ? decal.text ?? "" : References.VinylDatabase?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
         var label = row.Area.Text(name, Letters.LabelBold);
-        (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, true);
+        (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, decal.isText);
         if (!isGrouping) row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
         else if (isChosen) row.Area.Icon(Icons.Check, 16).Area.SizeDelta = new(30, 0);
     }
