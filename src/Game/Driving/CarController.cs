@@ -39,8 +39,8 @@ public sealed partial class CarController : Component
     {
         ReadCarAndDriver();
         ChooseDirection();
-        carManager.gasInput = throttle;
         if (!KeepCruising()) StartEngineOnGas();
+        carManager.gasInput = throttle; // also what cruise control gives: the gearbox goes by it
 
         Steer();
         if (!steeringLocked && forwardSpeed > 0.5f && IsDriftModeActive) AssistDrift();

@@ -101,9 +101,11 @@ public class PedalTests
         Assert.False(drive.Car.carController.IsCruiseControlActive); // too slow
         Manoeuvres.Reach(drive, 100);
         drive.Car.carController.ToggleCruiseControl();
-        float speed = drive.Last.Speed;
+        float speed = drive.Last.Speed, fuel = drive.Car.carValuesManager.CurrentFuelLiters;
         drive.Run(20);
         Assert.Equal(speed, drive.Last.Speed, 0.7f);
+        Assert.InRange(drive.Last.Rpm, 1500, 4000); // it changes up as if a foot held the gas
+        Assert.InRange(fuel - drive.Car.carValuesManager.CurrentFuelLiters, 0.005f, 0.2f); // and burns as much
         drive.Run(0.1f, () => new(Brake: 1));
         Assert.False(drive.Car.carController.IsCruiseControlActive);
     }

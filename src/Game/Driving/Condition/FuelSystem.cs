@@ -1,7 +1,6 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
-using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
@@ -93,8 +92,7 @@ public sealed class FuelSystem : EngineCondition
 
     void Burn(float liters, float seconds)
     {
-        float gas = carManager.IsDrivenHere ? Maths.Clamp01(InputManager.GasInput) : 0;
-        float burnt = LitersPerHour(Telemetry.RPM, gas) / 3600 * seconds;
+        float burnt = LitersPerHour(Telemetry.RPM, Maths.Clamp01(carManager.gasInput)) / 3600 * seconds;
         if (burnt <= 0) return;
         _runtimeFuelLiters = MathF.Max(liters - burnt, 0);
         carValuesManager.SetCachedFuelLitersFromRuntime(_runtimeFuelLiters.Value);
