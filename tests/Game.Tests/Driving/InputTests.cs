@@ -154,6 +154,24 @@ public sealed class InputTests : SaveFolder
         Assert.Equal((1, 1, 0), Axes);
     }
 
+    /// <summary>The keys that make him walk then fly the drone, or mean nothing.</summary>
+    [Theory]
+    [InlineData("a screen takes the keys")]
+    [InlineData("he sits down beside a driver")]
+    [InlineData("he leaves the world")]
+    public void NobodyWalksOnWithoutHisKeys(string why)
+    {
+        input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
+        Devices.ReportKey(Key.W, true);
+        Run(0.1f);
+        Assert.Equal(1, VirtualControls.Axis("Vertical"));
+        if (why == "a screen takes the keys") input.isInputLocked = true;
+        else if (why == "he leaves the world") input.Object.Destroy();
+        else input.playerStateManager.CurrentState = PlayerState.Passenger;
+        Run(0.1f);
+        Assert.Equal(0, VirtualControls.Axis("Vertical"));
+    }
+
     [Fact]
     public void NitroNeedsNoSecondFinger()
     {
@@ -163,5 +181,11 @@ public sealed class InputTests : SaveFolder
         input.OnNitroUp();
         Run(0.1f);
         Assert.Equal(0, Axes.Gas);
+
+        Devices.ReportKey(Key.E, true);
+        Run(0.1f);
+        Assert.True(InputManager.GetNitroHeld());
+        input.isInputLocked = true; // the same key lifts the drone
+        Assert.False(InputManager.GetNitroHeld());
     }
 }

@@ -67,8 +67,8 @@ public sealed partial class InputManager
     public void OnNitroDown() => isNitroHeld = true;
     public void OnNitroUp() => isNitroHeld = false;
 
-    public static bool GetNitroHeld() =>
-        isNitroHeld || Instance != null && Instance.keyboardOverride && !Focus.HasPanel && (Devices.IsHeld(Key.E) || Devices.IsHeld(PadButton.West));
+    public static bool GetNitroHeld() => isNitroHeld || Instance != null && Instance.keyboardOverride && !Instance.isInputLocked && !Focus.HasPanel
+        && (Devices.IsHeld(Key.E) || Devices.IsHeld(PadButton.West));
 
     public void OnHandbrakeDown() => TellPedals(static pedals => pedals.ApplyHandbrake());
     public void OnHandbrakeUp() => TellPedals(static pedals => pedals.ReleaseHandbrake());

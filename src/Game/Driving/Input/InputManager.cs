@@ -64,7 +64,11 @@ public sealed partial class InputManager : Component
         ApplySettings(ControlSettingsRuntime.GetCurrentSettings());
     }
 
-    protected override void Disabled() => ControlSettingsRuntime.SettingsChanged -= ApplySettings;
+    protected override void Disabled()
+    {
+        ControlSettingsRuntime.SettingsChanged -= ApplySettings;
+        SteerWalker(0, 0); // what he pressed would outlast him
+    }
 
     void ApplySettings(ControlSettingsRuntime.SettingsChange settings)
     {
@@ -118,6 +122,7 @@ public sealed partial class InputManager : Component
         {
             LetGo();
             Release();
+            SteerWalker(0, 0);
             return;
         }
         switch (playerStateManager != null ? playerStateManager.CurrentState : PlayerState.Driver)
@@ -137,6 +142,7 @@ public sealed partial class InputManager : Component
                 break;
             case PlayerState.Passenger:
                 Release();
+                SteerWalker(0, 0);
                 if (HasKeys) ReadPassengersKeys();
                 break;
         }
