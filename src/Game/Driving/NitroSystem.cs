@@ -64,6 +64,7 @@ public sealed class NitroSystem : Component
     /// <summary>For events that give as much as one likes.</summary>
     public void SetUnlimitedNosForEvent(bool active)
     {
+        UnlimitedNosActive &= active; // its end counts also for a car that nobody holds any more
         if (!HasRuntimeAuthority || !carValuesManager.IsReadyForConsumers) return;
         UnlimitedNosActive = active;
         if (active) carValuesManager.NitroCurrent = carValuesManager.NitroCapacity;

@@ -48,6 +48,20 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(100, values.NitroCurrent);
     }
 
+    /// <summary>Who gets out of his car during an event and lets the time run out has no endless nitro afterwards.</summary>
+    [Fact]
+    public void EndlessNitroEndsAlsoInACarThatNobodyHolds()
+    {
+        var nitro = drive.Car.nitroSystem;
+        nitro.SetUnlimitedNosForEvent(true);
+        Assert.True(nitro.UnlimitedNosActive);
+        drive.Car.NetworkedObject.ReleaseAuthority();
+        drive.Run(0.1f);
+        Assert.False(drive.Car.HasRuntimeStateAuthority);
+        nitro.SetUnlimitedNosForEvent(false);
+        Assert.False(nitro.UnlimitedNosActive);
+    }
+
     [Fact]
     public void ADryCarLimpsAndIsFilledUpWhereThereIsNoStation()
     {
