@@ -60,6 +60,12 @@ public sealed class RoomChallengeTests : IDisposable
         drive.Run(0.1f);
         Assert.Equal(1, Score());
 
+        flash.StartRound(RoomFlash.FlashObjective.Airtime);
+        drive.Body.Transform.SetPose(new(0, 1.6f, 0), Quaternion.CreateFromAxisAngle(Vector3.UnitZ, MathF.PI));
+        (drive.Body.Velocity, drive.Body.AngularVelocity) = (Vector3.Zero, Vector3.Zero);
+        drive.Run(2.5f); // on its roof it does not fly
+        Assert.InRange(Score(), 0, 8);
+
         int Score() => flash.TryGetPlayerScoreAndRank(RoomRunner.LocalPlayer, out int score, out _) ? score : 0;
     }
 }

@@ -48,11 +48,22 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
 
     protected override void PhysicsStep()
     {
-        if (!_carManager.HasRuntimeStateAuthority || !_carManager.carInternalState.HasSpawned) return;
+        if (!_carManager.HasRuntimeStateAuthority || !_carManager.carInternalState.HasSpawned)
+        {
+            ForgetSlide();
+            return;
+        }
         Vector3 velocity = _rigidbody.Velocity with { Y = 0 }, forward = Maths.SafeNormalize(_rigidbody.Forward with { Y = 0 });
         UpdatePhysicsDriftBlend(velocity, forward);
         UpdateGameplayDriftState(Vector3.Dot(velocity, forward));
         if (IsDrifting) MeasureDrift();
+    }
+
+    /// <summary>Somebody else took the wheel in the slide, and is paid for the rest of it.</summary>
+    void ForgetSlide()
+    {
+        (PhysicsIsDrifting, PhysicsDriftBlend) = (false, 0);
+        TellDrift(false);
     }
 
     // ---- the drift that is shown and paid
@@ -60,7 +71,11 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
     void UpdateGameplayDriftState(float forwardSpeed)
     {
         float blend = IsDrifting ? gameplayDriftEndBlend : gameplayDriftStartBlend, angle = IsDrifting ? physicsExitAngle : physicsEnterAngle;
-        bool drifts = forwardSpeed >= minDriftSpeed && PhysicsIsDrifting && PhysicsDriftBlend >= blend && MathF.Abs(PhysicsSlipAngle) >= angle;
+        TellDrift(forwardSpeed >= minDriftSpeed && PhysicsIsDrifting && PhysicsDriftBlend >= blend && MathF.Abs(PhysicsSlipAngle) >= angle);
+    }
+
+    void TellDrift(bool drifts)
+    {
         if (drifts == IsDrifting) return;
         IsDrifting = drifts;
         if (drifts) (_lastDriftPos, CurrentDriftDistance) = (_rigidbody.Position, 0);

@@ -20,9 +20,13 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
     public float airborneEnterDelay = 0.08f, airborneExitDelay = 0.05f; // s
     public float minVerticalSpeedForAirborne; // m/s, up or down; 0 asks nothing
 
+    const double TouchLasts = 0.1; // s
+    const float LeastFall = 0.5f; // m/s
+
     readonly List<Wheel> _allWheels = new(8);
     Rigidbody _rigidbody => _carManager.carRigidbody;
     float _airborneAccum, _landingAccum, _suppressTimer; // s
+    double _lastTouchTime = double.NegativeInfinity;
     Vector3 _lastAirbornePosition;
     bool _suppressRewardForCurrentJump;
 
@@ -44,12 +48,16 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
     {
         WorldOriginManager.Subscribe(this);
         TeleportManager.VehicleTeleported += OnVehicleTeleported;
+        _carManager.carContactDetector.OnCollisionDetected += NoteTouch;
+        _carManager.carContactDetector.OnCollisionStaying += NoteTouch;
     }
 
     protected override void Disabled()
     {
         WorldOriginManager.Unsubscribe(this);
         TeleportManager.VehicleTeleported -= OnVehicleTeleported;
+        _carManager.carContactDetector.OnCollisionDetected -= NoteTouch;
+        _carManager.carContactDetector.OnCollisionStaying -= NoteTouch;
     }
 
     /// <summary>For so many seconds no jump begins, and none grows longer.</summary>
@@ -118,13 +126,15 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         OnJumpEnded?.Invoke(CurrentAirDistance);
     }
 
-    /// <summary>Its wheels touch nothing then either, but it flies no more.</summary>
-    bool SlidesOnRoof => _rigidbody.Transform.Up.Y < 0 && MathF.Abs(_rigidbody.Velocity.Y) < 0.5f; // m/s
+    /// <summary>On its roof, its side or a kerb its wheels touch nothing either, but it flies no more.</summary>
+    public bool LiesOnBody => Clock.Time - _lastTouchTime < TouchLasts && MathF.Abs(_rigidbody.Velocity.Y) < LeastFall;
+
+    void NoteTouch(in Contact contact) => _lastTouchTime = Clock.Time;
 
     void MeasureFlight(bool isSuppressed)
     {
         var here = _rigidbody.Position;
-        float metres = isSuppressed || SlidesOnRoof ? 0 : Vector3.Distance(here, _lastAirbornePosition);
+        float metres = isSuppressed || LiesOnBody ? 0 : Vector3.Distance(here, _lastAirbornePosition);
         _lastAirbornePosition = here;
         if (metres <= 0) return;
         CurrentAirDistance += metres;

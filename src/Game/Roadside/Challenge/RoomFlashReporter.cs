@@ -93,7 +93,8 @@ public sealed class RoomFlashReporter : Component
                 return car.driftDetector.IsDrifting ? Maths.FloorToInt(car.driftDetector.CurrentDriftDistance) : 0;
             case FlashObjective.Jump: return IsAirborne(car) ? Maths.FloorToInt(car.jumpDetector.CurrentAirDistance) : 0;
             case FlashObjective.Airtime:
-                round.airtime = IsAirborne(car) ? round.airtime + Clock.FixedStep : 0;
+                if (!IsAirborne(car)) round.airtime = 0;
+                else if (!car.jumpDetector.LiesOnBody) round.airtime += Clock.FixedStep;
                 return Maths.RoundToInt(round.airtime * 10);
             case FlashObjective.NoDamageDistance: return Maths.FloorToInt(round.noDamageDistance += metres);
             case FlashObjective.NoBrakeDistance:
