@@ -18,6 +18,7 @@ namespace Kestrava.Game.Sounds;
 public sealed partial class CarSoundManager : Component
 {
     const float StartRatio = 0.02f, StopRatio = 0.005f;
+    const float SlowestRub = 0.5f; // m/s at which brakes are heard
 
     /// <summary>A lasting sound; a ratio from 0 to 1 moves its volume and pitch between these.</summary>
     public class BaseLoopSettings
@@ -143,8 +144,8 @@ public sealed partial class CarSoundManager : Component
         ApplyLoopRatio(wind, wind.RatioOf(speed), ambienceVolume);
         if (surface.source != null) surface.source.Clip = ClipOf(FindGround());
         ApplyLoopRatio(surface, surface.RatioOf(speed), tireVolume);
-        float braking = InputManager.BrakeInput;
-        ApplyLoopRatio(brake, braking > 0.01f ? brake.RatioOf(braking * 100) : 0, tireVolume);
+        bool discsRub = carManager.BrakeLight && metresPerSecond > SlowestRub; // the same pedal also drives backwards
+        ApplyLoopRatio(brake, discsRub ? brake.RatioOf(MathF.Max(InputManager.BrakeInput, InputManager.GasInput) * 100) : 0, tireVolume);
         UpdateSignals();
     }
 

@@ -89,6 +89,21 @@ public class CarSoundTests
     }
 
     [Fact]
+    public void TheBrakePedalIsSilentWhileItDrivesBackwards()
+    {
+        var drive = new TestDrive("coupe");
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        var brake = Sounds(drive).brake.source!;
+        drive.Run(2, static () => new(Gas: 1));
+        drive.Run(0.2f, static () => new(Brake: 1));
+        Assert.True(brake.IsPlaying);
+        drive.Run(5, static () => new(Brake: 1));
+        Assert.True(drive.Last.Speed > 3 && !brake.IsPlaying);
+        drive.Run(0.2f, static () => new(Gas: 1));
+        Assert.True(brake.IsPlaying);
+    }
+
+    [Fact]
     public void TheInteriorViewMovesEverySound()
     {
         var drive = new TestDrive("hatch");
