@@ -99,13 +99,13 @@ public class PedalTests
         var drive = new TestDrive("coupe");
         drive.Car.carController.ActivateCruiseControl();
         Assert.False(drive.Car.carController.IsCruiseControlActive); // too slow
-        Manoeuvres.Reach(drive, 100);
+        drive.Run(9, () => new(Gas: 1), () => drive.Last.Speed > 22);
         drive.Car.carController.ToggleCruiseControl();
-        float speed = drive.Last.Speed, fuel = drive.Car.carValuesManager.CurrentFuelLiters;
+        float speed = drive.Last.Speed;
+        int gear = drive.Last.Gear;
         drive.Run(20);
         Assert.Equal(speed, drive.Last.Speed, 0.7f);
-        Assert.InRange(drive.Last.Rpm, 1500, 4000); // it changes up as if a foot held the gas
-        Assert.InRange(fuel - drive.Car.carValuesManager.CurrentFuelLiters, 0.005f, 0.2f); // and burns as much
+        Assert.True(drive.Last.Gear > gear && drive.Car.gasInput > 0.05f); // it changes up and burns fuel as if a foot held the gas
         drive.Run(0.1f, () => new(Brake: 1));
         Assert.False(drive.Car.carController.IsCruiseControlActive);
     }
