@@ -26,6 +26,7 @@ public static class Focus
     static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
     static long typingEnded = long.MaxValue; // the frame in which it did
     static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
+    static double actsFrom;
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
     public static bool IsShown { get; private set; }
@@ -55,6 +56,9 @@ public static class Focus
 
     /// <summary>The key has done its work: nobody else acts on it in this frame.</summary>
     public static void UseUpKey() => changedAt = Clock.Frame;
+
+    /// <summary>A screen that came by itself hears no key for some seconds: it was meant for what the player did before.</summary>
+    public static void Rest(double seconds) => actsFrom = Clock.UnscaledTime + seconds;
 
     static bool IsWithin(SceneObject element, SceneObject top)
     {
@@ -145,7 +149,7 @@ public static class Focus
             if (isNew) changesValue = null;
             Move(panel, wanted);
         }
-        if (!acts || Current is not Control control) return;
+        if (!acts || Clock.UnscaledTime < actsFrom || Current is not Control control) return;
         IsShown = true;
         control.Act();
     }
@@ -238,6 +242,7 @@ public static class Focus
         direction = Vector2.Zero;
         typingEnded = long.MaxValue;
         changedAt = -1;
+        actsFrom = 0;
     }
 }
 

@@ -85,6 +85,22 @@ public class ControlTests
     }
 
     [Fact]
+    public void A_screen_that_came_by_itself_hears_no_key_for_a_moment()
+    {
+        var panel = screen.Child("panel").Fill();
+        int presses = 0;
+        New<Button>(panel, 0, 0).Clicked += () => presses++;
+        panel.Object.Add<FocusPanel>();
+        Focus.Rest(0.5f);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Space);
+        Assert.Equal(0, presses);
+        for (int i = 0; i < 60; i++) GameLoop.Step(1 / 60f);
+        Hand.Tap(Key.Space);
+        Assert.Equal(1, presses);
+    }
+
+    [Fact]
     public void Arrows_change_a_value_up_to_its_end_and_then_leave_it()
     {
         var panel = screen.Child("panel").Fill();
