@@ -9,6 +9,7 @@ using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Garage;
 
@@ -86,6 +87,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         var (place, rotation) = GetSpawnPoseNearPlayerWorld(local.Transform, key);
         var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation);
         if (car == null) return Fail("The selected car failed to spawn.");
+        TeleportManager.SetDownBeside(car, local);
         GameLog.Info($"{Tag} On-foot switch: spawned parked replacement. car='{car.Name}'");
         PublishOwnedReplacement(local, car, key);
         IntangibilityUtility.RequestPhaseFor(car, switchSpawnIntangibleSeconds, GhostGrace);

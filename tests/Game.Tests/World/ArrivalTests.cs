@@ -1,6 +1,10 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
@@ -74,6 +78,52 @@ public sealed class ArrivalTests : IDisposable
         for (int i = 0; i < places.Length; i++)
             for (int other = 0; other < i; other++) Assert.InRange(Vector3.Distance(places[i], places[other]), 2, 25);
         Assert.All(friends, static friend => Assert.False(friend.Ask(static () => Mine.IsIntangible)));
+    }
+
+    static void Build(Vector3 middle, Vector3 size) => new SceneObject("house").Add<BoxCollider>(box => (box.Centre, box.Size) = (middle, size));
+
+    /// <summary>The usual spot lies in the house beside which his friend has parked, or below the roof over the pumps.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void WhoComesToAFriend_ArrivesOnHisRoad(bool isAtPumps)
+    {
+        PeerWorld ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare()), bob = town.EnterOnFoot("bob", 60, static () => Walkers.Prepare());
+        foreach (var friend in (PeerWorld[])[ann, bob])
+        {
+            friend.Do(static isAtPumps =>
+            {
+                if (isAtPumps) Build(new(0, 5, 4), new(14, 0.3f, 30));
+                else Build(new(3, 3, 0), new(0.4f, 6, 60));
+            }, isAtPumps);
+            friend.Do(Walkers.BringCar);
+        }
+        bob.Do(static () => new SceneObject("ways").Add<TeleportManager>());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.All.Count == 2 && VehicleManager.UsedInstance != null), 10));
+        town.Run(1);
+        bob.Do(static () => TeleportManager.Instance!.TeleportToPlayerNow(CharacterManager.FindByPlayerRef(new(1))));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Mine.Transform.Position.X < 30), 5));
+        var place = bob.Ask(static () => Mine.Transform.Position);
+        Assert.InRange(place.X, -10, isAtPumps ? 10 : 2);
+        Assert.InRange(place.Y, -0.2f, 0.3f);
+    }
+
+    /// <summary>He looks at a wall while he picks it on his phone.</summary>
+    [Fact]
+    public void ACarThatIsCalledComesToThisSideOfTheWall()
+    {
+        var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
+        ann.Do(static () =>
+        {
+            Build(new(0, 3, 0), new(60, 6, 0.4f));
+            CarRegistryHolder.Registry!.TryGetCarById("coupe", out var model);
+            _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(CarOwnershipManager.AcquireCar(model));
+        });
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1), 10));
+        town.Run(1);
+        var place = ann.Ask(static () => VehicleManager.All[0].Transform.Position);
+        Assert.InRange(place.Z, -16, -2);
+        Assert.InRange(place.Y, -0.2f, 0.2f);
     }
 
     /// <summary>The ground of the square is still underway.</summary>

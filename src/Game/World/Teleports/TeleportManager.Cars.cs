@@ -29,8 +29,9 @@ public sealed partial class TeleportManager
     }
 
     /// <param name="lockXZ">exactly there, whoever stands in the way; otherwise at the nearest free spot</param>
+    /// <param name="toWorld">where somebody is to whom the car comes: it stays on his road</param>
     public static async Task<bool> TeleportVehicleToGroundedPoseWorldAsync(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation,
-        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ)
+        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ, Vector3? toWorld = null)
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
         bool isDriven = vehicle!.isUsedByLocalPlayer;
@@ -41,7 +42,7 @@ public sealed partial class TeleportManager
             {
                 if (!await WarmupDestinationAsync(desiredWorldXZ) || !IsStillWanted(vehicle, request, isDriven)) return false;
                 if (TryPreAlignOriginForLocalTrackedVehicle(vehicle!, desiredWorldXZ) && !IsStillWanted(vehicle, request, isDriven)) return false;
-                var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, SearchRadius, lockXZ);
+                var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, SearchRadius, lockXZ, toWorld);
                 if (!HasGroundAtWorldPosition(vehicle!, destination)) continue;
                 bool isThere = TeleportVehicleWorld(vehicle, destination, rotation, motionPolicy, intangibleSeconds);
                 if (isThere && !lockXZ) MakeWayIfTaken(vehicle!);
@@ -91,12 +92,14 @@ public sealed partial class TeleportManager
 
     static float SearchRadius => Instance is var live && live != null ? live.clearanceSearchRadius : UsualSearchRadius;
 
-    static Vector3 ResolveClearGroundedWorldPosition(VehicleManager vehicle, Vector3 world, Quaternion rotation, float searchRadius, bool lockXZ)
+    static Vector3 ResolveClearGroundedWorldPosition(
+        VehicleManager vehicle, Vector3 world, Quaternion rotation, float searchRadius, bool lockXZ, Vector3? toWorld = null)
     {
         var desired = WorldOriginManager.LocalFromWorld(world);
         var place = ComputeGroundedLocalPosition(vehicle, desired, rotation);
+        Vector3? person = toWorld is { } met ? WorldOriginManager.LocalFromWorld(met) : null;
         if (!lockXZ && GroundedPlacementUtility.TryGetColliderBounds(vehicle.Object, s_vehicleColliderBoundsBuffer, out var bounds)
-            && TryFindClearGroundedVehiclePositionNear(vehicle, desired, rotation, bounds, searchRadius, out var clear)) place = clear;
+            && TryFindClearGroundedVehiclePositionNear(vehicle, desired, rotation, bounds, searchRadius, person, out var clear)) place = clear;
         return WorldOriginManager.WorldFromLocal(place);
     }
 
@@ -110,14 +113,13 @@ public sealed partial class TeleportManager
         return VehicleSpawnHeightUtility.ComputeSpawnPosition(model, values.SuspensionSettings, front, rear, desired, rotation);
     }
 
+    /// <param name="person">to whom it comes: if there is no room at the centre, it stands close to him</param>
     static bool TryFindClearGroundedVehiclePositionNear(VehicleManager vehicle, Vector3 centre, Quaternion rotation, Engine.Drawing.Box bounds,
-        float searchRadius, out Vector3 clear)
+        float searchRadius, Vector3? person, out Vector3 clear)
     {
-        GroundedPlacementUtility.GetProbeDimensions(bounds, out float radius, out float height);
-        clear = default;
-        if (!GroundedPlacementUtility.TryProjectToGround(centre, radius, out var ground)) ground = centre;
-        clear = ComputeGroundedLocalPosition(vehicle, ground, rotation);
-        if (GroundedPlacementUtility.FitsAt(vehicle.vehicleRigidbody, clear, rotation, s_vehicleColliderBoundsBuffer)) return true;
+        GroundedPlacementUtility.GetProbeDimensions(bounds, out float radius, out _);
+        GroundedPlacementUtility.TryProjectToGround(person ?? centre, 0, out var heart);
+        if (FitsAt(centre, out clear)) return true;
         int rings = Maths.CeilToInt(searchRadius / radius);
         for (int ring = 1; ring <= rings; ring++)
         {
@@ -125,20 +127,28 @@ public sealed partial class TeleportManager
             for (int i = 0; i < 6 * ring; i++)
             {
                 var (sin, cos) = MathF.SinCos(start + i * step);
-                if (IsClear(centre + new Vector3(cos, 0, sin) * (radius * ring), out clear)) return true;
+                if (FitsAt(heart + new Vector3(cos, 0, sin) * (radius * ring), out clear)) return true;
             }
         }
         return false;
 
-        bool IsClear(Vector3 candidate, out Vector3 place)
+        bool FitsAt(Vector3 candidate, out Vector3 place)
         {
             place = default;
-            if (!GroundedPlacementUtility.TryProjectToGround(candidate, radius, out var grounded)) return false;
-            var standing = ComputeGroundedLocalPosition(vehicle, grounded, rotation);
-            if (!GroundedPlacementUtility.IsAreaClear(standing, radius, height, s_vehicleColliderBoundsBuffer)) return false;
-            place = standing;
-            return true;
+            if (!GroundedPlacementUtility.TryProjectToGround(candidate, 0, out var ground) || !IsOnSameRoad(heart, ground)) return false;
+            place = ComputeGroundedLocalPosition(vehicle, ground, rotation);
+            return GroundedPlacementUtility.FitsAt(vehicle.vehicleRigidbody, place, rotation, s_vehicleColliderBoundsBuffer);
         }
+    }
+
+    /// <summary>Neither in the house beside it nor on a roof, beyond the rail, down the slope or in the sea.</summary>
+    static bool IsOnSameRoad(Vector3 here, Vector3 there)
+    {
+        const float RailHeight = 0.6f, Step = 0.5f, Steepest = 0.2f; // m, m, m for each metre
+        var way = there - here;
+        float away = (way with { Y = 0 }).Length();
+        return !(References.HasWaterLevel && there.Y < References.WaterLevelY) && MathF.Abs(way.Y) < Step + Steepest * away
+            && (away < Step || !PhysicsWorld.Raycast(here + Vector3.UnitY * RailHeight, way, way.Length(), out _, GroundedPlacementUtility.GroundMask));
     }
 
     static bool HasGroundAtWorldPosition(VehicleManager vehicle, Vector3 world)

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 
@@ -36,6 +37,17 @@ public sealed partial class TeleportManager
         }
 
         bool IsElsewhere(Vector3 place) => ((place - spot) with { Y = 0 }).Length() > HasDrivenOff;
+    }
+
+    /// <summary>A car that was brought for somebody on foot stands where he can get in, whatever he looks at.</summary>
+    public static void SetDownBeside(VehicleManager car, CharacterManager person)
+    {
+        var (brought, rotation) = (WorldOriginManager.WorldFromLocal(car.Transform.Position), car.Transform.Rotation);
+        var toWorld = WorldOriginManager.WorldFromLocal(person.Transform.Position);
+        var free = ResolveClearGroundedWorldPosition(car, brought, rotation, SearchRadius, lockXZ: false, toWorld);
+        if (((free - brought) with { Y = 0 }).Length() < HasDrivenOff) return;
+        TeleportVehicleWorld(car, free, rotation, context: VehicleTeleportContext.MakesWay);
+        MakeWayIfTaken(car);
     }
 
     static bool IsTaken(VehicleManager car)

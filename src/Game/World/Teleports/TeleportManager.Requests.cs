@@ -145,8 +145,9 @@ public sealed partial class TeleportManager
             return;
         }
         var place = targetWorldPos + Vector3.Transform(new Vector3(sideOffset, 0, backOffset), targetRot);
-        if (!await TeleportVehicleToGroundedPoseWorldAsync(car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false))
-            InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        bool isThere = await TeleportVehicleToGroundedPoseWorldAsync(
+            car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false, toWorld: targetWorldPos);
+        if (!isThere) InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
     static bool TryGetMyDrivenCar(out VehicleManager? myCar)
