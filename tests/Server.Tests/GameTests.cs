@@ -446,6 +446,39 @@ public sealed class GameTests : Town, IDisposable
         Assert.All([kept, unlisted], static key => Assert.NotNull(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))));
     }
 
+    /// <summary>Friends take turns with their servers.</summary>
+    [Fact]
+    public void ACarThatWasSoldStaysSoldAtEveryServerAndLiveriesAreSentToEach()
+    {
+        var others = Wait(() => StartNeighbour("--database", DatabaseFile + "-of-another"));
+        string elsewhere = $"127.0.0.1:{others.Port}";
+        StartGame(server: null);
+        string kept = Mint(), sold = Mint();
+        EndGame();
+        Visit(Address, cars: 2);
+        Visit(elsewhere, cars: 2);
+        Visit(Address, cars: 2, () =>
+        {
+            CarJsonHandler.UnregisterOwnedCarKey(sold);
+            CarJsonHandler.DeleteCarFile(sold);
+            Assert.True(CarJsonHandler.TryPatchDocument(
+                kept, static car => car.carValues.visual = new() { vinyls = [new()], vinylTextureId = "picture" }, createIfMissing: false));
+        });
+        Visit(Address, cars: 1, () => Assert.Equal("picture", Looks().vinylTextureId));
+        Visit(elsewhere, cars: 1, () => Assert.Equal("", Looks().vinylTextureId));
+        Wait(() => others.DisposeAsync().AsTask());
+
+        VisualData Looks() => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(kept))!.visual!;
+
+        void Visit(string server, int cars, Action? play = null)
+        {
+            StartOnline(server);
+            Until(() => ServerCars() == cars && UserDetails.Instance!.OwnedCarKeys.Count == cars, seconds: 20);
+            play?.Invoke();
+            EndGame();
+        }
+    }
+
     /// <summary>Bought on a laptop, and taken out again: the other device has it, and so has one that lost the car.</summary>
     [Theory]
     [InlineData(false)]

@@ -144,6 +144,7 @@ public sealed partial class APIManager
     {
         var details = UserDetails.Instance!;
         bool isOldFriend = details.Account.UserId == answer.UserId;
+        if (!isOldFriend) CarJsonHandler.ChangeServer(details, details.Account.UserId, answer.UserId);
         details.Account.UserId = answer.UserId;
         details.Account.IsGuest = answer.LoginType == "guest";
         if (!details.Account.IsGuest && answer.UserId is { } user)

@@ -17,6 +17,7 @@ public sealed class AccountBook
     public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // begins the keys of all its wishes
     public Balances Told { get; set; } // what the server said last
     public List<Wish> Wishes { get; set; } = []; // the oldest first
+    public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // to be told at the next login there
     public string NextReport { get; set; } = NewNumber(); // of the key for the next earnings: a copy of these saves would tell them under the same
 
     public string TakeReportKey()

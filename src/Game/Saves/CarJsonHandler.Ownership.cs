@@ -24,6 +24,7 @@ public static partial class CarJsonHandler
         if (string.IsNullOrEmpty(ownedCarKey) || UserDetailsJsonHandler.GetUserDetails() is not { } details) return;
         bool isNew = (details.OwnedCarKeys ??= new(StringComparer.Ordinal)).Add(ownedCarKey);
         details.ReleasedCarKeys.Remove(ownedCarKey);
+        foreach (var book in details.Books.Values) book.ReleasedCarKeys.Remove(ownedCarKey);
         if (!isNew && !setSelected) return;
         if (setSelected) details.SelectedOwnedCarKey = ownedCarKey;
         UserDetailsJsonHandler.SaveUserDetails(details);
@@ -35,12 +36,38 @@ public static partial class CarJsonHandler
         details.OwnedCarKeys = [.. details.OwnedCarKeys]; // else the next car would take the free place and not the last
         if (details.SelectedOwnedCarKey == ownedCarKey) details.SelectedOwnedCarKey = "";
         details.ReleasedCarKeys.Add(ownedCarKey);
+        foreach (var (user, book) in details.Books)
+            if (user != details.Account.UserId) book.ReleasedCarKeys.Add(ownedCarKey);
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
     public static void UnregisterOwnedCarKeyAndClearSelectionIfNeeded(string ownedCarKey)
     {
         if (!string.IsNullOrEmpty(ownedCarKey)) UnregisterOwnedCarKey(ownedCarKey);
+    }
+
+    /// <summary>
+    /// The player logs in at another server than before. Each must hear for itself which cars are gone, or it brings them back, and none has the pictures
+    /// of liveries that another one keeps.
+    /// </summary>
+    public static void ChangeServer(UserDetails details, string? before, string? now)
+    {
+        var released = details.ReleasedCarKeys;
+        if (details.Books.TryGetValue(now ?? "", out var known)) (details.ReleasedCarKeys, known.ReleasedCarKeys) = (known.ReleasedCarKeys, []);
+        else details.ReleasedCarKeys = [.. released];
+        if (details.Books.TryGetValue(before ?? "", out var left)) left.ReleasedCarKeys = released;
+        foreach (string key in details.OwnedCarKeys)
+            if (LoadCarValues(GetFilePath(key))?.visual is
+                { vinylTextureId.Length: > 0 } or { licensePlateVinylTextureId.Length: > 0 } or { windowVinylTextureId.Length: > 0 })
+                TryPatchDocument(key, static document => ForgetSentPictures(document.carValues.visual!), createIfMissing: false);
+    }
+
+    /// <summary>What could not be painted again stays.</summary>
+    static void ForgetSentPictures(VisualData looks)
+    {
+        if (looks.vinyls is { Length: > 0 }) looks.vinylTextureId = "";
+        if (looks.licensePlateVinyls is { Length: > 0 }) looks.licensePlateVinylTextureId = "";
+        if (looks.windowVinyls is { Length: > 0 }) looks.windowVinylTextureId = "";
     }
 
     /// <summary>The cars for the server: all, or those that are wanted.</summary>
