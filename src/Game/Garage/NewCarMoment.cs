@@ -1,14 +1,17 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>A car that has just become the player's has the stage to itself, until the player goes on.</summary>
-public static class NewCarMoment
+/// <summary>A car that has just become the player's has the stage to itself, until the player goes on, be it to a friend who asks him to come.</summary>
+public sealed class NewCarMoment : Component
 {
     const int OverMenus = 400;
+
+    readonly List<Canvas> behind = [];
 
     public static void Show(string ownedCarKey, Action goOn)
     {
@@ -19,17 +22,25 @@ public static class NewCarMoment
             goOn();
             return;
         }
-        var behind = new List<Canvas>();
-        SceneLoader.FindAll(behind);
-        behind.RemoveAll(static canvas => !canvas.IsActiveAndEnabled || canvas.Order >= OverMenus);
-        foreach (var canvas in behind) canvas.IsEnabled = false;
         var stage = Canvas.New("New car", OverMenus);
+        stage.Object.Add<NewCarMoment>();
         stage.Area.Celebrate(ShownCars.Measure(values, model), () =>
         {
             stage.Object.Destroy();
-            foreach (var canvas in behind)
-                if (canvas != null) canvas.IsEnabled = true;
             goOn();
         });
+    }
+
+    protected override void Created()
+    {
+        SceneLoader.FindAll(behind);
+        behind.RemoveAll(static canvas => !canvas.IsActiveAndEnabled || canvas.Order >= OverMenus);
+        foreach (var canvas in behind) canvas.IsEnabled = false;
+    }
+
+    protected override void Destroyed()
+    {
+        foreach (var canvas in behind)
+            if (canvas != null) canvas.IsEnabled = true;
     }
 }

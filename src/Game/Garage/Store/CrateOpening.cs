@@ -7,6 +7,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using SkiaSharp;
@@ -30,8 +31,6 @@ public sealed class CrateOpening : Component
     SKColor color;
     SceneObject stage = null!, crate = null!, lid = null!;
     readonly List<(Lamp Lamp, float Strength)> light = [];
-
-    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
     /// <summary>False where no car stands on the menu's stage, as in a shop on the road.</summary>
     public static bool TryPlay(Vector4 paint, SKColor light, UnlockItemPanelHandler.RewardEntry[] won)
@@ -92,16 +91,18 @@ public sealed class CrateOpening : Component
         foreach (var (lamp, strength) in light) lamp.Strength = strength * MathF.Max(open, 0.25f * wants);
     }
 
+    /// <summary>Store and back button outlive the menu: a friend may ask the player to come while he looks at what he has won.</summary>
     static void ShowMenu(bool isShown)
     {
-        if (Menu.storePanel is var store && store != null && store.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
+        if (CanvasElementsManager.StorePanel is var store && store != null && store.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
         PersistentMenuBackButton.Instance?.Object.SetActive(isShown);
-        Menu.SetMenuPersistentPanelVisible(isShown && !Menu.ShouldHideMenuPersistentPanelForState(Menu.CurrentState));
+        if (MenuTransitionManager.Instance is MenuTransitionManager menu && menu != null)
+            menu.SetMenuPersistentPanelVisible(isShown && !menu.ShouldHideMenuPersistentPanelForState(menu.CurrentState));
     }
 
     protected override void Destroyed()
     {
         if (stage != null) stage.Destroy();
-        if (MenuTransitionManager.Instance != null) ShowMenu(true);
+        ShowMenu(true);
     }
 }
