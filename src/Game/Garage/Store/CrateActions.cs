@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Interface.Style;
@@ -34,7 +35,7 @@ public sealed class CrateActions : Component
         bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
         var price = CrateService.GetCurrentPrice(crate);
         var now = new State(crate, CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
-            crate.adOpenEnabled && (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate), price, price.CanAfford(),
+            (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price, price.CanAfford(),
             CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
             !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
         if (now != shown) Fill(now, store);
