@@ -21,7 +21,7 @@ public sealed class UpgradeDefinition
 
     public sealed class TierInfo
     {
-        public string tierDescription = "";
+        public string name = "", tierDescription = "";
         public StoreItem? store;
         public List<CarTierEconomy?>? carTierEconomy = [];
         public List<UpgradeEffect>? effects = [];

@@ -71,7 +71,7 @@ sealed class UpgradeTable
     UpgradeDefinition.TierInfo ToTier(Part part, int number, GameContent content)
     {
         var tier = part.tiers[number];
-        var info = new UpgradeDefinition.TierInfo { tierDescription = tier.description, effects = [.. EffectsOf(part, tier)] };
+        var info = new UpgradeDefinition.TierInfo { name = tier.name, tierDescription = tier.description, effects = [.. EffectsOf(part, tier)] };
         if (number == 0) return info; // stock: every car has it
         info.store = new() { displayName = tier.name, tier = (StoreTier)(number + 1), requiredLevel = tier.level };
         content.Sell(File, info.store, StoreCategory.Upgrade, $"{part.part}-{number}", OwnershipModel.Permanent);

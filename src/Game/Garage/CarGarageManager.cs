@@ -84,6 +84,9 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
         return true;
     }
 
+    /// <summary>Parts were bought, or money came: the cards tell it.</summary>
+    public void ComeBack() => carsPanelManager.ShowAgain(_currentState);
+
     // ---- what the player did here
 
     static string EquippedModel => GameAnalytics.GetOwnedCarModelId(UserDetails.Instance?.SelectedOwnedCarKey);

@@ -71,7 +71,10 @@ public sealed partial class CarsPanelManager : Component
 
     // ---- the two lists
 
-    public void ShowPanel(CarGarageManager.GarageState state)
+    /// <summary>Whoever looked at a new car goes on with that one.</summary>
+    public void ShowAgain(CarGarageManager.GarageState state) => ShowPanel(state, Math.Max(chosen, 0));
+
+    public void ShowPanel(CarGarageManager.GarageState state, int firstNewCar = 0)
     {
         ftueIdleTimer = -1;
         isCatalogue = state == CarGarageManager.GarageState.New;
@@ -81,7 +84,7 @@ public sealed partial class CarsPanelManager : Component
         lists.Object.SetActive(!isFirst);
         lists.SetOptions([$"My cars  {GarageCarDataUtility.GetOwnedCarCount()}", $"New cars  {CarRegistryHolder.GetCarCount()}"], isCatalogue ? 1 : 0);
         garageManager.NotePanelViewed(state);
-        if (isCatalogue) ShowCatalogue();
+        if (isCatalogue) ShowCatalogue(firstNewCar);
         else ShowOwnedCars();
     }
 
@@ -95,12 +98,12 @@ public sealed partial class CarsPanelManager : Component
         if (!TrySelectOwnedCar(selected, allowMainMenuTransition: false) && !TrySelectOwnedCar(0, allowMainMenuTransition: false)) ShowNothing();
     }
 
-    void ShowCatalogue()
+    void ShowCatalogue(int first)
     {
         cars = GarageCarDataUtility.ConvertToUIData(CarRegistryHolder.GetCarList());
         browsedCarIds.Clear();
         PopulateCarCards();
-        if (cars.Count > 0) OnNewCarSelected(0);
+        if (cars.Count > 0) OnNewCarSelected(first);
         else ShowNothing();
     }
 

@@ -32,6 +32,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     UpgradesData currentCarUpgradesData = new();
     CarValuesData? saved; // the car as the garage shows it, with rims and tyres of its own
     int currentlySelectedTier = -1;
+    (UpgradeDefinition? Part, int Step) left; // what was open when the screen closed
     CarCalculationUtility.CarCalculatedStats weakest, strongest; // with the first and the last step of the part
     readonly List<Button> steps = [];
 
@@ -69,6 +70,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     {
         EndVisitIfActive();
         Confirmation.Hide();
+        left = (selectedUpgrade, currentlySelectedTier);
     }
 
     static bool CanModifyCurrentVehicle()
@@ -167,7 +169,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     ShownStep Describe(int tier)
     {
         var info = selectedUpgrade!.tiers[tier];
-        string name = info?.store?.displayName is { Length: > 0 } given ? given : "As built";
+        string name = info?.name ?? "";
         var rarity = info?.store?.tier ?? (StoreTier)Math.Min(tier, (int)StoreTier.S);
         if (tier == EquippedTier) return new(name, rarity, CarCardActionState.Equipped);
         if (IsTierOwned(tier)) return new(name, rarity, CarCardActionState.Equip);
@@ -296,6 +298,15 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         if (!HasInternalBack) return false;
         ShowCategoriesPanel();
         return true;
+    }
+
+    /// <summary>From the store: the step that was too dear is open again.</summary>
+    public void ComeBack()
+    {
+        if (left.Part is null || !Object.IsActive) return;
+        var (part, step) = left;
+        OnCategorySelected(Database.allUpgrades.IndexOf(part));
+        OnTierSelected(step, isInstant: true);
     }
 
     static void TellPageChanged()

@@ -91,7 +91,6 @@ public sealed partial class MenuTransitionManager
         navigationHistory.Clear();
         Enter(MenuState.Main, trigger);
         if (IsInitialCarSelection) CarGarageManager!.CompleteInitialSelection();
-        else MenuVehicleManager.Instance?.ReturnToOwnCar();
     }
 
     /// <summary>A new player chooses the first car: nothing else is open until then.</summary>

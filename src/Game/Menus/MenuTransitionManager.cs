@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Stage;
 
 namespace Kestrava.Game.Menus;
 
@@ -129,6 +130,7 @@ public sealed partial class MenuTransitionManager : Component
         RunExitAction(left);
         LogStep($"popped state {left} -> {currentState}");
         Redraw(left);
+        if (Find(currentState, out IMenuInternalBackHandler? pages)) pages.ComeBack();
         RequestExitInterstitial(trigger);
         return true;
     }
@@ -155,6 +157,7 @@ public sealed partial class MenuTransitionManager : Component
             if (previous is { } left) Show(left, false);
             Show(currentState, true);
             if (PanelOf(currentState) is SceneObject page && page != null) page.Shield();
+            if (currentState == MenuState.Main && !IsInitialCarSelection) MenuVehicleManager.Instance?.ReturnToOwnCar();
         }
         RefreshBackButtonState();
         Redrawn?.Invoke();

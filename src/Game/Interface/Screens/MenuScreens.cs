@@ -21,6 +21,9 @@ public interface IMenuInternalBackHandler
 
     /// <summary>Takes the step; false when there was none.</summary>
     bool HandleBackButton();
+
+    /// <summary>The player is back from a screen that he went on to from here. Money and cars may have changed meanwhile.</summary>
+    void ComeBack() { }
 }
 
 /// <summary>A screen that shows and hides itself. All others are switched on and off.</summary>

@@ -120,10 +120,11 @@ public sealed class MenuVehicleManager : Component
         return true;
     }
 
-    /// <summary>Whoever leaves a showroom for the menu finds his own car there, not the one that he only looked at.</summary>
+    /// <summary>In the menu stands the car that the player will drive, not one that he only looked at, nor the one that he had before he won another.</summary>
     public void ReturnToOwnCar()
     {
-        if (vehicleIndex >= 0 && _currentOwnedCarKey.Length == 0 && _pendingOwnedCarKey.Length == 0) SpawnSelectedOrFirstOwnedCar();
+        string expected = _pendingOwnedCarKey.Length > 0 ? _pendingOwnedCarKey : _currentOwnedCarKey;
+        if (vehicleIndex >= 0 && (expected.Length == 0 || expected != UserDetails.Instance?.SelectedOwnedCarKey)) SpawnSelectedOrFirstOwnedCar();
     }
 
     /// <summary>Somebody bought it while its owner was away, and he hears of it only now.</summary>

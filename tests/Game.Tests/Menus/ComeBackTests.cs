@@ -1,0 +1,115 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Workshop;
+
+namespace Kestrava.Game.Tests.Menus;
+
+/// <summary>Screens to which the player returns, after something has changed behind them.</summary>
+public sealed class ComeBackTests : WholeGame
+{
+    static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
+    static UpgradePanelManager Upgrades => PersistentReferenceHolder.Instance!.upgradePanel!.Get<UpgradePanelManager>()!;
+    static ConfirmationPanelController Question => PersistentReferenceHolder.ConfirmationPanel;
+    static MenuVehicleManager Stage => MenuVehicleManager.Instance!;
+    static string Chosen => UserDetails.Instance!.SelectedOwnedCarKey!;
+
+    public ComeBackTests() => StartGameAsRichPlayer("hatch");
+
+    static void Press(string label)
+    {
+        var buttons = new List<ButtonLook>();
+        Question.Object.FindInChildren(buttons);
+        buttons.Last(button => button.Object.IsActive && button.Label == label).Get<Button>()!.Press();
+    }
+
+    static void SpendAll() => Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash, queueServerDelta: false));
+
+    [Fact]
+    public void The_garage_tells_what_the_car_has_become()
+    {
+        Menu.GoGarage();
+        Menu.GoTuning();
+        Menu.GoUpgrade();
+        Upgrades.OnCategorySelected((int)UpgradePartType.Brakes);
+        Upgrades.BuyUpgrade(1);
+        for (int i = 0; i < 3; i++) Menu.GoBack(); // over the list of all parts
+        Steps(2);
+        Assert.Equal(MenuState.Garage, Menu.CurrentState);
+        int score = GarageCarDataUtility.CalculateScore(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(Chosen))!);
+        var plates = new List<ScorePlate>();
+        Menu.garagePanel!.FindInChildren(plates);
+        Assert.Equal([score, score], plates.Where(static plate => plate.Object.IsActive).Select(static plate => plate.Score)); // card and figures
+    }
+
+    [Fact]
+    public void What_was_too_dear_is_still_asked_about_after_the_store()
+    {
+        Menu.GoGarage(showNewCarsPanel: true);
+        SpendAll();
+        var cars = Menu.garagePanel!.Get<CarsPanelManager>()!;
+        const int Looked = 3;
+        cars.OnNewCarSelected(Looked);
+        Press("BUY");
+        Assert.Equal((MenuState.Store, false), (Menu.CurrentState, Question.IsShown));
+        Menu.GoBack();
+        Assert.Equal((MenuState.Garage, true, CarRegistryHolder.GetCarData(Looked)!.carId), (Menu.CurrentState, Question.IsShown, Stage.vehicleAddress));
+
+        Menu.GoBack(); // to the player's cars
+        Menu.GoBack();
+        Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey == Chosen, "the player's own car");
+        Menu.GoUpgrade();
+        Upgrades.OnCategorySelected((int)UpgradePartType.Turbo);
+        Press("Buy");
+        Assert.Equal(MenuState.Store, Menu.CurrentState);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 100_000);
+        Menu.GoBack();
+        Press("Buy");
+        Assert.Equal(1, CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(Chosen))!.GetEquippedTier(UpgradePartType.Turbo));
+    }
+
+    [Fact]
+    public void The_car_that_was_won_stands_in_the_menu_as_it_will_be_driven()
+    {
+        Menu.GoStore();
+        Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
+        Assert.True(RewardService.Grant(new() { kind = RewardKind.Car, car = coupe }).granted);
+        Menu.GoBack();
+        Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey == Chosen, "the car that was won");
+        Assert.Equal("coupe", Stage.vehicleAddress);
+    }
+
+    /// <summary>A friend asks him to come while the menu makes way for a new car, or for a crate.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_is_called_away_from_a_present_finds_his_screens_again(bool isCrate)
+    {
+        Menu.GoStore();
+        Steps(2);
+        string before = Seen();
+        if (isCrate) Assert.True(CrateOpening.TryPlay(default, default, []));
+        else NewCarMoment.Show(Chosen, static () => { });
+        Steps(2);
+        Assert.NotEqual(before, Seen());
+        SceneLoader.Register("Elsewhere", static () => { });
+        SceneLoader.Load("Elsewhere");
+        Until(static () => SceneLoader.Active.Name == "Elsewhere", "another scene");
+        Steps(2);
+        Assert.Equal(before, Seen());
+
+        static string Seen() => $"{PersistentMenuBackButton.Instance!.Object.IsActive} "
+            + $"{PersistentMenuBackButton.Instance.Object.FindInParents<Canvas>()!.IsEnabled} "
+            + $"{PersistentReferenceHolder.Instance!.storePanel!.Get<Group>()!.Alpha}";
+    }
+}
