@@ -57,8 +57,8 @@ public sealed partial class APIManager
         try
         {
             using var answer = await s_httpClient.GetAsync(BaseAddress + TimeAndCountryPath, patience.Token);
-            if (await precise is { } time) ApplyNetworkTime(time, "NTP");
-            else if (answer.Headers.Date is { } date) ApplyNetworkTime(date.UtcDateTime, "HTTP_Date");
+            if (answer.Headers.Date is { } date) ApplyNetworkTime(date.UtcDateTime, "HTTP_Date"); // today's reward waits for it
+            else if (await precise is { } time) ApplyNetworkTime(time, "NTP");
             if (answer.IsSuccessStatusCode) ApplyCountry(ReadCountry(await answer.Content.ReadAsStringAsync()));
         }
         catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException)
