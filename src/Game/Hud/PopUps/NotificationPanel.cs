@@ -136,8 +136,9 @@ public sealed class NotificationPanel : HudEntity
         else TriggerDecline();
     }
 
-    /// <summary>On a screen the same buttons of the pad turn pages and move the focus.</summary>
-    static bool IsPressed(Key key, PadButton button) => Devices.WasPressed(key) || !Focus.HasPanel && Devices.WasPressed(button);
+    /// <summary>On a screen the same buttons of the pad turn pages and move the focus, and the drone flies with them.</summary>
+    static bool IsPressed(Key key, PadButton button) => Devices.WasPressed(key)
+        || !Focus.HasPanel && CanvasElementsManager.Instance?.droneUIVisible != true && Devices.WasPressed(button);
 
     static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;
 
