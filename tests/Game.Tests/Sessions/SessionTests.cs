@@ -129,6 +129,25 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
+    [InlineData(true, false)]
+    [InlineData(true, true)] // a friend drives there
+    [InlineData(false, false)] // nobody is logged in
+    public void WhoeverDoesNotReachAnotherRegionStaysWhereHeWas(bool isIn, bool hasFriend)
+    {
+        Account.IsIn = Account.CanConnect = isIn;
+        Open();
+        var before = (Manager.State, Manager.ConnectedRegionCode);
+        Told.Clear();
+        Rooms.IsDown = true;
+        if (hasFriend) Manager.JoinSpecificRoom("track", "jp");
+        else _ = LanguageRegionManager.Instance!.SwitchToRegion("jp");
+        RunUntil(() => Told.Count > 0);
+        Rooms.IsDown = false;
+        RunUntil(() => IsCalm && (Manager.State, Manager.ConnectedRegionCode) == before);
+        Assert.Equal("Auto", LanguageRegionManager.Instance!.CurrentRegion.Name);
+    }
+
+    [Theory]
     [InlineData(23, "DE", "jp")]
     [InlineData(25, "DE", "eu")] // too old, so the nearest
     [InlineData(1, "FR", "eu")] // he has moved

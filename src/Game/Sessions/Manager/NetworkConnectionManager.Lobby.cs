@@ -221,6 +221,11 @@ public sealed partial class NetworkConnectionManager
     /// <summary>Leaves the lobby and enters another region's. None: the nearest.</summary>
     public async Task<bool> SwitchRegion(string? region)
     {
+        if (Account is not { IsLoggedIn: true })
+        {
+            Say("Authentication required to switch region.");
+            return false;
+        }
         ConnectedRegionCode = null;
         _isConnected = false;
         SetState(ConnectionState.Disconnected);
@@ -229,11 +234,11 @@ public sealed partial class NetworkConnectionManager
         SessionListUpdated?.Invoke(_listedRooms.All);
         CancelLobbyConnectionAttempt();
         await ShutdownAndDestroyRunnerAsync("SwitchRegion");
-        bool isConnected = await ConnectToLobbySingleFlightAsync("SwitchRegion", region, isFromCache: false, showReconnect: false, showConnecting: false,
-            "Authentication required to switch region.", supersede: true);
-        if (isConnected) return true;
+        if (await ConnectToLobbySingleFlightAsync("SwitchRegion", region, isFromCache: false, showReconnect: false, showConnecting: false,
+            notLoggedIn: null, supersede: true)) return true;
         EnsureRunnerCreated();
         ReevaluateSessionReady("switch_region_failed");
+        RunBackgroundTask(HandleAuthReadyAsync(), "SwitchRegion"); // back to where rooms can be seen
         return false;
     }
 

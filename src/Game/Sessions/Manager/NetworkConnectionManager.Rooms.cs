@@ -216,6 +216,7 @@ public sealed partial class NetworkConnectionManager
         if (hasSwitched) return true;
         Say($"Failed to switch to region '{region}'.");
         Fail($"Failed to switch to region '{region}' {why}.");
+        await ResetToCleanSlate($"No way to region '{region}'", null, ActiveOperation.None);
         return false;
     }
 
