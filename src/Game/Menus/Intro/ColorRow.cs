@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
@@ -8,6 +9,7 @@ using SkiaSharp;
 namespace Kestrava.Game.Menus.Intro;
 
 /// <summary>The colours of one region: a swatch for each, and a last one that opens the picker below the row.</summary>
+[ExecutionOrder(-11)] // the key that closes the picker leaves its screen open
 public sealed class ColorRow : Component
 {
     const float SwatchSize = 32;
@@ -75,6 +77,14 @@ public sealed class ColorRow : Component
     }
 
     public void CloseColorPicker() => picker.Object.SetActive(false);
+
+    protected override void Frame()
+    {
+        if (!picker.Object.IsActiveSelf || !Devices.WasPressed(Key.Escape) && !Devices.WasPressed(PadButton.East) || !Focus.Reaches(Object)) return;
+        CloseColorPicker();
+        Focus.Set(own.Button);
+        Focus.UseUpKey();
+    }
 
     void Mix(SKColor color) => Chosen?.Invoke(new(color.Red, color.Green, color.Blue, 255));
 
