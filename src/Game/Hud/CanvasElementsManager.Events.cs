@@ -1,6 +1,7 @@
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;
 
@@ -11,11 +12,11 @@ public sealed partial class CanvasElementsManager
     public EventScoreHud? eventScoreHud;
     public RaceInviteHud? raceInviteHud;
 
-    /// <summary>Not while an event runs: one first leaves that.</summary>
+    /// <summary>For whoever drives, and not in an event: one first leaves that.</summary>
     public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null)
     {
         var (levels, events) = (OfflineLevelSelectController.Instance, EventStateController.Instance);
-        if (levels == null || events == null || events.HasActiveSession || currentVehicle == null) return;
+        if (levels == null || events == null || events.HasActiveSession || VehicleManager.UsedInstance == null) return;
         BeginOverlay(GameplayOverlay.OfflineEvents, closePhone, onClosed);
         levels.MenuClosed += EndOfflineEventMenu;
         levels.OpenDefaultMenu();

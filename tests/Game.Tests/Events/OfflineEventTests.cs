@@ -3,6 +3,7 @@ using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
@@ -10,14 +11,15 @@ using Kestrava.Tests.Driving;
 namespace Kestrava.Game.Tests.Events;
 
 /// <summary>A drift challenge on a plain, with a finish that can be crossed at any time.</summary>
-public sealed class LostRunTests : IDisposable
+public sealed class OfflineEventTests : IDisposable
 {
     const string Course = "Round the tree";
 
     readonly VehicleManager car = new TestDrive("coupe").Car.vehicleManager;
+    readonly CanvasElementsManager road = new SceneObject("road").Add<CanvasElementsManager>();
     EventRaceCheckpoint finish = null!;
 
-    public LostRunTests()
+    public OfflineEventTests()
     {
         new SceneObject("map").Add<MapRegistry>();
         Templates.Build(() =>
@@ -29,14 +31,10 @@ public sealed class LostRunTests : IDisposable
             group.Add<DriftChallengeDefinition>(drift => (drift.finishCheckpoint, drift.timeLimitSeconds) = (finish, 1));
             layout.Bindings.Add(new() { EventKey = Course, Mode = EventMode.DriftChallenge, GroupRoot = group });
         });
-        Templates.Build(static () =>
-        {
-            var events = new SceneObject("who runs them");
-            events.Add<EventSceneRegistry>();
-            events.Add<EventStateController>();
-            events.Add<DriftChallengeEventManager>(static drifts => (drifts.teleportPlayerToStart, drifts.preRaceCountdownSeconds) = (false, 0));
-            EventServices.AddOfflineScreens(events, time: null, points: null);
-        });
+        Templates.Build(() => EventServices.Add(road));
+        Assert.True(EventManagerBase.TryGet(EventMode.DriftChallenge, out var manager));
+        var drifts = (DriftChallengeEventManager)manager;
+        (drifts.teleportPlayerToStart, drifts.preRaceCountdownSeconds) = (false, 0);
     }
 
     public void Dispose() => GameLoop.Quit();
@@ -55,5 +53,15 @@ public sealed class LostRunTests : IDisposable
         var said = new List<Text>();
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
+    }
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)] // he rides along
+    public void The_list_of_events_opens_for_whoever_drives(bool drives)
+    {
+        road.SetCurrentVehicle(car);
+        if (!drives) car.DisableLocalDriverMode();
+        road.OpenOfflineEventMenu();
+        Assert.Equal(drives, OfflineLevelSelectController.Instance!.IsOpen);
     }
 }
