@@ -4,6 +4,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Detectors;
+using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.Cameras;
 
@@ -32,6 +33,7 @@ public sealed partial class VehicleCameraMode
         {
             old.OnCarCollision -= OnCarCollision;
             old.OnPropImpact -= OnPropImpact;
+            if (old.motionSync is MotionSync oldMotion) oldMotion.Jumped -= StartAnew;
             if (old.nitroSystem is NitroSystem oldNitro) oldNitro.OnNitroActiveChanged -= OnNitroChanged;
             if (old.wheelBumpDetector is WheelBumpDetector oldWheels) oldWheels.OnWheelBump -= OnWheelBump;
         }
@@ -39,6 +41,7 @@ public sealed partial class VehicleCameraMode
         if (carManager == null) return;
         carManager.OnCarCollision += OnCarCollision;
         carManager.OnPropImpact += OnPropImpact;
+        carManager.motionSync.Jumped += StartAnew;
         carManager.nitroSystem.OnNitroActiveChanged += OnNitroChanged;
         carManager.wheelBumpDetector.OnWheelBump += OnWheelBump;
     }

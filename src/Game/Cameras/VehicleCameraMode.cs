@@ -105,6 +105,12 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         ClearEffects();
     }
 
+    /// <summary>The driver has travelled: whoever rides along does not fly after him, and sees the car from behind.</summary>
+    void StartAnew()
+    {
+        if (vehicleTransform is { IsThere: true } && host != null) SetVehicleTransform(vehicleTransform, isDriver, host, carManager);
+    }
+
     static Vector3 FlatHeading(Transform car)
     {
         foreach (var axis in (ReadOnlySpan<Vector3>)[car.Forward, car.Right])

@@ -31,21 +31,23 @@ public class CameraTests
     public CameraTests()
     {
         GameLoop.Begin();
-        var camera = Templates.Build(() =>
-        {
-            var made = new SceneObject("camera");
-            var system = made.Add<UnifiedCameraSystem>();
-            system.cam = made.Add<Camera>();
-            var switcher = made.Add<CameraManager>();
-            switcher.unifiedCameraSystem = system;
-            switcher.vehicleCameraMode = made.Add<VehicleCameraMode>();
-            switcher.staticCameraMode = made.Add<StaticCameraMode>();
-            return made;
-        });
+        var camera = BuildCamera();
         host = camera.Get<UnifiedCameraSystem>()!;
         manager = camera.Get<CameraManager>()!;
         chase = camera.Get<VehicleCameraMode>()!;
     }
+
+    public static SceneObject BuildCamera() => Templates.Build(() =>
+    {
+        var made = new SceneObject("camera");
+        var system = made.Add<UnifiedCameraSystem>();
+        system.cam = made.Add<Camera>();
+        var switcher = made.Add<CameraManager>();
+        switcher.unifiedCameraSystem = system;
+        switcher.vehicleCameraMode = made.Add<VehicleCameraMode>();
+        switcher.staticCameraMode = made.Add<StaticCameraMode>();
+        return made;
+    });
 
     static void Run(float seconds)
     {

@@ -1,6 +1,8 @@
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
@@ -11,6 +13,7 @@ using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
+using Kestrava.Game.Tests.Cameras;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
@@ -247,6 +250,26 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySees("saloon: ann - cid - at ann");
         town.Run(2);
         Assert.InRange(Bob.Ask(static () => Me.Transform.Position.Y), -0.1f, 0.1f);
+    }
+
+    /// <summary>How much the camera looks along the car, and how far from it.</summary>
+    static (float Along, float Distance) View()
+    {
+        var eye = CameraManager.Instance!.unifiedCameraSystem.Transform;
+        return (Vector3.Dot(eye.Forward, Car!.Transform.Forward), Vector3.Distance(eye.Position, Car.Transform.Position));
+    }
+
+    [Fact]
+    public void APassengerSeesTheCarFromBehindAlsoWhereHisDriverHasTravelled()
+    {
+        Bob.Do(static () => CameraTests.BuildCamera());
+        AllInAnnsSaloon();
+        town.Run(1.5);
+        Ann.Do(static () => TeleportManager.TeleportVehicle(Car, new(60, 0.2f, 0), Maths.Euler(0, 180, 0)));
+        town.Run(0.5);
+        var (along, distance) = Bob.Ask(View);
+        Assert.InRange(along, 0.9f, 1);
+        Assert.InRange(distance, 4, 12);
     }
 
     static (float Fuel, byte Oil) Supplies() => (Car!.carManager.fuelSystem.GetCurrentFuelLiters(), Car.carManager.engineOilSystem.GetOilConditionByte());

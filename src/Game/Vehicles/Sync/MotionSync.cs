@@ -100,10 +100,14 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 
     protected override void Despawned() => live.Remove(this);
 
+    /// <summary>Its owner has put the body elsewhere; it is there already.</summary>
+    public event Action? Jumped;
+
     void Hear()
     {
         var net = Net;
         if (HasStateAuthority || !net.HasInitialSnapshot) return;
+        bool jumps = net.TeleportSeq != teleportSeq && !motion.IsNew;
         if (net.TeleportSeq != teleportSeq) motion.Reset();
         teleportSeq = net.TeleportSeq;
         motion.Hear(net, WorldOriginManager.LocalFromWorld(net.ToWorldPosition(WorldOriginManager.CellSize)), Clock.FixedTime,
@@ -111,6 +115,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         if (!motion.IsNew || !IsEnabled) return;
         var first = motion.At(Clock.FixedTime);
         body.Teleport(first.Position, first.Rotation);
+        if (jumps) Jumped?.Invoke();
     }
 
     protected override void PhysicsStep()
