@@ -44,7 +44,15 @@ public sealed class DroneTests : WholeGame
         DriveOut();
         Until(static () => CanvasElementsManager.Instance != null && Eye.cam != null, "the road");
         Wait(4);
+        CameraManager.Instance!.SwitchToCamera(1);
+        Until(static () => Car.vehicleVisualChanger.IsInteriorView, "the cockpit");
         CanvasElementsManager.Instance!.OpenDroneMode();
+        Assert.False(Car.vehicleVisualChanger.IsInteriorView); // the engine sounds as it does outside
+        CanvasElementsManager.Instance.CloseDroneMode();
+        Assert.True(Car.vehicleVisualChanger.IsInteriorView);
+        CameraManager.Instance.SwitchToCamera(-1);
+        Wait(1);
+        CanvasElementsManager.Instance.OpenDroneMode();
         Wait(0.5f);
         var drones = new List<DroneModeManager>();
         SceneLoader.FindAll(drones);

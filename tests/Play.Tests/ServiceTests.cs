@@ -1,4 +1,5 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
@@ -82,6 +83,7 @@ public sealed class ServiceTests : WholeGame
         Until(() => Clock.Time > left + 1, "a moment on the street");
         Assert.InRange(((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - street) with { Y = 0 }).Length(), 0, 1);
 
+        CameraManager.Instance!.SwitchToCamera(1);
         foreach (var type in (TuningHologramType[])[TuningHologramType.Suspension, TuningHologramType.Upgrade, TuningHologramType.Customize])
         {
             DriveInto(Find(type));
@@ -92,6 +94,7 @@ public sealed class ServiceTests : WholeGame
             Assert.True(TuningDetailsManager.Instance.IsOpen && PersistentMenuBackButton.IsOverRoad, $"No way back from {type} after the store");
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension);
             Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
+            Assert.True(Car.vehicleVisualChanger.IsInteriorView, $"After {type} the cockpit sounds as if he stood outside");
             Until(() => ((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - door) with { Y = 0 }).Length() < 0.5f,
                 $"the car right before the door of {type}");
         }

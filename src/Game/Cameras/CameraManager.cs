@@ -173,7 +173,15 @@ public sealed class CameraManager : Component
         Show(staticCameraMode, instant);
     }
 
-    void ShowVehicle(bool isInterior)
+    /// <summary>Another camera had the car for a while, and gives it back: it is seen and heard from where one sits.</summary>
+    public void ResumeView(ICameraMode mode, float transitionTime)
+    {
+        ShowVehicle(IsInside);
+        unifiedCameraSystem.SetMode(mode, transitionTime);
+    }
+
+    /// <summary>The car is seen and heard from its seats, or from outside.</summary>
+    public void ShowVehicle(bool isInterior)
     {
         if (_currentVehicleManager != null) _currentVehicleManager.vehicleVisualChanger.ChangeVisual(isInterior);
         if (unifiedCameraSystem.cam != null)

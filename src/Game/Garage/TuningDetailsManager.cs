@@ -154,8 +154,9 @@ public sealed class TuningDetailsManager : Component
             orbit.SetTargetOffsetDeltaY(0);
             orbit.ResetToDefault();
         }
-        if (UnifiedCameraSystem.Instance != null && Alive.IsAlive(previousGameplayCameraMode))
-            UnifiedCameraSystem.Instance.SetMode(previousGameplayCameraMode, tuningCameraTransitionTime);
+        var cameras = CameraManager.Instance;
+        bool isShown = cameras != null && cameras.unifiedCameraSystem.activeMode is VehicleOrbitMode; // whoever lost his car looks elsewhere by now
+        if (isShown && Alive.IsAlive(previousGameplayCameraMode)) cameras!.ResumeView(previousGameplayCameraMode, tuningCameraTransitionTime);
         previousGameplayCameraMode = null;
     }
 

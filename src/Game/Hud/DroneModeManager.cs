@@ -67,6 +67,7 @@ public sealed class DroneModeManager : Component
         CentreSliders();
         droneCameraMode.SetViewMode(startMode == DroneViewMode.LookAtCar ? DroneCameraMode.DroneViewMode.LookAt : DroneCameraMode.DroneViewMode.Free);
         host.SetMode(droneCameraMode, enterTransitionTime);
+        CameraManager.Instance!.ShowVehicle(isInterior: false);
         IsActive = true;
         StatisticsTracker.OnUseDroneMode();
         LockDriver(true);
@@ -84,7 +85,7 @@ public sealed class DroneModeManager : Component
     {
         if (!IsActive) return;
         ShowUI();
-        if (IsShown && Alive.IsAlive(_previousCameraMode)) Host!.SetMode(_previousCameraMode, exitTransitionTime);
+        if (IsShown && Alive.IsAlive(_previousCameraMode)) CameraManager.Instance!.ResumeView(_previousCameraMode, exitTransitionTime);
         _previousCameraMode = null;
         IsActive = false;
         LetTimeGoOn();
