@@ -43,6 +43,9 @@ public sealed class SessionRunner : Component
     public bool IsCutOff => isReturning || connection is { Silence: > Troubling };
 
     public string? SessionName { get; private set; }
+
+    /// <summary>What friends must know to come into the private room that this player has opened; null in any other.</summary>
+    public string? CodeForFriends => wish?.Properties?.PassCode;
     public string? Region { get; private set; }
 
     public event Action<SessionRunner, IReadOnlyList<SessionInfo>>? SessionListUpdated;

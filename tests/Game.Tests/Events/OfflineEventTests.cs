@@ -54,6 +54,7 @@ public sealed class OfflineEventTests : IDisposable
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
     }
+
     [Theory]
     [InlineData(true)]
     [InlineData(false)] // he rides along

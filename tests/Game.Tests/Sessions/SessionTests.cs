@@ -1,8 +1,10 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Room;
 
 namespace Kestrava.Game.Tests.Sessions;
 
@@ -92,6 +94,20 @@ public sealed class SessionTests : Stage
         Manager.JoinRoomByPass("JP : Q7");
         RunUntil(() => IsInWorld && IsCalm);
         Assert.Equal(("Q7", "jp", false), (Rooms.LastWish!.SessionName, Manager.ConnectedRegionCode, Rooms.LastWish.MayCreate));
+    }
+
+    [Theory]
+    [InlineData(true, "Q7")]
+    [InlineData(false, "")]
+    public void WhoOpensAPrivateRoomCanTellItsCodeToOthers(bool isPrivate, string code)
+    {
+        Open();
+        Manager.CreateCustomRoom("track", isPrivate, "Q7");
+        RunUntil(() => IsInWorld && IsCalm);
+        var screen = Canvas.New("Road", 1).Area;
+        var list = PlayerListController.Build(screen, PlayerDetailPanel.Build(screen));
+        list.Object.SetActive(true);
+        Assert.Equal((code, isPrivate), (list.codeText.Content, list.codeText.Object.IsActive));
     }
 
     [Theory]

@@ -16,7 +16,7 @@ public sealed class PlayerListController : Component
     const float Height = 408;                   // the gauge begins below
 
     [Needed] public Area content = null!;
-    [Needed] public Text playerCountText = null!;
+    [Needed] public Text playerCountText = null!, codeText = null!;
     [Needed] public PlayerDetailPanel playerDetailPanel = null!;
 
     readonly Dictionary<PlayerRef, PlayerListItem> _playerListItems = [];
@@ -31,12 +31,16 @@ public sealed class PlayerListController : Component
         var away = head.IconButton(Icons.Close, 32);
         away.IsFirst = true; // a driver's space bar must not befriend anybody
         away.Clicked += details.OnCloseButtonClicked;
+        var code = panel.Row(8);
+        code.Text("Code", Letters.Label, Ink.Soft);
+        var letters = code.Text("", Letters.BodyBold);
+        letters.IsLiteral = true;
         var list = panel.List(4);
         Area.Of(list).Grow = 1;
         details.playerListRoot = panel.Object;
         panel.Object.SetActive(false);
         return panel.Object.Add<PlayerListController>(players =>
-            (players.content, players.playerCountText, players.playerDetailPanel) = (list.Content, count, details));
+            (players.content, players.playerCountText, players.codeText, players.playerDetailPanel) = (list.Content, count, letters, details));
     }
 
     protected override void Enabled()
@@ -50,6 +54,8 @@ public sealed class PlayerListController : Component
         sessions.OnPlayerJoinedRoom += AddPlayerItem;
         sessions.OnPlayerLeftRoom += RemovePlayerItem;
         CharacterManager.UserIdRegistered += UpdatePlayerItem;
+        codeText.Content = sessions.Runner != null ? sessions.Runner.CodeForFriends ?? "" : "";
+        codeText.Object.Parent!.SetActive(codeText.Content.Length > 0);
         RefreshPlayerList();
     }
 
