@@ -27,6 +27,7 @@ public sealed class LanguageRegionManager : Component
     public List<RegionDefinition> regionData = [];
 
     Dictionary<string, RegionDefinition> _regionsByCode = [];
+    RegionDefinition lastReached = null!; // of the player's choices
     bool _initialized;
 
     public static LanguageRegionManager? Instance => Only<LanguageRegionManager>.Living;
@@ -49,7 +50,7 @@ public sealed class LanguageRegionManager : Component
     {
         regionData = BuildRegionList();
         BuildRegionLookup();
-        CurrentRegion = GetRegionOrAuto(AutoRegionCode);
+        CurrentRegion = lastReached = GetRegionOrAuto(AutoRegionCode);
         ApplyUserLanguageToMatchmaking(CurrentRegion);
     }
 
@@ -116,13 +117,13 @@ public sealed class LanguageRegionManager : Component
     public RegionDefinition GetRegionOrAuto(string? code) =>
         _regionsByCode.GetValueOrDefault(string.IsNullOrEmpty(code) ? AutoRegionCode : code) ?? _regionsByCode[AutoRegionCode];
 
-    /// <summary>The player picks a region. When it cannot be reached, the last choice holds again.</summary>
+    /// <summary>The player picks a region. When it cannot be reached, the last one that was holds again; unless he has picked another meanwhile.</summary>
     public async Task SwitchToRegion(string? code)
     {
         string target = string.IsNullOrEmpty(code) ? AutoRegionCode : code;
         if (IsSame(CurrentRegion.Code, target)) return;
-        var previous = CurrentRegion;
-        Choose(GetRegionOrAuto(target));
+        var choice = GetRegionOrAuto(target);
+        Choose(choice);
         if (NetworkConnectionManager.Instance is var sessions && sessions == null)
         {
             ApplyUserLanguageToMatchmaking(EffectiveRegion);
@@ -131,9 +132,11 @@ public sealed class LanguageRegionManager : Component
         if (!await sessions.SwitchRegion(IsSame(target, AutoRegionCode) ? null : target))
         {
             GameLog.Warn("[LanguageRegionManager] Region switch failed. State unchanged.");
-            Choose(previous);
+            if (CurrentRegion == choice) Choose(lastReached);
+            return;
         }
-        else if (string.IsNullOrEmpty(sessions.ConnectedRegionCode))
+        lastReached = choice;
+        if (string.IsNullOrEmpty(sessions.ConnectedRegionCode))
             GameLog.Warn("[LanguageRegionManager] SwitchRegion succeeded but ConnectedRegionCode was empty. Leaving state unchanged.");
         else HandleConnectedToRegion(sessions.ConnectedRegionCode);
     }

@@ -144,6 +144,21 @@ public sealed class SessionTests : Stage
         Assert.Equal("jp", UserDetails.Instance!.LastConnectedRegionCode);
     }
 
+    [Fact]
+    public void OfTwoRegionsThatArePickedInARowTheLastCounts()
+    {
+        Open();
+        var late = Rooms.LobbyAnswersAfter = new();
+        var first = LanguageRegionManager.Instance!.SwitchToRegion("jp");
+        Run(0.5);
+        Rooms.LobbyAnswersAfter = null;
+        var second = LanguageRegionManager.Instance.SwitchToRegion("eu");
+        Run(0.5);
+        late.SetResult();
+        RunUntil(() => first.IsCompleted && second.IsCompleted);
+        Assert.Equal(("Europe", "eu", true), (LanguageRegionManager.Instance.CurrentRegion.Name, Manager.ConnectedRegionCode, Manager.IsLobbyReady));
+    }
+
     [Theory]
     [InlineData(true, false)]
     [InlineData(true, true)] // a friend drives there
