@@ -252,6 +252,6 @@ public sealed class MenuVehicleManager : Component
         InitialPresentationReady?.Invoke();
     }
 
-    static void Tell(string line) => Log.Info($"[MenuVehicleManager] {line}");
+    static void Tell(string line) => GameLog.Info($"[MenuVehicleManager] {line}");
     static void Warn(string line) => Log.Warn($"[MenuVehicleManager] {line}");
 }
