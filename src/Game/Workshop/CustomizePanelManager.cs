@@ -40,7 +40,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     CarValuesManager? carValuesManager;
     CarRimManager? carRimManager;
     VisualData? initialVisualData; // as the car is saved
-    bool initialized, _waitingForCurrentVehicle;
+    bool initialized;
     int _selectedCategoryIndex = -1;
     bool isTabClosed; // the bar is back, and still marks it
 
@@ -99,16 +99,16 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         SessionOpen = true;
         _visit = new();
-        TryInitializeForCurrentVehicle(null);
-        if (initialized || !Object.IsActive) return;
-        _waitingForCurrentVehicle = true;
         References.OnCurrentVehicleChanged += TryInitializeForCurrentVehicle;
+        TryInitializeForCurrentVehicle(null);
     }
 
+    /// <summary>Also when another car takes the place of this one, which somebody may have bought meanwhile.</summary>
     void TryInitializeForCurrentVehicle(VehicleManager? vehicle)
     {
         var car = References.CurrentVehicle;
-        if (initialized || car.VehicleManager == null) return;
+        if (initialized) End();
+        if (car.VehicleManager == null) return;
         if (!VehicleTuningAccess.CanOwnerTune(car.VehicleManager))
         {
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
@@ -121,7 +121,6 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
             Log.Error("[CustomizePanelManager] Required car managers are missing on the current vehicle.");
             return;
         }
-        StopWaitingForCurrentVehicle();
         InitializeAfterVehicleReady();
     }
 
@@ -131,19 +130,11 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         foreach (var tab in categoryTabs) tab.panel.Saved = initialVisualData;
     }
 
-    void StopWaitingForCurrentVehicle()
-    {
-        if (!_waitingForCurrentVehicle) return;
-        _waitingForCurrentVehicle = false;
-        References.OnCurrentVehicleChanged -= TryInitializeForCurrentVehicle;
-    }
-
     void InitializeAfterVehicleReady()
     {
         TakeAsSaved();
         initialized = true;
-        _visit.Begin();
-        Confirmation.Hide();
+        if (!_visit.IsOn) _visit.Begin();
         Confirmation.SetHasItems(partsManager.HasItems);
         SelectCategory(0);
     }
@@ -212,8 +203,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         AdsManager.CancelRewardedWaitIfAny(AdvertPlace);
         EndVisitIfActive();
-        StopWaitingForCurrentVehicle();
-        Confirmation.Hide();
+        References.OnCurrentVehicleChanged -= TryInitializeForCurrentVehicle;
         if (initialized) End();
         SessionOpen = false;
         if (References.CurrentVehicle.CarManager is var car && car != null) car.carLicensePlateManager.ApplyPlateOverlay(); // it rests during a session
@@ -222,6 +212,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     void End()
     {
         pending = null;
+        Confirmation.Hide();
         RevertLiveVisualOrPend();
         SelectedTab?.panel.Object.SetActive(false);
         if (carRimManager != null) carRimManager.SetRimsActive(true);

@@ -61,6 +61,10 @@ public sealed class DocumentInRoomTests : IDisposable
         Assert.Equal("Maintenance Paint Values", string.Join(' ', WhatWasHeard(bob).Split(' ').Order()));
         Assert.Equal("flake", bob.Ask(static () => CarParts.Values.GetPaint(0).customMaterialId));
 
+        ann.Do(static () => CarParts.Values.RimPaintAxis = 1); // the same two paints on other wheels
+        town.Run(0.5);
+        Assert.Equal(("Values Rim", "Values Rim"), (WhatWasHeard(ann), WhatWasHeard(bob)));
+
         bob.Do(static () => CarParts.Values.Weight = 500); // not his car
         town.Run(0.5);
         Assert.Equal(("", ""), (WhatWasHeard(ann), WhatWasHeard(bob)));

@@ -4,6 +4,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -544,5 +545,27 @@ public sealed class WorkshopTests : WholeGame
         Steps(2);
         Question.Object.FindInChildren<Button>()!.Press();
         Assert.Equal((0, 0), (Car.Vinyls.Length, Editor.GetVinylCount()));
+    }
+
+    [Fact]
+    public void When_somebody_buys_the_car_meanwhile_work_goes_on_with_the_next()
+    {
+        Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var model));
+        string sold = Car.ownedCarKey, next = CarOwnershipManager.AcquireCar(model);
+        Open("Wheels");
+        Tap("Aero"); // not paid
+        CarOwnershipManager.AbandonMintedOwnedCarDocument(sold);
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        Until(() => Car != null && Car.ownedCarKey == next, "the other car");
+        Steps(2);
+        Assert.False(Question.IsShown);
+        int stock = Car.FrontWheel.rimId, cash = CurrencyManager.Cash;
+        Open("Wheels");
+        Tap("Aero");
+        Question.Object.FindInChildren<Button>()!.Press();
+        Assert.Equal(stock, Car.FrontWheel.rimId);
+        Tap("Star");
+        Answer("Buy");
+        Assert.Equal((cash - 5200, 3), (CurrencyManager.Cash, CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(next))!.visual!.frontWheel.rimId));
     }
 }

@@ -66,7 +66,7 @@ public sealed class PaintPanelController : WorkshopPanel
 
     protected override void Disabled()
     {
-        if (Paints != null) Paints.OnCustomEntriesChanged -= UpdateCategoryVisibility;
+        if (References.CurrentVehicle.CarManager != null) Paints.OnCustomEntriesChanged -= UpdateCategoryVisibility;
     }
 
     void CacheEquippedPaintColors() => equippedPaints = [.. Enumerable.Range(0, Values.PaintCount).Select(Values.GetPaint)];
