@@ -68,6 +68,18 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((91_230, 91_230), (CurrencyManager.Cash, ServerCash()));
     }
 
+    [Fact]
+    public void NobodyLeavesHisRoomForAFullOne()
+    {
+        StartOnline();
+        for (int guests = 1; guests <= 8; guests++)
+        {
+            var guest = Wait(() => Enter($"Guest{guests}"));
+            Write($"INSERT INTO presence VALUES ('{guest.Id}', '', 'another', 'track', 'eu', 0, '2020-01-01T00:00:00.000Z', '9999')");
+            Assert.Equal(guests == 8, Ask(static () => FriendRooms.IsFull("track")));
+        }
+    }
+
     /// <summary>After a power cut, or out of a backup: the saves do not know yet that the server has heard of their money.</summary>
     [Theory]
     [InlineData(10_000, 0)]

@@ -1,3 +1,4 @@
+using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Sessions;
@@ -38,7 +39,16 @@ public static class FriendRooms
 
     static async Task ChangeRooms(NetworkConnectionManager sessions, string room, string? region)
     {
+        if (await IsFull(room))
+        {
+            sessions.ReportConnectionError("This room is full. Please pick another room.");
+            return;
+        }
         await sessions.LeaveGameAndReturnToMenuAsync();
         if (sessions != null) sessions.JoinSpecificRoom(room, region);
     }
+
+    /// <summary>Whoever has a room would lose it for nothing. A private one doesn't say.</summary>
+    internal static async Task<bool> IsFull(string room) => APIManager.Instance is { } api
+        && await api.GetRoomDetailsAsync(room) is { Data: { Players: { } guests } there } && guests.Count >= there.MaxPlayers;
 }
