@@ -70,6 +70,7 @@ public sealed partial class CarController
             axle.SetHoldAtRest(axleTorque == 0);
             if (axle.isSteerable) SteerAxle(axle, i);
             if (axle.isPowered) DriveAxle(axle, axleTorque, inertia);
+            else DriveAxle(axle, 0, 0); // a workshop may have taken it off the engine
             if (axle.isBrakeable && !(isLast && IsHandbrakeActive)) axle.SetBrakeTorque(brakeBasis * (isLast ? 1 - brakeBias : brakeBias));
             ApplyAntiRollBar(axle, i == 0 ? suspension.front.antiRollBarStiffness : suspension.rear.antiRollBarStiffness);
         }
@@ -104,13 +105,7 @@ public sealed partial class CarController
 
     void ConfigureDifferentials(CarValuesManager values)
     {
-        int configured = 0;
-        foreach (var axle in carManager.axles)
-        {
-            if (!axle.isPowered) continue;
-            axle.differential.ConfigureFromPartId(values.Differential);
-            configured++;
-        }
-        if (configured > 0) GameLog.Info($"[CarController] Configured {configured} axle differential(s) to part ID: {values.Differential}");
+        foreach (var axle in carManager.axles) axle.differential.ConfigureFromPartId(values.Differential);
+        GameLog.Info($"[CarController] Configured differentials to part ID: {values.Differential}");
     }
 }

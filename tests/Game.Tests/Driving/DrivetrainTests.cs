@@ -65,6 +65,18 @@ public class DrivetrainTests
     }
 
     [Fact]
+    public void Wheels_that_a_workshop_took_off_the_engine_roll_freely()
+    {
+        var drive = new Kestrava.Tests.Driving.TestDrive("hatch");
+        drive.Run(1, () => new(Gas: 1));
+        (drive.Car.carValuesManager.Differential, drive.Car.carValuesManager.DriveTrain) = (3, 1);
+        drive.Run(0.1f, () => new(Gas: 1));
+        Wheel front = drive.Car.axles[0].leftWheel, rear = drive.Car.axles[1].leftWheel;
+        Assert.Equal((0, 0, true), (front.MotorTorque, front.DrivelineInertia, rear.MotorTorque > 0));
+        Assert.Equal(DifferentialType.ProLSD, drive.Car.axles[1].differential.type);
+    }
+
+    [Fact]
     public void Only_a_manual_gearbox_obeys_the_lever()
     {
         var drive = new Kestrava.Tests.Driving.TestDrive("coupe");
