@@ -1,9 +1,13 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Tests.Cameras;
 
@@ -168,6 +172,21 @@ public class CameraTests
     }
 
     [Fact]
+    public void Whoever_travels_on_foot_looks_where_his_new_place_faces()
+    {
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
+        RoomRunner.StartAlone("ann");
+        CharacterTemplate.Register();
+        var ann = CharacterTemplate.Spawn(1);
+        manager.SetCharacterMode(ann.Transform, ann.localCharacterController, 0);
+        Run(0.2f);
+        Assert.True(TeleportManager.TeleportCharacterToPose(ann, new(5, 0, 0), Maths.Euler(0, 120, 0), default, 0));
+        Run(0.2f);
+        Assert.Equal(120, Maths.ToEuler(ann.Transform.Rotation).Y, 1f);
+        Assert.Equal(120, Maths.ToEuler(host.Transform.Rotation).Y, 1f);
+    }
+
+    [Fact]
     public void A_wall_behind_the_car_brings_the_view_closer_and_a_trunk_does_not()
     {
         var car = Car(0);
@@ -203,6 +222,6 @@ public class CameraTests
             car.vehicleRigidbody.Velocity = new(12, 0, 20);
             GameLoop.Step(1f / 60);
         }
-        Assert.Equal(-1.2f, Engine.Numbers.Maths.DeltaAngle(0, Engine.Numbers.Maths.ToEuler(host.Transform.Rotation).Z), 0.1f);
+        Assert.Equal(-1.2f, Maths.DeltaAngle(0, Maths.ToEuler(host.Transform.Rotation).Z), 0.1f);
     }
 }

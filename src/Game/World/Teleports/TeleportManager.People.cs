@@ -27,6 +27,7 @@ public sealed partial class TeleportManager
         if (!HasCharacterStateAuthority(character) || character!.IsInVehicle) return false;
         character.motionSync.Teleport(WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy);
         character.localCharacterController.SetRotation(Maths.ToEuler(rotation).Y);
+        character.characterCameraMode.SetPlayer(character.Transform, character.localCharacterController); // or he would turn back to where it looked
         character.localCharacterController.ResetMovementState();
         if (intangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(character, intangibleSeconds, GhostGrace);
         CharacterTeleported?.Invoke(character);
