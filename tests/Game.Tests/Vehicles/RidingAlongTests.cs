@@ -272,6 +272,29 @@ public sealed class RidingAlongTests : IDisposable
         Assert.InRange(distance, 4, 12);
     }
 
+    static float Yaw() => Maths.ToEuler(Me.Transform.Rotation).Y;
+
+    [Fact]
+    public void WhoeverGetsOutTurnsToWhereHeLooksAndDoesNotJumpThere()
+    {
+        Ann.Do(static () => CameraTests.BuildCamera());
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        town.Run(4);
+        Ann.Do(static () => Me.ExitVehicle());
+        float last = Ann.Ask(Yaw), most = 0;
+        for (int frame = 0; frame < 180; frame++)
+        {
+            town.Run(1 / 60.0);
+            float now = Ann.Ask(Yaw);
+            most = MathF.Max(most, MathF.Abs(Maths.DeltaAngle(last, now)));
+            last = now;
+        }
+        Assert.False(Ann.Ask(static () => Me.IsInVehicle));
+        Assert.InRange(most, 0, 15);
+        Assert.Equal(0, Maths.DeltaAngle(0, last), 1f);
+    }
+
     static (float Fuel, byte Oil) Supplies() => (Car!.carManager.fuelSystem.GetCurrentFuelLiters(), Car.carManager.engineOilSystem.GetOilConditionByte());
 
     [Theory]
