@@ -45,17 +45,17 @@ public sealed class ChatTargetItem : Graphic
     public void Initialize(ChatTargetSelector selector, string displayName, ChatChannel channel, PlayerRef playerRef, string userId)
     {
         (_selector, DisplayName, Channel, PlayerRef, UserId) = (selector, displayName, channel, playerRef, userId);
-        float width = channel.Type switch
+        float width = Scale * channel.Type switch
         {
             ChatChannel.ChannelType.Global => ALL_CHANNEL_WIDTH, ChatChannel.ChannelType.Friends => FRIENDS_CHANNEL_WIDTH, _ => DIRECT_CHANNEL_WIDTH,
         };
-        button.Area.SizeDelta = new(width * Scale, Height);
+        shownName = IsDirect ? Cut(PlayerText.HarmlessName(displayName), width - CrossRoom - 8) : displayName;
+        button.Area.SizeDelta = new(MathF.Max(width, IsDirect ? 0 : Pen.WidthOf(displayName, Letters.LabelBold) + 14), Height); // in any language
         button.RemoveListeners();
         button.Clicked += () => _selector.SelectTarget(this);
         closeButton.Object.Parent!.SetActive(IsDirect);
         closeButton.RemoveListeners();
         closeButton.Clicked += Close;
-        shownName = Cut(PlayerText.HarmlessName(displayName), width * Scale - (IsDirect ? CrossRoom + 8 : 14));
     }
 
     static string Cut(string name, float room)

@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Social.Emoji;
 
@@ -51,6 +52,7 @@ public sealed class EmojiPickerUI : Component
     public void ShowPanel()
     {
         Build();
+        ChatUIController.Instance?.SetChatVisibility(false); // it stands in the same corner
         panelRoot.Object.SetActive(true);
     }
 
