@@ -55,7 +55,8 @@ public sealed partial class VinylSceneController : Component
     public void EnterLiveryMode(VinylTarget newTarget)
     {
         if (carManager != null && carManager != References.CurrentVehicle.CarManager) ExitLiveryMode(); // another car: the old one is let go first
-        if (carManager != null && newTarget != target) carManager.carVinylManager.ShowOwnLivery(target);
+        if (carManager == null) wasKinematic = null; // of a car that is gone
+        else if (newTarget != target) carManager.carVinylManager.ShowOwnLivery(target);
         carManager = References.CurrentVehicle.CarManager;
         if (carManager == null) return;
         if (!GameState.IsInMenu && carManager.carRigidbody is var body && body != null && wasKinematic is null)

@@ -106,6 +106,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     /// <summary>Also when another car takes the place of this one, which somebody may have bought meanwhile.</summary>
     void TryInitializeForCurrentVehicle(VehicleManager? vehicle)
     {
+        if (!Object.IsActive) return; // whoever heard of it first has closed the workshop
         var car = References.CurrentVehicle;
         if (initialized) End();
         if (car.VehicleManager == null) return;
