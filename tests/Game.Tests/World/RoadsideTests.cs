@@ -42,6 +42,16 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
+    public void Who_gets_into_a_car_that_stands_in_a_trap_has_not_passed_it()
+    {
+        var drive = new TestDrive("coupe");
+        int passes = 0;
+        TrapManager.OnPassEvaluated += _ => passes++;
+        new SceneObject("traps").Add<SpeedTrapManager>().RecordPass(new SceneObject("mile").Add<SpeedTrapObject>(), drive.Car.vehicleManager);
+        Assert.Equal(0, passes);
+    }
+
+    [Fact]
     public void A_set_pays_for_each_find_and_once_for_all()
     {
         StartWithAccount();

@@ -100,6 +100,8 @@ public abstract class TrapManager : Component
 [OnlyOne]
 public sealed class SpeedTrapManager : TrapManager
 {
+    const int SlowestPass = 5; // km/h
+
     public static SpeedTrapManager? Instance => Only<SpeedTrapManager>.Living;
 
     protected override IEnumerable<TrapObject> Traps => HologramManager.Instance?.SpeedTraps ?? [];
@@ -110,12 +112,13 @@ public sealed class SpeedTrapManager : TrapManager
     public void RecordPass(SpeedTrapObject trap, VehicleManager vehicle)
     {
         if (vehicle.vehicleRigidbody == null) return;
+        int speed = Maths.RoundToInt(vehicle.vehicleRigidbody.Velocity.Length() * UnitSettingsUtility.MsToKph);
+        if (speed < SlowestPass) return; // he got in where it stands, or was put back on the road there
         if (vehicle.isUsedByLocalPlayer)
         {
             StatisticsTracker.AddSpeedTrapHit();
             RoomFlashReporter.NotifySpeedTrap();
         }
-        int speed = Maths.RoundToInt(vehicle.vehicleRigidbody.Velocity.Length() * UnitSettingsUtility.MsToKph);
         int? previousBest = TryGetBestKph(trap.GetTrapKey(), out int best) ? best : null;
         string shown = UnitSettingsUtility.GetDisplayedRoundedSpeed(speed / UnitSettingsUtility.MsToKph).ToString(CultureInfo.InvariantCulture);
         Score(trap, speed, previousBest, shown, UnitSettingsUtility.GetSpeedUnitLabel());
