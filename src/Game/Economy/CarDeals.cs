@@ -12,6 +12,9 @@ public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool 
 {
     const int SecretLetters = 12;
 
+    /// <summary>The user id that this player had. Another server, where he has another one, knows nothing of the deal.</summary>
+    public string Player { get; init; } = UserDetails.Instance?.Account.UserId ?? "";
+
     public static string NewId(string seller, int priceCash) => Terms(seller, priceCash) + Guid.NewGuid().ToString("N")[..SecretLetters];
     public static string Terms(string seller, int priceCash) => string.Create(CultureInfo.InvariantCulture, $"{seller}-{priceCash}-");
 
@@ -63,7 +66,8 @@ public static class CarDeals
     /// <summary>What an earlier evening or a broken line left open.</summary>
     public static async Task SettleAll()
     {
-        foreach (var deal in UserDetails.Instance?.OpenDeals.ToArray() ?? []) await Settle(deal, isWanted: false);
+        foreach (var deal in UserDetails.Instance?.OpenDeals.ToArray() ?? [])
+            if (deal.Player.Length == 0 || deal.Player == UserDetails.Instance?.Account.UserId) await Settle(deal, isWanted: false);
     }
 
     /// <summary>Money and list change within one frame, so one save holds both. A document goes last: no list may name a car without one.</summary>

@@ -123,6 +123,12 @@ public sealed class TuningDetailsManager : Component
         return false;
     }
 
+    /// <summary>The player is back from the store, to which something that was too dear has led him.</summary>
+    public void ComeBack()
+    {
+        if (currentActivePanel != null && currentActivePanel == Panels.upgradePanel) currentActivePanel.Get<UpgradePanelManager>()!.AskAgain();
+    }
+
     void HandleOtherCar(VehicleManager? vehicle)
     {
         if (currentActivePanel == null || GameState.IsInMenu) return;

@@ -309,6 +309,9 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         OnTierSelected(step, isInstant: true);
     }
 
+    /// <summary>The store lay over this screen.</summary>
+    public void AskAgain() => OnTierSelected(currentlySelectedTier);
+
     static void TellPageChanged()
     {
         MenuTransitionManager.Instance?.RefreshBackButtonState();

@@ -230,7 +230,11 @@ public sealed partial class CanvasElementsManager
 
     void Close(GameplayOverlay overlay, SceneObject? panel)
     {
-        if (IsShown(panel) && IsInBuilding) PersistentMenuBackButton.ShowGameplay(GameplayOverlay.Suspension, Back); // back to what was too dear
+        if (IsShown(panel) && IsInBuilding)
+        {
+            PersistentMenuBackButton.ShowGameplay(GameplayOverlay.Suspension, Back);
+            TuningDetailsManager.Instance?.ComeBack();
+        }
         else if (IsShown(panel))
         {
             PersistentMenuBackButton.HideGameplay();

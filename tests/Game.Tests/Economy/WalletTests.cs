@@ -45,6 +45,18 @@ public sealed class WalletTests : SaveFolder
         Assert.Equal(0, CurrencyManager.Gold);
     }
 
+    [Fact]
+    public void ADealIsSettledByTheServerWhereItWasMade()
+    {
+        var details = UserDetails.Instance!;
+        CarDeal here = new("1-100-a", "hatch~1", 100, IsSale: true), elsewhere = new("2-100-a", "hatch~2", 100, IsSale: true) { Player = "another" };
+        details.OpenDeals.AddRange([here, elsewhere]);
+        CarDeals.Notary = static (_, _) => Task.FromResult<bool?>(false);
+        _ = CarDeals.SettleAll();
+        GameLoop.Step(0.01f);
+        Assert.Equal([elsewhere], details.OpenDeals);
+    }
+
     [Theory]
     [InlineData("You won {cash}!", "You won 1,500!")]
     [InlineData("{inline:plus}", "+1,500 <sprite=0> 20 <sprite=2>")]
