@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Cameras;
@@ -93,6 +94,18 @@ public class OrbitTests
             Assert.InRange(Vector3.Distance(last, Eye.Position), 0, 0.25f);
         }
         Assert.Equal((before, far), (orbit.targetOffset, orbit.distance));
+    }
+
+    [Fact]
+    public void A_window_that_becomes_narrow_shows_as_much_at_its_sides()
+    {
+        var eye = References.camera!;
+        float before = HalfWidth();
+        eye.Target = Texture.ForCamera(800, 800);
+        Run(2);
+        Assert.Equal(before, HalfWidth(), 0.01f);
+
+        float HalfWidth() => MathF.Tan(eye.FieldOfView / 2 * Maths.Radians) * eye.Aspect;
     }
 
     [Fact]

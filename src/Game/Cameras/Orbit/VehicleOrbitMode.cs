@@ -39,7 +39,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
     Camera? activeCamera;
     Vector3 currentPosition;
     Quaternion currentRotation = Quaternion.Identity;
-    float currentFieldOfView = 60, targetFieldOfView = 60;
+    float currentFieldOfView = 60, targetFieldOfView = 60, seenAspect;
     bool hasSeededState;
 
     public static VehicleOrbitMode? Instance => Only<VehicleOrbitMode>.Living;
@@ -102,6 +102,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
     public CameraState GetDesiredState(float deltaTime)
     {
         FindCamera();
+        FitWindow();
         currentFieldOfView = ViewGesture.Follow(currentFieldOfView, targetFieldOfView, interiorFovSmoothSpeed, deltaTime);
         if (target is not { IsThere: true }) return Rest();
         HandleInput(deltaTime);
@@ -109,6 +110,15 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         else if (useCustomTargetView && customTargetTransform is { IsThere: true }) LookAtCustomTarget(deltaTime);
         else Orbit(deltaTime);
         return new(currentPosition, currentRotation, currentFieldOfView);
+    }
+
+    /// <summary>It may change its shape while a screen is open.</summary>
+    void FitWindow()
+    {
+        float aspect = activeCamera != null ? activeCamera.Aspect : 0;
+        if (aspect == seenAspect) return;
+        seenAspect = aspect;
+        if (!UseInteriorView) targetFieldOfView = ExteriorFov;
     }
 
     /// <summary>A narrow screen shows more above and below, never less at the sides: the car stays beside the panels.</summary>
