@@ -160,11 +160,11 @@ public sealed partial class CarController
         GameLog.Info($"[CruiseControl] Deactivated due to transmission mode change to: {newMode}");
     }
 
-    /// <summary>True while it holds the throttle. Any pedal ends it.</summary>
+    /// <summary>True while it holds the throttle. Any pedal ends it, and so does whatever stops the car: a wall, or a workshop.</summary>
     bool KeepCruising()
     {
         if (!IsCruiseControlActive) return false;
-        if (gas > 0.05f || brake > 0.05f) DeactivateCruiseControl();
+        if (gas > 0.05f || brake > 0.05f || speed < AUTO_DIR_STOP_THRESHOLD) DeactivateCruiseControl();
         if (!IsCruiseControlActive || !isIgnitionOn) return false;
         throttle = Maths.Clamp01(cruiseController.Update(cruiseTargetSpeed, speed, Clock.FixedStep));
         return true;

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -108,6 +109,18 @@ public class PedalTests
         Assert.True(drive.Last.Gear > gear && drive.Car.gasInput > 0.05f); // it changes up and burns fuel as if a foot held the gas
         drive.Run(0.1f, () => new(Brake: 1));
         Assert.False(drive.Car.carController.IsCruiseControlActive);
+    }
+
+    [Fact]
+    public void Moved_into_a_workshop_it_does_not_cruise_on()
+    {
+        var drive = new TestDrive("coupe");
+        Manoeuvres.Reach(drive, 60);
+        drive.Car.carController.ActivateCruiseControl();
+        drive.Run(0.5f);
+        drive.Car.motionSync.Teleport(default, System.Numerics.Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero);
+        drive.Run(3);
+        Assert.Equal(0, drive.Last.Speed, 0.05f);
     }
 
     [Fact]
