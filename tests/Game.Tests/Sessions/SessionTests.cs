@@ -243,6 +243,20 @@ public sealed class SessionTests : Stage
         Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)] // and his login has run out meanwhile
+    public void AStartThatFailsDoesNotEndTheWayBackOnline(bool isIn)
+    {
+        Open();
+        (Rooms.IsDown, Account.CanConnect, Account.IsOpen, Account.IsIn) = (true, false, false, isIn);
+        RunUntil(() => Manager.State == NetworkConnectionManager.ConnectionState.Offline && Manager.IsMenuRetryLoopActive);
+        Manager.JoinSpecificRoom("track", null); // a friend's, as it seems
+        Run(1);
+        (Rooms.IsDown, Account.CanConnect) = (false, true);
+        RunUntil(() => Manager.IsSessionReady, 400);
+    }
+
     [Fact]
     public void ARoomThatEndsGoesOnInTheNextWithoutAWord()
     {

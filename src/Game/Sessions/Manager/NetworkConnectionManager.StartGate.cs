@@ -60,6 +60,9 @@ public sealed partial class NetworkConnectionManager
         if (IsOutrun) return;
         SetPlayPanelStartupActive(false, $"{context}_end", notifyListeners: true);
         ExitActiveOperationIfCurrent(operation);
+        bool isCutOff = Account is not null && !IsMenuRetryLoopActive && State is ConnectionState.Offline or ConnectionState.Disconnected;
+        if (isCutOff && !ShouldSuppressAutomaticMenuConnection()) // the start has ended the attempts to come back online, and nothing came of it
+            StartMenuRecoveryFlow(MenuRecoveryFlowKind.OfflineMenuRetry, context, "No session came of the start.");
     }
 
     void SetPlayPanelStartupActive(bool isActive, string reason, bool notifyListeners)
