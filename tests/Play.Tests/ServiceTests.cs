@@ -1,5 +1,6 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
@@ -89,8 +90,16 @@ public sealed class ServiceTests : WholeGame
             DriveInto(Find(type));
             MapLayoutData.GetWorldPose(Buildings.currentBuilding!.outsideSpawnPoint, out var door, out _);
             Assert.True(TuningDetailsManager.Instance!.IsOpen);
+            if (type == TuningHologramType.Upgrade)
+                PersistentReferenceHolder.Instance!.upgradePanel!.Get<UpgradePanelManager>()!.OnCategorySelected((int)UpgradePartType.Turbo);
+            PersistentReferenceHolder.ConfirmationPanel.Hide(); // as whoever says yes does
             StoreRouting.NotEnough(CurrencyType.Gold);
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Store);
+            if (type == TuningHologramType.Upgrade)
+            {
+                Assert.True(PersistentReferenceHolder.ConfirmationPanel.IsShown, "The step that was too dear is not asked about again");
+                CanvasElementsManager.Instance.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension); // to the list of parts
+            }
             Assert.True(TuningDetailsManager.Instance.IsOpen && PersistentMenuBackButton.IsOverRoad, $"No way back from {type} after the store");
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension);
             Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
