@@ -69,15 +69,19 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void NobodyLeavesHisRoomForAFullOne()
+    public void NobodyLeavesHisRoomForOneThatHeCannotEnter()
     {
         StartOnline();
         for (int guests = 1; guests <= 8; guests++)
         {
             var guest = Wait(() => Enter($"Guest{guests}"));
             Write($"INSERT INTO presence VALUES ('{guest.Id}', '', 'another', 'track', 'eu', 0, '2020-01-01T00:00:00.000Z', '9999')");
-            Assert.Equal(guests == 8, Ask(static () => FriendRooms.IsFull("track")));
+            Assert.Equal(guests == 8 ? "This room is full. Please pick another room." : null, Ask(static () => FriendRooms.WhyStay("track")));
         }
+        Assert.Null(Ask(static () => FriendRooms.WhyStay("a private one")));
+        Wait(Stop);
+        Assert.Equal("Unable to connect to multiplayer to join the room. Please try again.", Ask(static () => FriendRooms.WhyStay("a private one")));
+        Wait(StartAgain);
     }
 
     /// <summary>After a power cut, or out of a backup: the saves do not know yet that the server has heard of their money.</summary>

@@ -5,7 +5,7 @@ namespace Kestrava.Game.Sessions;
 /// <summary>What the play menu and the list of friends ask for: a room of the list, a friend's, a private one, a new one.</summary>
 public sealed partial class NetworkConnectionManager
 {
-    const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
+    internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
 
     static OnlineStartupPlan PlanToJoin => OnlineStartupPlan.ForInteractiveMultiplayer(
         "JoinSpecificRoom", "Authentication required to join a room.", "Unable to reclaim the active session to join a room.");

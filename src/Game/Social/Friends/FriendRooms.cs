@@ -39,16 +39,21 @@ public static class FriendRooms
 
     static async Task ChangeRooms(NetworkConnectionManager sessions, string room, string? region)
     {
-        if (await IsFull(room))
+        if (await WhyStay(room) is { } reason)
         {
-            sessions.ReportConnectionError("This room is full. Please pick another room.");
+            sessions.ReportConnectionError(reason);
             return;
         }
         await sessions.LeaveGameAndReturnToMenuAsync();
         if (sessions != null) sessions.JoinSpecificRoom(room, region);
     }
 
-    /// <summary>Whoever has a room would lose it for nothing. A private one doesn't say.</summary>
-    internal static async Task<bool> IsFull(string room) => APIManager.Instance is { } api
-        && await api.GetRoomDetailsAsync(room) is { Data: { Players: { } guests } there } && guests.Count >= there.MaxPlayers;
+    /// <summary>Whoever has a room would lose it for nothing; null when he may go. A private one tells nobody outside.</summary>
+    internal static async Task<string?> WhyStay(string room)
+    {
+        if (APIManager.Instance is var api && api == null) return NetworkConnectionManager.CannotReachRoom;
+        var answer = await api.GetRoomDetailsAsync(room);
+        if (!answer.IsSuccess && answer.StatusCode != 404) return NetworkConnectionManager.CannotReachRoom;
+        return answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers ? "This room is full. Please pick another room." : null;
+    }
 }
