@@ -1,7 +1,7 @@
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Progression;
-using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.World.Teleports;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -111,16 +111,15 @@ public class PedalTests
         Assert.False(drive.Car.carController.IsCruiseControlActive);
     }
 
-    [Fact]
-    public void Moved_into_a_workshop_it_does_not_cruise_on()
+    [Theory, InlineData(false), InlineData(true)]
+    public void Moved_into_a_workshop_it_stands(bool cruises)
     {
         var drive = new TestDrive("coupe");
-        Manoeuvres.Reach(drive, 60);
-        drive.Car.carController.ActivateCruiseControl();
-        drive.Run(0.5f);
-        drive.Car.motionSync.Teleport(default, System.Numerics.Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero);
+        Manoeuvres.Reach(drive, 130);
+        if (cruises) drive.Car.carController.ActivateCruiseControl();
+        TeleportManager.TeleportVehicle(drive.Car.vehicleManager, default, Quaternion.Identity);
         drive.Run(3);
-        Assert.Equal(0, drive.Last.Speed, 0.05f);
+        Assert.InRange(drive.Body.Position.Length(), 0, 0.1f);
     }
 
     [Fact]

@@ -32,6 +32,12 @@ public sealed class FourWheels : Component
         foreach (var wheel in Wheels) wheel.PushCar(up);
     }
 
+    /// <summary>The car has been put somewhere else: wheels that still spin would carry it off.</summary>
+    public void Stop()
+    {
+        foreach (var wheel in Wheels) wheel.AngularVelocity = 0;
+    }
+
     public void FindGround()
     {
         var up = Body.Up;
