@@ -40,6 +40,7 @@ public sealed class OwnCarsTests : WholeGame
         Until(() => change.IsCompleted, "another car");
         Assert.Equal(OwnedCarSwitchResult.Succeeded, change.Result);
         Until(() => IsOnlyCar(key), "the old car's end");
+        Assert.Equal([key], Me.SpawnedOwnedCarKeys.ToArray().Where(static key => key.Length > 0));
     }
 
     [MethodImpl(MethodImplOptions.NoInlining)] // or the memory still knows its variables
@@ -79,6 +80,7 @@ public sealed class OwnCarsTests : WholeGame
         Me.ExitVehicle();
         Until(() => !Me.IsInVehicle, "the street");
         SwitchTo(first);
+        SwitchTo(first); // he calls it to where he stands
         var place = PlaceOf(VehicleManager.All[0]);
         Travel(new(2973, 27, 3176));
         Until(() => !References.WorldChunkStreamingManager!.IsChunkLoadedWorld(place), "an empty place");

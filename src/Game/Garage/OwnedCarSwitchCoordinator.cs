@@ -180,7 +180,11 @@ public sealed class OwnedCarSwitchCoordinator : Component
     async Task<bool> RetirePrevious(VehicleManager? car)
     {
         if (car != null && CharacterManager.LocalInstance is var local && local != null)
-            local.RemoveSpawnedOwnedCarKey(car.carManager.carValuesManager.ownedCarKey);
+        {
+            string key = car.carManager.carValuesManager.ownedCarKey;
+            bool isCalledAgain = References.OwnedVehicle.CarValuesManager is var now && now != null && now.ownedCarKey == key; // it stands elsewhere now
+            if (!isCalledAgain) local.RemoveSpawnedOwnedCarKey(key);
+        }
         if (await DespawnAndWait(car)) return true;
         if (_orphanedVehicles.Add(car!)) _ = Co_ReapOrphanVehicle(car!);
         return false;
