@@ -335,6 +335,7 @@ public sealed class GameTests : Town, IDisposable
         StartOnline(); // somebody else has that name, so both sides go on with the old one
         Assert.Equal(("Bea", false), (UserDetails.Instance!.Account.Username, UserDetails.Instance.Account.HasUnsentProfile));
         Assert.Equal(7, APIManager.CurrentUserProfile!.SelectedProfilePictureId);
+        Assert.Contains("Bea", NotificationManager.Instance!.Recent[0].Text);
 
         static void Rename(string name)
         {

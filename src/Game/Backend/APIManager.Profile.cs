@@ -1,8 +1,6 @@
 using System.Net;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Interface;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
@@ -23,6 +21,8 @@ public sealed partial class APIManager
     /// <summary>A name and picture that the server knows already, for the screen that asks a new player for his.</summary>
     public static event Action<string, int>? OnStartupProfilePrefillAvailable;
     public static event Action<int>? OnOnlinePlayerCountChanged;
+    /// <summary>Somebody else has the name that the player chose without the server. He keeps this one.</summary>
+    public static event Action<string>? OnNameRefused;
 
     /// <summary>What the server said last, while somebody is logged in.</summary>
     public static UserProfile? CurrentUserProfile { get; private set; }
@@ -177,6 +177,6 @@ public sealed partial class APIManager
         account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
         _shouldSyncLocalProfileToServerAfterLogin = false;
-        if (isNameRefused) InfoToast.Show($"Your name is taken. Others know you as {PlayerText.HarmlessName(kept.Username)}.");
+        if (isNameRefused) OnNameRefused?.Invoke(kept.Username ?? "");
     }
 }

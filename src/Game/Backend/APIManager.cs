@@ -214,6 +214,7 @@ public sealed partial class APIManager : Component
     {
         OnAuthReady = OnProfileReady = OnLoginFailure = null;
         OnStartupProfilePrefillAvailable = null;
+        OnNameRefused = null;
         OnOnlinePlayerCountChanged = null;
         OnNotificationReceived = null;
         OnFriendPresenceReceived = null;

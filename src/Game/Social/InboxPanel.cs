@@ -93,7 +93,7 @@ public sealed class InboxPanel : Component
                     $"{PlayerText.HarmlessName(request.OtherUsername)} sent you a friend request", "Accept friend request?",
                     yes => yes ? friends.AcceptFriendRequest(request.RequestId ?? "") : friends.RejectFriendRequest(request.RequestId ?? ""));
         if (NotificationManager.Instance != null)
-            foreach (var (text, when) in NotificationManager.Instance.Recent) AddItem(Icons.Cash, doneColor, text, Tell(when));
+            foreach (var (sign, text, when) in NotificationManager.Instance.Recent) AddItem(sign, doneColor, text, Tell(when));
 
         string clan = clans != null && clans.GetCurrentClanInfo() is { } own ? own.Name ?? "" : "";
         clanText.Content = clan;

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
@@ -8,6 +9,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Clans;
@@ -32,18 +34,19 @@ public sealed class NotificationManager : Component
     bool isRefreshQueued;
     DateTime lastSuccess; // on the network's clock
 
-    readonly List<(string Text, DateTime When)> recent = [];
+    readonly List<(Icon Sign, string Text, DateTime When)> recent = [];
 
     public static NotificationManager? Instance => Only<NotificationManager>.Living;
 
     /// <summary>What was told since the game began, the latest first, with the time in UTC.</summary>
-    public IReadOnlyList<(string Text, DateTime When)> Recent => recent;
+    public IReadOnlyList<(Icon Sign, string Text, DateTime When)> Recent => recent;
 
     protected override void Created()
     {
         APIManager.OnProfileReady += HandleProfileReady;
         APIManager.OnRealtimeReconnected += HandleReconnected;
         APIManager.OnNotificationReceived += Apply;
+        APIManager.OnNameRefused += TellName;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
     }
@@ -53,6 +56,7 @@ public sealed class NotificationManager : Component
         APIManager.OnProfileReady -= HandleProfileReady;
         APIManager.OnRealtimeReconnected -= HandleReconnected;
         APIManager.OnNotificationReceived -= Apply;
+        APIManager.OnNameRefused -= TellName;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
@@ -169,9 +173,11 @@ public sealed class NotificationManager : Component
         Tell($"+{CurrencyManager.GetCurrencyIcon(gift.Currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
     }
 
-    void Tell(string news)
+    void TellName(string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
+
+    void Tell(string news, Icon? sign = null)
     {
-        recent.Insert(0, (news, Clock.UtcNow));
+        recent.Insert(0, (sign ?? Icons.Cash, news, Clock.UtcNow));
         if (recent.Count > MostRecent) recent.RemoveAt(MostRecent);
         InfoToast.Show(news);
     }
