@@ -1,5 +1,6 @@
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
@@ -8,6 +9,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
@@ -232,6 +234,21 @@ public sealed class RaceTests : IDisposable
             Assert.Equal(Wallet - Fee, driver.Ask(static () => CurrencyManager.Cash));
         }
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+    }
+
+    [Fact]
+    public void Whoever_is_not_on_the_grid_at_the_start_has_his_money_back_and_reads_why()
+    {
+        Meet(Speed);
+        var bob = peers[1];
+        bob.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        OpenLobby();
+        Everybody("Three in the lobby", static () => Drivers == 3);
+        bob.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
+        Everybody("The race is on", static () => State == RaceSessionState.Active || Races.Session == null);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && !Screens.lobbyView.IsVisible), 5), "He still waits");
+        Assert.Equal((Wallet, "Race is on"), (bob.Ask(static () => CurrencyManager.Cash), bob.Ask(static () => InfoToast.Instance!.infoToastText.Content)));
+        Assert.Equal(2, peers[0].Ask(static () => Drivers));
     }
 
     void Leave(PeerWorld who, How how)

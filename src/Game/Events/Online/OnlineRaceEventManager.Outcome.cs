@@ -3,6 +3,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles.Sync;
 using static Kestrava.Game.Events.Online.RaceSessionInstance;
@@ -86,6 +87,7 @@ public abstract partial class OnlineRaceEventManager
         SettleStake(context);
         if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace); // free for the next race
         bool isKnown = context.Outcome.Result != RaceOutcomeResult.Unknown;
+        if (!context.HasBegun && !context.IsLeaving && context.IsRacing) InfoToast.Show("Race is on"); // without him
         if (context.EventSession is { IsCompleted: false }) CompleteSession(context.EventSession, isKnown ? EventEndReason.Completed : EventEndReason.Aborted);
         if (Context == context) Context = null;
         if (Screens == null) return;
