@@ -27,6 +27,19 @@ public sealed class GhostTests
         });
     }
 
+    /// <summary>Side by side on a road that leads north-east.</summary>
+    [Fact]
+    public void WhoeverStandsAskewBesideAnother_IsNoGhostForGood()
+    {
+        TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
+        var cars = Array.ConvertAll((float[])[0, 2], static x => TestDrive.SpawnCar("coupe", new(x, 0.05f, -x), yaw: 45).vehicleManager);
+        IntangibilityUtility.RequestPhaseFor(cars[0], 1, 0.15f);
+        Run(0.5f);
+        Assert.True(cars[0].IsIntangible);
+        Run(1);
+        Assert.False(cars[0].IsIntangible);
+    }
+
     static void Run(float seconds)
     {
         for (float time = 0; time < seconds; time += TestDrive.Step) GameLoop.Step(TestDrive.Step);

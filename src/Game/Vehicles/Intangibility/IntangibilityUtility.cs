@@ -139,7 +139,10 @@ public static class IntangibilityUtility
     {
         bool hasBody = GroundedPlacementUtility.TryGetColliderBounds(owner.Object, solids, out var bounds) && bounds.Size != Vector3.Zero;
         if (!hasBody) return false; // it is just leaving the scene
-        int count = PhysicsWorld.OverlapBox(bounds.Center, bounds.Size / 2, Quaternion.Identity, s_overlapHits, IntangibleMask);
+        var (middle, half, rotation) = (bounds.Center, bounds.Size / 2, Quaternion.Identity);
+        if (owner is VehicleManager car && GroundedPlacementUtility.TryGetOwnBox(car.vehicleRigidbody, out var centre, out var ownHalf))
+            (middle, half, rotation) = (car.Transform.TransformPoint(centre), ownHalf, car.Transform.Rotation); // whoever stands askew is no wider
+        int count = PhysicsWorld.OverlapBox(middle, half, rotation, s_overlapHits, IntangibleMask);
         for (int i = 0; i < count; i++)
             if (!solids.Contains(s_overlapHits[i])) return true;
         return false;
