@@ -104,8 +104,13 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         foreach (var group in last.Held)
         {
             bool isThere = objects.GetValueOrDefault(group.Root.Id) == group.Root;
-            if (isThere && group.Root.Holder == 0 && group.TakenAt < last.At) Despawn(group.Root);
-            else if (!isThere && group.InputAuthority != newcomer.Number) newcomer.HasLost.Add(group.Root.Id);
+            bool isFree = group.Root.Holder == 0 && group.TakenAt < last.At || group.Root.Id == last.Player.Body; // who cleared his body away was hasty
+            if (isThere && isFree)
+            {
+                group.Root.Holder = 0; // also its last holder must hear of it
+                Despawn(group.Root);
+            }
+            else if (isThere || group.InputAuthority != newcomer.Number) newcomer.HasLost.Add(group.Root.Id);
         }
     }
 

@@ -469,6 +469,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 
     void Tell()
     {
+        if (IsBetweenRooms) return; // the next room counts from its welcome on, and would wait for ever for what it has already
         stream.CountSent(begun);
         link.SendOrdered(writer.Finish());
     }
