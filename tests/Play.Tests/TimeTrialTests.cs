@@ -8,6 +8,7 @@ using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Vehicles;
@@ -107,13 +108,18 @@ public sealed class TimeTrialTests : WholeGame
                     Me.ExitVehicle(); // and looks at the result from the street
                     Until(() => !Me.IsInVehicle, "the street");
                 },
-                () => Put(Course.Line[^1], 0),
+                () =>
+                {
+                    CanvasElementsManager.Instance!.OpenStorePanel(); // the result takes its place
+                    Put(Course.Line[^1], 0);
+                },
                 () => Until(() => !Trials.IsTimerRunning, "the end of the time", 200),
             ])
         {
             StartFromTheEntrance();
             leave();
             Until(() => Screens.failureView.IsVisible, "the end");
+            Assert.False(CanvasElementsManager.CoversRoad);
             Tap(Key.Escape);
             Assert.False(Events.HasActiveSession || Screens.failureView.IsVisible);
             Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);

@@ -1,5 +1,6 @@
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Vehicles;
 
@@ -12,11 +13,11 @@ public sealed partial class CanvasElementsManager
     public EventScoreHud? eventScoreHud;
     public RaceInviteHud? raceInviteHud;
 
-    /// <summary>For whoever drives, and not in an event: one first leaves that.</summary>
+    /// <summary>For whoever drives, and not in an event or over its result: one first leaves that.</summary>
     public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null)
     {
         var (levels, events) = (OfflineLevelSelectController.Instance, EventStateController.Instance);
-        if (levels == null || events == null || events.HasActiveSession || VehicleManager.UsedInstance == null) return;
+        if (levels == null || events == null || events.HasActiveSession || EventUIController.ShowsResult || VehicleManager.UsedInstance == null) return;
         BeginOverlay(GameplayOverlay.OfflineEvents, closePhone, onClosed);
         levels.MenuClosed += EndOfflineEventMenu;
         levels.OpenDefaultMenu();

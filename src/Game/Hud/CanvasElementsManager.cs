@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Menus;
 
 namespace Kestrava.Game.Hud;
@@ -39,6 +40,15 @@ public sealed partial class CanvasElementsManager : Component
         var closed = onActiveOverlayClosed;
         (ActiveOverlay, onActiveOverlayClosed) = (GameplayOverlay.None, null);
         closed?.Invoke();
+    }
+
+    /// <summary>What comes up now would lie beneath an open screen, and still take its keys.</summary>
+    public void ClearRoad()
+    {
+        if (droneUIVisible) CloseDroneMode();
+        else if (ActiveOverlay == GameplayOverlay.OfflineEvents) OfflineLevelSelectController.Instance?.CloseMenu();
+        else if (CoversRoad) ForceCloseOverlay(ActiveOverlay);
+        if (phoneUIVisible) SetPhoneUI(false);
     }
 
     // ---- the camera flies

@@ -9,6 +9,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
@@ -280,6 +281,21 @@ public sealed class RaceTests : IDisposable
             EverybodyTaps(Key.Enter);
             Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 3);
         }
+    }
+
+    [Fact]
+    public void Whoever_follows_an_invitation_over_a_result_drives_the_next_race()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("The race is on", static () => State == RaceSessionState.Active);
+        foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        var (ann, bob) = (peers[0], peers[1]);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No second lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
+        Assert.False(bob.Ask(static () => Screens.resultView.IsVisible || EventUIController.ShowsResult));
     }
 
     void EverybodyTaps(Key key)

@@ -210,6 +210,15 @@ public sealed partial class OfflineEventUIController : EventUIController
         if (_activeBinding is { } binding) PresentEntrance(binding, _activeHologram);
     }
 
+    /// <summary>The player has gone on to something else.</summary>
+    public void LeaveResult()
+    {
+        if (completionView.IsVisible) LeaveCompletion(CompletionExitRequested);
+        if (!failureView.IsVisible) return;
+        HoldCar(false);
+        failureView.Hide();
+    }
+
     void LeaveCompletion(Action<EventSceneRegistry.Binding>? tell)
     {
         HoldCar(false);

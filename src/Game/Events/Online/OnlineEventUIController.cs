@@ -8,6 +8,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
@@ -173,7 +174,8 @@ public sealed class OnlineEventUIController : EventUIController
     public void ApplyTrackedSession(EventSceneRegistry.Binding binding, RaceSessionInstance session)
     {
         entranceView.Hide();
-        if (CanvasElementsManager.Instance is { } road && road.phoneUIVisible) road.SetPhoneUI(false); // it would lie over the lobby
+        LeaveResults(); // an invitation may come while one is read
+        CanvasElementsManager.Instance?.ClearRoad();
         _committedRaceBinding = binding;
         Track(session);
         DrawLobby();
@@ -292,6 +294,14 @@ public sealed class OnlineEventUIController : EventUIController
     }
 
     static Vector3 CarPlace => VehicleManager.UsedInstance is var car && car != null ? WorldOriginManager.WorldFromLocal(car.Transform.Position) : default;
+
+    void LeaveResults()
+    {
+        OfflineEventUIController.Instance?.LeaveResult();
+        if (!resultView.IsVisible) return;
+        HoldCar(false);
+        resultView.Hide();
+    }
 
     void CloseResult()
     {

@@ -4,6 +4,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -54,6 +55,7 @@ public abstract class EventUIController : Component
     /// <summary>While a result is read nobody drives. Whoever gets out meanwhile finds his car free again.</summary>
     protected void HoldCar(bool isHeld)
     {
+        if (isHeld) CanvasElementsManager.Instance?.ClearRoad();
         ShowsResult = isHeld;
         if (heldCar != null) heldCar.SetRaceStagingHold(false);
         heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
