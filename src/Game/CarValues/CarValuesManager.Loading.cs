@@ -220,7 +220,8 @@ public sealed partial class CarValuesManager
             if (data.vehicleType == VehicleType.EV) ReadMotor(data.evSystem);
             else ReadEngine(data.iceSystem);
             if (includeAppearanceAndConsumables) ReadLooks(data.visual);
-            SetNitroTank(data.nitroCapacity, data.nitroRechargeRate, data.nitroPowerScale);
+            SetNitroTank(data.vehicleType == VehicleType.EV ? 0 : data.nitroCapacity, // an electric motor has nothing to burn it in
+                data.nitroRechargeRate, data.nitroPowerScale);
             if (includeAppearanceAndConsumables) ReadConsumables(data);
         });
     }

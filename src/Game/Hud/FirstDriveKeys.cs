@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud;
 
@@ -15,6 +16,7 @@ public sealed class FirstDriveKeys : Component
     const float Moving = 2; // metres a second
 
     [Needed] public CanvasElementsManager canvas = null!;
+    [Needed] public KeyHint nitro = null!;
 
     float left = Lasts;
 
@@ -24,16 +26,18 @@ public sealed class FirstDriveKeys : Component
         var row = screen.Row(26, name: "First keys").Hang(At.Bottom, x: -12, y: Surfaces.Margin + 62);
         row.Dim(0.45f);
         row.KeyHint(RoadKeys.Handbrake, "Handbrake");
-        row.KeyHint(RoadKeys.Nitro, "Nitro");
+        var nitro = row.KeyHint(RoadKeys.Nitro, "Nitro");
         row.KeyHint(RoadKeys.Recover, "Back onto the road");
         StepsBack.Add(row);
-        row.Object.Add<FirstDriveKeys>(keys => keys.canvas = canvas);
+        row.Object.Add<FirstDriveKeys>(keys => (keys.canvas, keys.nitro) = (canvas, nitro));
     }
 
     protected override void Frame()
     {
-        var body = canvas.currentVehicle != null ? canvas.currentVehicle.carManager.carRigidbody : null;
-        if (body == null || body.Velocity.Length() < Moving) return;
+        if (canvas.currentVehicle == null) return;
+        var car = canvas.currentVehicle.carManager;
+        nitro.Object.SetActive(car.carValuesManager.NitroCapacity > 0);
+        if (car.carRigidbody.Velocity.Length() < Moving) return;
         left -= Clock.FrameTime;
         if (left > 0) return;
         Preferences.SetInt(SeenKey, 1);

@@ -48,6 +48,14 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(100, values.NitroCurrent);
     }
 
+    [Fact]
+    public void AnElectricCarHasNoNitroThatWouldDoNothing()
+    {
+        var electric = TestDrive.SpawnCar("electric", new(10, 0.1f, 0));
+        drive.Run(0.1f);
+        Assert.Equal((0, 0), (electric.carValuesManager.NitroCapacity, electric.carValuesManager.NitroCurrent));
+    }
+
     /// <summary>Who gets out of his car during an event and lets the time run out has no endless nitro afterwards.</summary>
     [Fact]
     public void EndlessNitroEndsAlsoInACarThatNobodyHolds()

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Events.Offline;
 
@@ -53,8 +54,10 @@ public sealed class OfflineEventFailureView : EventUIPanel
 {
     public event Action? RetryClicked, TryWithUnlimitedNosClicked;
 
+    static bool HasNitro => References.CurrentVehicle.CarManager is var car && car != null && car.carValuesManager.NitroCapacity > 0;
+
     public void Present(EventHead head, EventResult result) => Draw(screen =>
-        EventScreens.AddFailure(screen, head, result, press =>
+        EventScreens.AddFailure(screen, head, result, HasNitro, press =>
         {
             if (press == EventPress.Exit)
             {

@@ -131,7 +131,7 @@ public static class EventScreens
 
     // ---- at the end: a sheet over the left, the car beside it
 
-    public static void AddFailure(Area screen, EventHead head, EventResult result, Action<EventPress> pressed)
+    public static void AddFailure(Area screen, EventHead head, EventResult result, bool hasNitro, Action<EventPress> pressed)
     {
         var sheet = Begin(screen, head);
         sheet.Child<BigStars>("Stars").Area.SizeDelta = new(0, 76);
@@ -141,9 +141,12 @@ public static class EventScreens
         sheet.Spring();
         sheet.Row().Press("Retry", () => pressed(EventPress.Retry), 0, 56, Icons.Undo, ButtonKind.Main, Hint.Confirm);
         var row = sheet.Row(10);
-        var nitro = row.Press("Retry with endless nitro", () => pressed(EventPress.RetryWithNitro), 0, 56, Icons.Nitro, ButtonKind.Paper);
-        nitro.Get<ButtonLook>()!.Style = Letters.BodyBold;
-        row.Leave(104, () => pressed(EventPress.Exit));
+        if (hasNitro)
+        {
+            var nitro = row.Press("Retry with endless nitro", () => pressed(EventPress.RetryWithNitro), 0, 56, Icons.Nitro, ButtonKind.Paper);
+            nitro.Get<ButtonLook>()!.Style = Letters.BodyBold;
+        }
+        row.Leave(hasNitro ? 104 : 0, () => pressed(EventPress.Exit));
     }
 
     static Area Begin(Area screen, EventHead of)
