@@ -71,7 +71,8 @@ public sealed class TradeTests : Town
             foreach (bool isRacing in (bool[])[false, allRace || racer != racers[2]])
                 await racer.Post("/pots/sprint/stake", new { cash = 1000, is_racing = isRacing });
         }
-        Assert.Equal(409, (await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 0 })).Status); // he sees that he will lose
+        await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 1000, is_racing = false }); // he sees that he will lose
+        Assert.Equal(409, (await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 0 })).Status);
         await eve.Post("/pots/sprint/end", new { user_id = racers[1].Id }); // she knows nothing of it
         foreach (var (racer, word) in racers.Zip([annSays, bobSays, cidSays]))
         {
@@ -103,6 +104,37 @@ public sealed class TradeTests : Town
         Assert.Equal(43_000, await ann.Cash());
         await bob.Post("/pots/sprint/end", new { user_id = ann.Id });
         Assert.Equal(45_000, await ann.Cash());
+    }
+
+    /// <summary>Neither by watching without a stake, nor by silence, nor with a purse that takes no more.</summary>
+    [Fact]
+    public async Task NobodyKeepsTheMoneyOfOthersInAPot()
+    {
+        var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
+        await eve.Post("/users/me/currency/set", new { cash = 2_000_000_000 });
+        foreach (var racer in (Caller[])[ann, bob, eve]) await racer.Earn(10_000);
+        using var evesChannel = await eve.Listen();
+        await evesChannel.Hear("auth_ok");
+        Task<(int Status, JsonNode? Body)> stake(Caller who, string pot, int cash) => who.Call("POST", $"/pots/{pot}/stake", new { cash, is_racing = true });
+
+        await stake(eve, "watched", 0);
+        foreach (var racer in (Caller[])[ann, bob]) await stake(racer, "watched", 1000);
+        await ann.Post("/pots/watched/end", new { user_id = ann.Id });
+        await bob.Post("/pots/watched/leave");
+        Assert.Equal(51_000, await ann.Cash());
+
+        await stake(eve, "full", 10);
+        foreach (var racer in (Caller[])[ann, eve]) await stake(racer, "silent", 1000);
+        await eve.Earn(1010);
+        await ann.Post("/pots/silent/end", new { user_id = ann.Id });
+        using var annsChannel = await ann.Listen();
+        Write("UPDATE pots SET opened_at = '2000-01-01T00:00:00.000Z' WHERE winner IS NULL"); // the race has been over for long
+        await stake(eve, "silent", 1000);
+        await annsChannel.Hear("purse_changed");
+        Assert.Equal(52_000, await ann.Cash());
+
+        await stake(eve, "loud", 10);
+        Assert.Equal(404, (await eve.Call("POST", "/pots/loud/end", new { user_id = new string('x', 100_000) })).Status); // it would lie there for a day
     }
 
     [Fact]

@@ -20,14 +20,16 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     {
         if (amount is < 0 or > Limits.MostMoney) throw new Refused(400, "This is no stake.");
         await change.Run($"INSERT INTO pots (id, opened_at) VALUES ({Limits.Id(pot)}, {Moment.Now}) ON CONFLICT DO NOTHING");
-        if (await change.Run($"UPDATE pots SET opened_at = {Moment.Now} WHERE id = {pot} AND winner IS NULL") == 0)
-            throw new Refused(409, "This race is over.");
+        if (await change.Run($"""
+            UPDATE pots SET opened_at = CASE WHEN EXISTS (SELECT 1 FROM stakes WHERE pot = {pot} AND is_racing = 1) THEN opened_at ELSE {Moment.Now} END
+            WHERE id = {pot} AND winner IS NULL
+            """) == 0) throw new Refused(409, "This race is over.");
         long before = await change.Number($"SELECT cash FROM stakes WHERE pot = {pot} AND player = {player.Id}");
-        if (amount < before && await change.Number($"SELECT is_racing FROM stakes WHERE pot = {pot} AND player = {player.Id}") == 1)
-            throw new Refused(409, "This race has begun.");
+        bool hasBegun = await change.Number($"SELECT is_racing FROM stakes WHERE pot = {pot} AND player = {player.Id}") == 1;
+        if (amount < before && hasBegun) throw new Refused(409, "This race has begun.");
         await Purse.Book(change, player.Id, before - amount, cash);
         await change.Run($"""
-            INSERT INTO stakes (pot, player, cash, is_racing) VALUES ({pot}, {player.Id}, {amount}, {(isRacing ? 1 : 0)})
+            INSERT INTO stakes (pot, player, cash, is_racing) VALUES ({pot}, {player.Id}, {amount}, {(amount > 0 && (isRacing || hasBegun) ? 1 : 0)})
             ON CONFLICT (pot, player) DO UPDATE SET cash = excluded.cash, is_racing = excluded.is_racing
             """);
         return true;
@@ -36,6 +38,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     /// <param name="winner">empty when there is none; null from somebody who left before he could see it</param>
     public async Task End(Player player, string pot, string? winner) => Tell(await deeds.Once(player, async change =>
     {
+        if (winner is { Length: > 0 }) Limits.Id(winner);
         if (await change.Number($"SELECT cash FROM stakes WHERE pot = {Limits.Id(pot)} AND player = {player.Id} AND is_racing = 1") == 0) return [];
         await change.Run($"INSERT INTO verdicts (pot, player, winner, said_at) VALUES ({pot}, {player.Id}, {winner}, {Moment.Now}) ON CONFLICT DO NOTHING");
         return await Judge(change, pot, isOver: false);
@@ -56,7 +59,10 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         return silent > 0 && silent >= lead && !isOver ? [] : await PayOut(change, pot, lead > 0 ? votes[0].Winner : Nobody);
     }
 
-    /// <summary>The winner gets what was raced for. All else goes back to whose it was, and so does everything when nobody has won.</summary>
+    /// <summary>
+    /// The winner gets what was raced for. All else goes back to whose it was, and so does everything when nobody has won. A full purse refuses nothing here:
+    /// others wait for their share.
+    /// </summary>
     static async Task<string[]> PayOut(Change change, string pot, string winner)
     {
         if (await change.Run($"UPDATE pots SET winner = {winner} WHERE id = {pot} AND winner IS NULL") == 0) return [];
@@ -65,7 +71,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             SELECT CASE WHEN {(hasWinner ? 1 : 0)} * is_racing = 1 THEN {winner} ELSE player END AS heir, CAST(sum(cash) AS bigint)
             FROM stakes WHERE pot = {pot} GROUP BY heir ORDER BY heir
             """, row => (Heir: row.GetString(0), Sum: row.GetInt64(1)));
-        foreach (var (heir, sum) in shares) await Purse.Book(change, heir, sum, cash);
+        foreach (var (heir, sum) in shares) await Purse.Fill(change, heir, sum, cash);
         await change.Run($"DELETE FROM stakes WHERE pot = {pot}");
         await change.Run($"DELETE FROM verdicts WHERE pot = {pot}");
         return [.. shares.Select(static share => share.Heir)];

@@ -105,6 +105,17 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         throw new Refused(409, isThere ? "Only money that you earned can go to others." : "Not enough money.");
     }
 
+    /// <summary>What somebody must get, as far as it fits.</summary>
+    public static Task<int> Fill(Change change, string user, long sum, Change.Sql currency)
+    {
+        var free = new Change.Sql($"free_{currency.Text}");
+        return change.Run($"""
+            UPDATE users SET {free} = {free} + {sum},
+                {currency} = CASE WHEN {currency} + {sum} > {Limits.MostMoney} THEN {Limits.MostMoney} ELSE {currency} + {sum} END
+            WHERE id = {user}
+            """);
+    }
+
     public static async Task<Balance> Read(Change change, string user) => (await change.First($"SELECT cash, gold, gem, xp FROM users WHERE id = {user}",
         ReadBalance))!;
 

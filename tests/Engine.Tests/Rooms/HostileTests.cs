@@ -12,7 +12,10 @@ public class HostileTests
 
     static readonly ComponentForm car = new(1, "Car",
         [.. Enumerable.Repeat(new WordForm(32, IsFloat: true), 40), .. Enumerable.Repeat(new WordForm(9), 360)],
-        [new(11, "Horn", Senders.StateAuthority, Receivers.All), new(12, "Ask", Senders.Anyone, Receivers.StateAuthority)]);
+        [
+            new(11, "Horn", Senders.StateAuthority, Receivers.All), new(12, "Ask", Senders.Anyone, Receivers.StateAuthority),
+            new(13, "Tell", Senders.Anyone, Receivers.OnePlayer),
+        ]);
 
     readonly Vocabulary vocabulary = new();
     readonly LocalRoom room;
@@ -129,6 +132,28 @@ public class HostileTests
         Assert.Equal(Refusal.None,
             next.Join(new Recorder(), "honest", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 5000)));
         Assert.Equal(5000u, next.Tick);
+    }
+
+    /// <summary>What one player says waits in front of everything that his listeners have to hear; but a car with thousands of decals may be sold.</summary>
+    [Theory, InlineData(11, 4096, 0, 500_000), InlineData(13, 268, 4096, 4096)]
+    public void WhoSaysMuchToAllIsCutOff(uint call, int length, int least, int most)
+    {
+        int calls = 0, bytes = 0;
+        room.Room.Join(new Recorder { Onward = (message, _) => (calls, bytes) = (calls + (message[0] == (byte)Message.Call ? 1 : 0), bytes + message.Length) },
+            "listener", vocabulary.Edition, out int listener);
+        var horn = Spawn(attacker);
+        for (int n = 0; n < 4096; n++) attacker.Call(horn.Id, 0, call, new byte[length], listener);
+        Assert.InRange(least > 0 ? calls : bytes, least, most);
+    }
+
+    /// <summary>In a room somebody's things speak for him.</summary>
+    [Fact]
+    public void NobodyBringsWhatBelongsToAnother()
+    {
+        var puppet = attacker.Prepare(1, [new(car)], honest.Number);
+        attacker.Announce(puppet);
+        witness.Receive();
+        Assert.Null(witness.Peer.Find(puppet.Root.Id));
     }
 
     static Replica Spawn(RoomPeer peer)
