@@ -200,7 +200,11 @@ public sealed class NotificationManager : Component
     {
         var clans = ClanManager.Instance;
         if (clans == null) return;
-        if (update.Op is "accepted" or "rejected") clans.RemoveInvite(update.InviteId);
+        if (update.Op is "accepted" or "rejected")
+        {
+            clans.RemoveInvite(update.InviteId);
+            clans.NoteAnswer(update.OtherUserId);
+        }
         if (update.Op == "accepted") clans.LoadClanInfo(); // the clan has grown
         else if (update.Op == "invited")
         {

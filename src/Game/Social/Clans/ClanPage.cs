@@ -21,8 +21,6 @@ public sealed class ClanPage : Component
     [Needed] public Text nameText = null!, membersText = null!;
     [Needed] public Area people = null!;
 
-    readonly HashSet<string> invited = [];
-
     public static void Build(Area page)
     {
         var outside = page.Column(16, "No clan");
@@ -100,7 +98,7 @@ public sealed class ClanPage : Component
         var row = PersonRow.New(people);
         row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), FriendRooms.PresenceOf(friend));
         var invite = row.Buttons.RowButton("Invite", icon: Icons.Clan);
-        Mark(invite, invited.Contains(friend.UserId));
+        Mark(invite, ClanManager.Instance?.HasInvited(friend.UserId) == true);
         invite.Clicked += () => _ = Invite(invite, friend.UserId, clanId);
     }
 
@@ -115,7 +113,7 @@ public sealed class ClanPage : Component
         if (APIManager.Instance == null) return;
         button.IsInteractable = false;
         var response = await APIManager.Instance.InviteToClanAsync(userId, clanId);
-        if (response.IsSuccess) invited.Add(userId);
+        if (response.IsSuccess) ClanManager.Instance?.NoteInvited(userId);
         else InfoToast.Show(response.Reason);
         if (button != null) Mark(button, response.IsSuccess);
     }
