@@ -169,8 +169,8 @@ public sealed partial class APIManager
     {
         if (cameAbout) await CurrencyManager.PushCurrencyChangesToServerAsync(); // the price moves with the word, so it must be there
         var answer = await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout));
-        return answer.StatusCode == (long)HttpStatusCode.Conflict && cameAbout
-            ? await DecideDealAsync(deal, cameAbout: false) // he cannot pay
-            : answer.Data?.CameAbout;
+        if (answer.StatusCode != (long)HttpStatusCode.Conflict || !cameAbout) return answer.Data?.CameAbout;
+        CarDeals.Refusal = answer.Reason;
+        return await DecideDealAsync(deal, cameAbout: false); // he cannot pay
     }
 }

@@ -30,6 +30,9 @@ public static class CarDeals
     /// <summary>Answers whether a deal came about. The first wish that it hears is its answer for ever; null: it cannot be reached.</summary>
     public static Func<string, bool, Task<bool?>> Notary { get; set; } = AskServer;
 
+    /// <summary>What the server said against the last purchase; empty when it had nothing against it.</summary>
+    public static string Refusal { get; internal set; } = "";
+
     static Task<bool?> AskServer(string id, bool cameAbout) =>
         APIManager.Instance != null ? APIManager.Instance.DecideDealAsync(id, cameAbout) : Task.FromResult<bool?>(null);
 
@@ -39,6 +42,7 @@ public static class CarDeals
     /// <param name="document">of the car that is bought</param>
     public static async Task<bool> TryAgree(CarDeal deal, string document = "")
     {
+        Refusal = "";
         if (UserDetails.Instance is not { } details || IsOpen(deal.OwnedCarKey) || details.OwnedCarKeys.Contains(deal.OwnedCarKey) != deal.IsSale) return false;
         if (!deal.IsSale)
         {
@@ -87,5 +91,5 @@ public static class CarDeals
         if (cameAbout == deal.IsSale) CarJsonHandler.DeleteCarFile(deal.OwnedCarKey);
     }
 
-    static CarDeals() => Statics.ResetWith(static () => Notary = AskServer);
+    static CarDeals() => Statics.ResetWith(static () => (Notary, Refusal) = (AskServer, ""));
 }

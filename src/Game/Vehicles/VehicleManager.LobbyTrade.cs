@@ -193,8 +193,8 @@ public sealed partial class VehicleManager
     /// <summary>On the buyer's own peer: the car is his, and paid at this price.</summary>
     public static event Action<VehicleManager, int>? BoughtByLocalPlayer;
 
-    /// <summary>On the buyer's own peer: nothing came of it.</summary>
-    public static event Action<VehicleManager>? PurchaseRefused;
+    /// <summary>On the buyer's own peer: nothing came of it. With what the server had against it, if that is known.</summary>
+    public static event Action<VehicleManager, string>? PurchaseRefused;
 
     public void AskForPurchase()
     {
@@ -208,7 +208,7 @@ public sealed partial class VehicleManager
     {
         if (askedFor is null) return;
         (askedFor, receiving) = (null, null);
-        PurchaseRefused?.Invoke(this);
+        PurchaseRefused?.Invoke(this, "");
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
@@ -246,7 +246,7 @@ public sealed partial class VehicleManager
         RPC_LobbyTrade_BuyerAck(tradeId, isMine);
         if (!isMine)
         {
-            PurchaseRefused?.Invoke(this);
+            PurchaseRefused?.Invoke(this, CarDeals.Refusal);
             return;
         }
         Values.ownedCarKey = deal.OwnedCarKey;

@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
@@ -8,6 +9,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.OwnedCars;
@@ -116,6 +118,21 @@ public sealed class CarTradeTests : IDisposable
         });
         Assert.Equal(3, plates.Distinct().Count());
         Assert.All(plates, static plate => Assert.Matches("^[A-Z]{2}-[0-9]{2}[A-Z][0-9]$", plate));
+    }
+
+    [Fact]
+    public void WhoeverIsAskedWhetherHeBuysACar_IsAskedNoMoreWhenItHasGone()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () =>
+        {
+            NotificationPanel.Build(Canvas.New("notices").Area);
+            MarketplaceUIController.Instance!.ShowBuyPrompt(AnnsCar!, new(Price, CurrencyType.Cash), static _ => { });
+        });
+        town.Run(seconds: 1);
+        Assert.True(bob.Ask(static () => NotificationPanel.Instance!.Current is not null));
+        ann.Do(static () => AnnsCar!.DespawnWithOccupantCleanup());
+        Assert.True(Until(() => bob.Ask(static () => NotificationPanel.Instance!.Current is null)), bob.Ask(Sight));
     }
 
     /// <summary>Whoever simulates the car changes in the middle, as when a friend gets out of it.</summary>

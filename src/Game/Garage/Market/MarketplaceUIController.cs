@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
@@ -12,9 +13,6 @@ namespace Kestrava.Game.Garage.Market;
 [OnlyOne]
 public sealed class MarketplaceUIController : Component
 {
-    VehicleManager? _activeBuyVehicle;
-    Action<bool>? _activeBuyResult;
-    (int Price, string Listing) shownOffer;
     Notification? asked;
 
     public static MarketplaceUIController? Instance => Only<MarketplaceUIController>.Living;
@@ -50,63 +48,34 @@ public sealed class MarketplaceUIController : Component
         OwnedCarSwitchCoordinator.Instance?.RequestEnforceSingleCarAfterPurchase(car);
     }
 
-    static void HandleRefused(VehicleManager car) => InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
+    static void HandleRefused(VehicleManager car, string reason)
+    {
+        if (reason.Length == 0) InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
+        else InfoToast.Show(reason, sign: Icons.Warning);
+    }
 
     // ---- selling
 
     public void ShowSellPrompt(VehicleManager vehicle, string title, CurrencyAmount price, Action<bool> answered) => Ask(title, price, answered);
 
-    void Ask(string question, CurrencyAmount price, Action<bool> answered)
+    void Ask(string question, CurrencyAmount price, Action<bool> answered, Func<bool>? isOpen = null)
     {
         if (NotificationPanel.Instance is not NotificationPanel panel || panel == null) return;
         asked = panel.Show(NotificationType.NotificationYesNoTime1, question, price.ToFormattedString(), NotificationIcon.Money, showDeclineButton: true,
-            onAccept: () => answered(true), onDecline: () => answered(false));
+            onAccept: () => answered(true), onDecline: () => answered(false), isOpen: isOpen);
     }
 
-    // ---- buying: the question holds for the car and the price that it names
+    // ---- buying
 
+    /// <summary>The question holds for the car and the price that it names, and goes with either.</summary>
     public void ShowBuyPrompt(VehicleManager vehicle, CurrencyAmount price, Action<bool> answered)
     {
-        ClearBuyPrompt();
-        (_activeBuyVehicle, _activeBuyResult, shownOffer) = (vehicle, answered, (price.amount, vehicle.SaleListingId));
-        vehicle.OnSaleStateChanged += HandleSaleState;
-        Ask("Buy this car?", price, isWanted => CloseBuyPrompt(isWanted && IsOfferAsShown()));
-    }
+        string listing = vehicle.SaleListingId;
+        Ask("Buy this car?", price, isWanted => answered(isWanted && IsAsShown()), IsAsShown);
 
-    bool IsOfferAsShown()
-    {
-        bool isSame = _activeBuyVehicle != null && _activeBuyVehicle.IsForSale
-            && shownOffer == (_activeBuyVehicle.SalePriceCash, _activeBuyVehicle.SaleListingId);
-        if (!isSame) Log.Warn("[MarketplaceUI] Buy confirm ignored: vehicle is no longer for sale.");
-        return isSame;
-    }
-
-    void HandleSaleState(VehicleManager vehicle)
-    {
-        if (vehicle.IsForSale) return;
-        HideNotice();
-        CloseBuyPrompt(false);
-    }
-
-    void CloseBuyPrompt(bool isWanted)
-    {
-        var answered = _activeBuyResult;
-        ClearBuyPrompt();
-        answered?.Invoke(isWanted);
-    }
-
-    void ClearBuyPrompt()
-    {
-        if (_activeBuyVehicle != null) _activeBuyVehicle.OnSaleStateChanged -= HandleSaleState;
-        (_activeBuyVehicle, _activeBuyResult) = (null, null);
+        bool IsAsShown() => vehicle != null && vehicle.IsForSale && (vehicle.SalePriceCash, vehicle.SaleListingId) == (price.amount, listing);
     }
 
     /// <summary>Without an answer.</summary>
-    public void HidePrompt()
-    {
-        HideNotice();
-        ClearBuyPrompt();
-    }
-
-    void HideNotice() => NotificationPanel.Instance?.TakeBack(asked);
+    public void HidePrompt() => NotificationPanel.Instance?.TakeBack(asked);
 }
