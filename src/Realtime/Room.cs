@@ -18,9 +18,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     const int MostObjects = 128; // spawned by one user and still there, however often he came
     const int MostTogether = 1024; // of all; games take in twice as many
     const uint MostSkipped = 256; // numbers between two objects of a player: those that were never announced
-    const int OrderedCost = 6; // against 1 for a state packet, since it reaches everybody
+    const int BytesForOne = 150; // that the room has to say on somebody's behalf cost him as much as a packet
     const int CreditPerSecond = 400;
-    const int MostCredit = 12_000; // a whole car document sent in pieces comes as hundreds of calls at once
+    const int MostCredit = 12_000; // a whole car document sent in pieces comes as thousands of calls at once
     const uint MostBrought = 1 << 24; // the highest count of an object that comes along; its slot must have numbers left
     const int Youth = 10 * TicksPerSecond; // so long a new room takes in those whose last one ended under them
     const int SeatStaysKnown = 60 * TicksPerSecond; // to somebody whose line broke
@@ -35,6 +35,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     readonly byte[] callArguments = new byte[MostArguments];
     uint revision = 1;
     int lastPlayer, age;
+    int said; // bytes, because of the message at hand
     Message begun;
 
     sealed class Player(int number, string userId, string name, Link link, int slot)
@@ -224,10 +225,11 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     Refusal Take(Player? player, ReadOnlySpan<byte> bytes, bool ordered)
     {
         if (player is null) return Refusal.NotAllowed;
-        int cost = ordered ? OrderedCost : 1;
-        if (player.Credit < cost) return Refusal.TooMany;
-        player.Credit -= cost;
-        return ordered ? TakeMessage(player, bytes) : player.Stream.Receive(bytes, Tick, revision, objects, onlyFrom: player.Number);
+        if (player.Credit <= 0) return Refusal.TooMany;
+        said = 0;
+        var refusal = ordered ? TakeMessage(player, bytes) : player.Stream.Receive(bytes, Tick, revision, objects, onlyFrom: player.Number);
+        player.Credit -= 1 + said / BytesForOne;
+        return refusal;
     }
 
     Refusal TakeMessage(Player player, ReadOnlySpan<byte> bytes)
@@ -268,7 +270,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
 
         changes.Clear();
         if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
-        if (group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
+        bool isAnothers = !first.InScene && group.InputAuthority != 0 && group.InputAuthority != player.Number && !MayBring(player, first);
+        if (isAnothers || group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
         group.SpawnedBy = player.UserId;
         foreach (var part in group.Parts) part.Holder = player.Number;
         changes.Apply(revision);
@@ -468,6 +471,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     void Tell(Player player)
     {
         player.Stream.CountSent(begun);
+        said += writer.Length;
         player.Link.SendOrdered(writer.Finish());
     }
 }

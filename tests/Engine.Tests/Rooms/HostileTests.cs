@@ -135,7 +135,7 @@ public class HostileTests
     }
 
     /// <summary>What one player says waits in front of everything that his listeners have to hear; but a car with thousands of decals may be sold.</summary>
-    [Theory, InlineData(11, 4096, 0, 500_000), InlineData(13, 268, 4096, 4096)]
+    [Theory, InlineData(11, 4096, 0, 700_000), InlineData(13, 268, 4096, 4096)]
     public void WhoSaysMuchToAllIsCutOff(uint call, int length, int least, int most)
     {
         int calls = 0, bytes = 0;
