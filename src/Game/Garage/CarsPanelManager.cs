@@ -164,15 +164,13 @@ public sealed partial class CarsPanelManager : Component
         if (isCatalogue) cards[index].IsFirst = false; // there the way to buy comes first
     }
 
-    /// <summary>The list is filled while the screen is still closed. Who comes back from the store goes on with the car that he wanted to buy.</summary>
-    protected override void Enabled() => StartRoutine(ShowChosenCard());
+    /// <summary>The list is filled while the screen is still closed.</summary>
+    protected override void Enabled() => StartRoutine(CenterChosenCard());
 
-    IEnumerator<Wait> ShowChosenCard()
+    IEnumerator<Wait> CenterChosenCard()
     {
         yield return Wait.NextFrame;
-        if ((uint)chosen >= (uint)cards.Count) yield break;
-        ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
-        if (isCatalogue && !Confirmation.IsShown) OnNewCarSelected(chosen);
+        if ((uint)chosen < (uint)cards.Count) ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
     }
 
     // ---- a car of the player's
@@ -241,5 +239,4 @@ public sealed partial class CarsPanelManager : Component
         ftueIdleTimer = -1;
         Confirmation.Hide();
     }
-
 }
