@@ -95,14 +95,14 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
 
     void HandleComboPointsChanged(int livePoints)
     {
-        if (!isRunning) return;
+        if (!IsRunning) return;
         liveComboScore = Math.Max(0, livePoints);
         onScoreUpdated?.Invoke(CurrentScore);
     }
 
     void HandleComboEnded(int finalPoints, float totalDriftTime)
     {
-        if (!isRunning) return;
+        if (!IsRunning) return;
         currentScore += Math.Max(0, finalPoints);
         liveComboScore = 0;
         onScoreUpdated?.Invoke(CurrentScore);
@@ -111,7 +111,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     /// <summary>Whoever passes it straight may come back.</summary>
     bool HandleBonusTriggered(EventTriggerObject bonus, VehicleManager car)
     {
-        if (!isRunning || driftDetector == null || !driftDetector.IsDrifting) return false;
+        if (!IsRunning || driftDetector == null || !driftDetector.IsDrifting) return false;
         currentScore += scorePerTrigger;
         BonusScoreAwarded?.Invoke(scorePerTrigger);
         onScoreUpdated?.Invoke(CurrentScore);
@@ -122,8 +122,8 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
 
     void HandleCheckpointTriggered(EventRaceCheckpoint checkpoint, CharacterManager? character, VehicleManager car)
     {
-        if (!isRunning) return;
-        isRunning = false;
+        if (!IsRunning) return;
+        phase = RunPhase.Over;
         int stars = CalculateEarnedStars(CurrentScore);
         if (stars == 0)
         {

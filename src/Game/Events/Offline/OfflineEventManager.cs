@@ -15,6 +15,9 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Events.Offline;
 
+/// <summary>Clock, gates and points count only while it runs.</summary>
+public enum RunPhase { Staged, Running, Over }
+
 /// <summary>
 /// How every event that one drives alone runs: the car is held and put on the start, three seconds are counted, and then it runs until its
 /// goal, its clock, the player or a journey elsewhere ends it.
@@ -27,8 +30,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     protected VehicleManager? vehicle;
     protected CourseProgressTracker? courseProgress;
     protected float timeLimitSeconds, timeRemaining; // s; without a limit there is no clock
-    protected bool isRunning; // clock, gates and points count only now
-    bool hasBegun; // stays until the run is forgotten
+    protected RunPhase phase;
     NitroSystem? eventNitroSystem;
     SceneObject? runtimeGuidanceRoot;
     Routine? preRaceCountdownRoutine;
@@ -43,10 +45,11 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     public bool HasActiveSession => activeSession is { IsCompleted: false };
     public EventSceneRegistry.Binding? ActiveBinding => activeSession?.Binding;
-    public bool IsTimerRunning => isRunning && HasCountdownTimer;
+    protected bool IsRunning => phase == RunPhase.Running;
+    public bool IsTimerRunning => IsRunning && HasCountdownTimer;
 
     /// <summary>What a run that counts for nothing lacks.</summary>
-    public string WhyLost => !hasBegun ? "The drive could not begin. Please try again."
+    public string WhyLost => phase == RunPhase.Staged ? "The drive could not begin. Please try again."
         : HasCountdownTimer && timeRemaining <= 0 ? "Time is up." : "Too few points.";
 
     // ---- for the screens
@@ -110,7 +113,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         startSequenceId++;
         CourseSite.ShowStart(session.Binding, isOpen: false);
         if (teleportPlayerToStart) HoldCar(true);
-        (activeSession, isRunning) = (session, false);
+        (activeSession, phase) = (session, RunPhase.Staged);
     }
 
     protected void Begin(EventSession session, Transform? startTransform)
@@ -152,7 +155,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         StopPreRaceCountdown();
         if (vehicle == null)
         {
-            isRunning = hasBegun = true;
+            phase = RunPhase.Running;
             return;
         }
         HoldCar(true);
@@ -198,7 +201,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         CourseSite.ShowStart(activeSession?.Binding, isOpen: true);
         HoldCar(false);
-        isRunning = hasBegun = true;
+        phase = RunPhase.Running;
     }
 
     void HoldCar(bool isHeld)
@@ -210,7 +213,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     protected override void Frame()
     {
-        if (!isRunning || activeSession is null) return;
+        if (!IsRunning || activeSession is null) return;
         if (courseProgress is not null && vehicle != null) courseProgress.Track(vehicle.Transform.Position, vehicle.vehicleRigidbody.Velocity);
         if (!HasCountdownTimer) return;
         timeRemaining = MathF.Max(0, timeRemaining - Clock.FrameTime);
@@ -220,8 +223,8 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     void HandleTimeExpired()
     {
-        if (!isRunning) return;
-        isRunning = false;
+        if (!IsRunning) return;
+        phase = RunPhase.Over;
         TimeExpired?.Invoke();
         FinishSession(EventEndReason.Aborted);
     }
@@ -229,7 +232,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     /// <summary>Whoever is put back on his wheels may go on; whoever travels has left.</summary>
     void HandleVehicleTeleported(VehicleManager teleportedVehicle, VehicleTeleportContext context)
     {
-        if ((isRunning || HasCountdown) && teleportedVehicle == vehicle && context == VehicleTeleportContext.Default) FinishSession(EventEndReason.Cancelled);
+        if ((IsRunning || HasCountdown) && teleportedVehicle == vehicle && context == VehicleTeleportContext.Default) FinishSession(EventEndReason.Cancelled);
     }
 
     // ---- the end
@@ -251,7 +254,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     void LetGo()
     {
-        isRunning = hasBegun = false;
+        phase = RunPhase.Staged;
         SetRuntimeGuidanceRoot(runtimeGuidanceRoot, false);
         runtimeGuidanceRoot = null;
         CleanupSessionState();

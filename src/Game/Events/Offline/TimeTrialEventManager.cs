@@ -99,7 +99,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
 
     void HandleCheckpointTriggered(EventRaceCheckpoint checkpoint, CharacterManager? character, VehicleManager car)
     {
-        if (!isRunning) LogDebug("Checkpoint trigger ignored because session is not running or checkpoint is null.");
+        if (!IsRunning) LogDebug("Checkpoint trigger ignored because session is not running or checkpoint is null.");
         else if (checkpoint != NextCheckpoint)
             LogDebug($"Checkpoint triggered out of order. checkpoint='{checkpoint.Name}' at step {nextCheckpointIndex + 1}/{sequence.Count}.");
         else PassCheckpoint();
@@ -128,7 +128,7 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
 
     void CompleteRun()
     {
-        isRunning = false;
+        phase = RunPhase.Over;
         activeSession!.EarnedStars = CalculateEarnedStars(timeRemaining);
         LogDebug($"All checkpoints cleared ({nextCheckpointIndex}/{sequence.Count}). "
             + $"Stars awarded: {activeSession.EarnedStars}/3 (timeRemaining={timeRemaining:0.##}s).");
