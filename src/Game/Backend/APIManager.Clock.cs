@@ -51,21 +51,20 @@ public sealed partial class APIManager
 
     async Task AskForTimeAndCountryAsync()
     {
-        string timeServer = new Uri(BaseAddress).Host;
-        var precise = Task.Run(() => TryFetchNtpUtc(timeServer, TimePort));
+        DateTimeOffset? date = null;
         using var patience = new CancellationTokenSource(countryPatience, Clock.Source);
         try
         {
             using var answer = await s_httpClient.GetAsync(BaseAddress + TimeAndCountryPath, patience.Token);
-            if (answer.Headers.Date is { } date) ApplyNetworkTime(date.UtcDateTime, "HTTP_Date"); // today's reward waits for it
-            else if (await precise is { } time) ApplyNetworkTime(time, "NTP");
+            date = answer.Headers.Date;
+            if (date is { } now) ApplyNetworkTime(now.UtcDateTime, "HTTP_Date");
             if (answer.IsSuccessStatusCode) ApplyCountry(ReadCountry(await answer.Content.ReadAsStringAsync()));
         }
         catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException)
         {
-            if (await precise is { } time) ApplyNetworkTime(time, "NTP");
             GameLog.Warn($"[APIManager] Country probe failed: {trouble.Message}");
         }
+        if (date is null && await Task.Run(() => TryFetchNtpUtc(new Uri(BaseAddress).Host, TimePort)) is { } time) ApplyNetworkTime(time, "NTP");
         _isNetworkTimeSyncing = false;
     }
 
