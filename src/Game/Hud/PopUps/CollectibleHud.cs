@@ -70,7 +70,7 @@ public sealed class CollectibleHud : HudEntity
     void HandleProgress(CollectibleSet set, int collected, int required)
     {
         statusText.Content = $"{collected}<size=18><color=#B9BFCE>/{required}";
-        if (collected < required) Show(set, isComplete: false); // all of them follow at once
+        if (collected < required) Show(set, isComplete: false); // the last one is told together with the prize
     }
 
     void HandleCompleted(CollectibleSet set) => Show(set, isComplete: true);

@@ -53,10 +53,6 @@ public sealed class NotificationPanel : HudEntity
             (panel.place, panel.group, panel.contentPanel, panel.zoneId, panel.priority) = (place, group, place.Object, (int)HudZone.Notice, 3));
     }
 
-    protected override void OnCreated()
-    {
-    }
-
     // ---- said and answered
 
     /// <returns>for whoever may have to take it back</returns>

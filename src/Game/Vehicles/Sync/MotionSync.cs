@@ -29,6 +29,9 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     (Vector3 Straight, Vector3 Turning) lastVelocity;
     bool wasSimulatedHere;
 
+    /// <summary>Whoever simulates the body has put it elsewhere; it is there already.</summary>
+    public event Action? Jumped;
+
     /// <summary>
     /// Others are drawn where they are by now, not where they were: for races, in which inches count. What they do meanwhile is a guess, so strollers and
     /// films are better without it.
@@ -99,9 +102,6 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     }
 
     protected override void Despawned() => live.Remove(this);
-
-    /// <summary>Its owner has put the body elsewhere; it is there already.</summary>
-    public event Action? Jumped;
 
     void Hear()
     {
