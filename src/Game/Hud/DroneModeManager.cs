@@ -116,10 +116,7 @@ public sealed class DroneModeManager : Component
     }
 
     /// <summary>The same keys fly the drone.</summary>
-    static void LockDriver(bool isLocked)
-    {
-        InputManager.Instance?.isInputLocked = isLocked;
-    }
+    void LockDriver(bool isLocked) => InputManager.Instance?.LockInput(this, isLocked);
 
     /// <summary>A stick on the screen.</summary>
     internal void HandleJoystick(Vector2 pulled) => stick = pulled;

@@ -115,7 +115,12 @@ public sealed class InputTests : SaveFolder
         input.playerStateManager.CurrentState = PlayerState.Driver;
         Run(0.1f);
         Assert.Equal(1, Axes.Gas);
-        input.isInputLocked = true;
+        input.LockInput(input, true);
+        Run(0.1f);
+        Assert.Equal(0, Axes.Gas);
+        var drone = new SceneObject("drone").Add<CanvasElementsManager>();
+        input.LockInput(drone, true);
+        input.LockInput(drone, false); // somebody else still has the car
         Run(0.1f);
         Assert.Equal(0, Axes.Gas);
         GameState.IsInMenu = true; // the room was lost meanwhile
@@ -165,7 +170,7 @@ public sealed class InputTests : SaveFolder
         Devices.ReportKey(Key.W, true);
         Run(0.1f);
         Assert.Equal(1, VirtualControls.Axis("Vertical"));
-        if (why == "a screen takes the keys") input.isInputLocked = true;
+        if (why == "a screen takes the keys") input.LockInput(input, true);
         else if (why == "he leaves the world") input.Object.Destroy();
         else input.playerStateManager.CurrentState = PlayerState.Passenger;
         Run(0.1f);
@@ -185,7 +190,7 @@ public sealed class InputTests : SaveFolder
         Devices.ReportKey(Key.E, true);
         Run(0.1f);
         Assert.True(InputManager.GetNitroHeld());
-        input.isInputLocked = true; // the same key lifts the drone
+        input.LockInput(input, true); // the same key lifts the drone
         Assert.False(InputManager.GetNitroHeld());
     }
 }

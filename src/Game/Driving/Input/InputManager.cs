@@ -45,10 +45,10 @@ public sealed partial class InputManager : Component
     public bool calibrateOnSelect = true;
 
     public SceneObject?[] controlMethodUIs = new SceneObject?[4]; // on-screen controls by method
-    public bool isInputLocked; // while the car is in somebody else's hands
     public float horizontalSensitivity = 1.5f;
     public bool isProgressiveGas = true;
 
+    readonly HashSet<Component> holders = []; // workshop, result and drone may have the car at the same time
     float buttonSteering;
     bool hasOldPedals;
     bool hasAppliedMethod;
@@ -110,6 +110,15 @@ public sealed partial class InputManager : Component
         isJumpPending = false;
     }
 
+    /// <summary>The car is in somebody else's hands.</summary>
+    public bool isInputLocked => holders.Count > 0;
+
+    public void LockInput(Component holder, bool isLocked)
+    {
+        if (isLocked) holders.Add(holder);
+        else holders.Remove(holder);
+    }
+
     /// <summary>The car has been put somewhere else: what is still pressed was meant for the road.</summary>
     public void ForgetPedals() => hasOldPedals = true;
 
@@ -117,7 +126,7 @@ public sealed partial class InputManager : Component
 
     protected override void Frame()
     {
-        if (GameState.IsInMenu) isInputLocked = false; // whoever had the car went with the road
+        if (GameState.IsInMenu) holders.Clear(); // whoever had the car went with the road
         if (isInputLocked || GameState.IsInMenu || CanvasElementsManager.CoversRoad) // or the car would drive off the menu's stage
         {
             LetGo();

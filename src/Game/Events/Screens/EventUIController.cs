@@ -60,7 +60,7 @@ public abstract class EventUIController : Component
         if (heldCar != null) heldCar.SetRaceStagingHold(false);
         heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
         if (heldCar != null) heldCar.SetRaceStagingHold(true);
-        InputManager.Instance?.isInputLocked = isHeld;
+        InputManager.Instance?.LockInput(this, isHeld);
     }
 
     // ---- wiring

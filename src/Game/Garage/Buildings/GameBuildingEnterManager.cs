@@ -89,7 +89,7 @@ public sealed class GameBuildingEnterManager : Component
             CanvasElementsManager.Instance.HideGameplayUI();
             PersistentMenuBackButton.ShowGameplay(CanvasElementsManager.GameplayOverlay.Suspension, "BACK");
         }
-        if (lockVehicleInput && InputManager.Instance != null) InputManager.Instance.isInputLocked = true;
+        if (lockVehicleInput) InputManager.Instance?.LockInput(this, true);
         return true;
     }
 
@@ -114,7 +114,7 @@ public sealed class GameBuildingEnterManager : Component
             TuningDetailsManager.Instance?.CloseAllPanels();
             CanvasElementsManager.Instance?.RestoreGameplayUI();
             PersistentMenuBackButton.HideGameplay();
-            InputManager.Instance?.isInputLocked = false;
+            InputManager.Instance?.LockInput(this, false);
             isExitingBuilding = false;
         }
     }
