@@ -43,16 +43,21 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("nothing", "Time is up.")]
     [InlineData("finishes", "Too few points.")]
     [InlineData("leaves", "You left the event.")]
+    [InlineData("takes another car", "You left the event.")]
     [InlineData("has no car", "The drive could not begin. Please try again.")]
     public void The_player_reads_what_was_missing(string does, string why)
     {
+        road.OpenDroneMode();
+        road.SetPhoneUI(true);
         Assert.Equal(does != "has no car", EventManagerBase.TryStartEventByKey(Course, new(null, does == "has no car" ? null : car, null, false)));
         if (does == "finishes") finish.OnHologramEnter(null, car);
         if (does == "leaves") EventStateController.Instance!.TryRequestExitActiveSession(EventEndReason.Cancelled);
+        if (does == "takes another car") TestDrive.SpawnCar("roadster", new(20, 0.1f, 0)).vehicleManager.EnableLocalDriverMode();
         for (int frame = 0; frame < 70; frame++) GameLoop.Step(1 / 60f);
         var said = new List<Text>();
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
+        Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
     }
 
     [Theory]

@@ -235,6 +235,12 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         if ((IsRunning || HasCountdown) && teleportedVehicle == vehicle && context == VehicleTeleportContext.Default) FinishSession(EventEndReason.Cancelled);
     }
 
+    /// <summary>A run belongs to the car that began it. Whoever gets out may come back to that one.</summary>
+    void HandleCurrentVehicle(VehicleManager? current)
+    {
+        if (current != null && current != vehicle) FinishSession(EventEndReason.Cancelled);
+    }
+
     // ---- the end
 
     public void RequestExit() => FinishSession(EventEndReason.Cancelled);
@@ -261,10 +267,15 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         (courseProgress, vehicle, activeSession, timeRemaining) = (null, null, null, 0);
     }
 
-    protected override void Enabled() => TeleportManager.VehicleTeleported += HandleVehicleTeleported;
+    protected override void Enabled()
+    {
+        TeleportManager.VehicleTeleported += HandleVehicleTeleported;
+        References.OnCurrentVehicleChanged += HandleCurrentVehicle;
+    }
 
     protected override void Disabled()
     {
+        References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         FinishSession(EventEndReason.Cancelled);
     }

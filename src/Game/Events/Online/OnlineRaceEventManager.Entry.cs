@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
@@ -97,10 +98,21 @@ public abstract partial class OnlineRaceEventManager
         if (Context is { HasBegun: true } context && car == context.Car && reason == VehicleTeleportContext.Default) RequestExit();
     }
 
-    protected override void Enabled() => TeleportManager.VehicleTeleported += HandleVehicleTeleported;
+    /// <summary>So has whoever takes another car, which no countdown holds.</summary>
+    void HandleCurrentVehicle(VehicleManager? current)
+    {
+        if (Context is { HasBegun: true } context && current != null && current != context.Car) RequestExit();
+    }
+
+    protected override void Enabled()
+    {
+        TeleportManager.VehicleTeleported += HandleVehicleTeleported;
+        References.OnCurrentVehicleChanged += HandleCurrentVehicle;
+    }
 
     protected override void Disabled()
     {
+        References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         RequestExit();
         StopRoutines(); // which settles what is open
