@@ -330,6 +330,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     Refusal Request(Player player, Replica replica)
     {
         if (replica.Holder == player.Number) return Refusal.None;
+        var whole = replica.Group.Root;
+        if (replica != whole && whole.Holder != 0 && whole.Holder != player.Number) return Refusal.NotAllowed; // what belongs to it goes with it
         if (replica.Holder == 0)
         {
             HandOver([replica], player.Number);

@@ -117,9 +117,15 @@ public sealed partial class CharacterManager
 
     void FollowSeat(VehicleManager car, int seat)
     {
-        if (HasStateAuthority && seatIndex < 0 && pendingVehicle != car) car.GetOffVehicle(this); // he has left it, or did not wait for the answer
-        else if (car != currentVehicle || seat != seatIndex) BindCharacterToVehicleSeat(car, seat);
+        bool isPulled = IsPulledInto(car), isLate = seatIndex < 0 && pendingVehicle != car; // he has left it, or did not wait for the answer
+        if (HasStateAuthority && (isPulled || isLate)) car.GetOffVehicle(this);
+        else if (!isPulled && (car != currentVehicle || seat != seatIndex)) BindCharacterToVehicleSeat(car, seat);
     }
+
+    /// <summary>Whoever sits in a car goes over into another one with its driver, or by himself, but not because a third one says so.</summary>
+    bool IsPulledInto(VehicleManager car) => IsInVehicle && car != currentVehicle && currentVehicle!.GetSeatIndex(this) >= 0
+        && car.NetworkedObject.StateAuthority != currentVehicle.NetworkedObject.StateAuthority
+        && car.NetworkedObject.StateAuthority != NetworkedObject.InputAuthority;
 
     /// <summary>The car is gone: whoever was in it sits in the one that took its place, or stands where it was.</summary>
     internal static void OnSeatedVehicleDespawned(VehicleManager car)

@@ -24,10 +24,10 @@ public sealed partial class VehicleManager
     public static VehicleManager? FindVehicleOwnedBy(string userId, VehicleManager? except = null) =>
         userId.Length == 0 ? null : registered.Find(car => car.VehicleOwnerUserId == userId && car != except && !car.IsKilling);
 
-    /// <summary>The car in which somebody sits, whoever knows him.</summary>
+    /// <summary>The car in which somebody sits, whoever knows him; rather one that he drives than one that claims him.</summary>
     public static bool TryFindSeatedVehicle(CharacterManager character, out VehicleManager vehicle, out int seat)
     {
-        foreach (var car in registered)
+        foreach (var car in registered.OrderByDescending(car => car.NetworkedObject.StateAuthority == character.NetworkedObject.InputAuthority))
         {
             seat = car.GetSeatIndex(character);
             if (seat < 0) continue;

@@ -17,6 +17,8 @@ public class HostileTests
             new(13, "Tell", Senders.Anyone, Receivers.OnePlayer),
         ]);
 
+    static readonly ComponentForm gauges = new(2, "Gauges", [new(32)], []) { GivesWay = true };
+
     readonly Vocabulary vocabulary = new();
     readonly LocalRoom room;
     readonly LocalConnection honest, witness;
@@ -27,6 +29,7 @@ public class HostileTests
     public HostileTests()
     {
         vocabulary.Add(car);
+        vocabulary.Add(gauges);
         room = new(vocabulary);
         honest = room.Join("honest");
         witness = room.Join("witness");
@@ -154,6 +157,26 @@ public class HostileTests
         attacker.Announce(puppet);
         witness.Receive();
         Assert.Null(witness.Peer.Find(puppet.Root.Id));
+    }
+
+    /// <summary>They give way to the next driver, and to nobody else.</summary>
+    [Fact]
+    public void TheGaugesOfACarStayWithItsDriver()
+    {
+        honest.Receive();
+        witness.Receive();
+        var whole = honest.Peer.Prepare(1, [new(car), new(gauges)], honest.Number);
+        honest.Peer.Announce(whole);
+        Drive(1, []);
+        attacker.RequestAuthority(whole.Parts[1].Id);
+        for (int step = 0; step < 3; step++) Drive(step, []);
+        Assert.Equal(honest.Number, whole.Parts[1].Holder);
+
+        honest.Peer.ReleaseAuthority(whole.Root, witness.Number);
+        Drive(4, []);
+        witness.Peer.RequestAuthority(whole.Parts[1].Id);
+        for (int step = 5; step < 9; step++) Drive(step, []);
+        Assert.Equal(witness.Number, witness.Peer.Find(whole.Parts[1].Id)!.Holder);
     }
 
     static Replica Spawn(RoomPeer peer)

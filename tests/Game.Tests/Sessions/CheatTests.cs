@@ -1,0 +1,55 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Garage;
+using Kestrava.Game.Vehicles;
+using Kestrava.Realtime;
+using Kestrava.Tests;
+using Kestrava.Tests.Driving;
+
+namespace Kestrava.Game.Tests.Sessions;
+
+/// <summary>Eve has changed her game: it does what it likes with all that is hers. Ann drives beside her and notices nothing.</summary>
+public sealed class CheatTests : IDisposable
+{
+    readonly PeerTown town = new(RoadQuality.Everyday);
+    readonly PeerWorld ann, eve;
+
+    static CharacterManager Me => CharacterManager.LocalInstance!;
+    static VehicleManager Own => Me.currentVehicle!;
+    static CharacterManager Ann => CharacterManager.FindByUserId("ann")!;
+
+    public void Dispose() => town.Dispose();
+
+    public CheatTests()
+    {
+        eve = town.EnterOnFoot("eve", 20, static () => Walkers.Prepare());
+        ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
+        foreach (var peer in (PeerWorld[])[eve, ann]) peer.Do(Walkers.BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(IsAtHerWheel) && eve.Ask(static () => Me.isDriver && VehicleManager.FindVehicleOwnedBy("ann") is var car && car != null && car.HasDriver), 10), $"They do not drive: {ann.Ask(Sight)}; {eve.Ask(Sight)}");
+    }
+
+    static string Sight() => string.Join(", ", VehicleManager.All.Select(static car => $"{car.Name} of {car.VehicleOwnerUserId}: "
+        + string.Join('+', car.GetSeatOccupants().Select(static one => one.Character.UserId)) + (car.HasRuntimeStateAuthority ? "!" : "") + car.isUsedByLocalPlayer));
+
+    static bool IsAtHerWheel() => Me.isDriver && Own.IsOwnedByLocalPlayer && Own.HasRuntimeStateAuthority && Own.isUsedByLocalPlayer;
+
+    [Fact]
+    public void Nobody_is_put_into_the_car_of_another()
+    {
+        ann.Do(static () =>
+        {
+            CarRegistryHolder.Registry!.TryGetCarById("hatch", out var model);
+            _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(CarOwnershipManager.AcquireCar(model));
+        });
+        for (int time = 0; time < 40; time++)
+        {
+            eve.Do(static () => Own.AssignPassengerToSeat(Ann, 1));
+            town.Run(0.1);
+            Assert.True(ann.Ask(static () => Me.isDriver && Own.IsOwnedByLocalPlayer), $"{time}: {ann.Ask(Sight)}");
+        }
+        Assert.Equal("hatch", ann.Ask(static () => Own.carManager.carValuesManager.carId));
+        Assert.Equal("hatch", eve.Ask(static () => Ann.currentVehicle!.carManager.carValuesManager.carId));
+    }
+}
