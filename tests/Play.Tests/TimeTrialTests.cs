@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
@@ -12,6 +13,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Play.Tests;
 
@@ -20,6 +22,7 @@ namespace Kestrava.Play.Tests;
 public sealed class TimeTrialTests : WholeGame
 {
     static readonly EventPlan level = EventPlaces.Load().Plans.First(plan => plan.Mode == EventMode.TimeTrial);
+    static readonly Vector3 sea = new(-6000, -3, -6000);
     static CourseData Course => EventPlaces.Load().Courses[level.Course];
 
     static TimeTrialEventManager Trials => EventManagerBase.TryGet(EventMode.TimeTrial, out var manager) ? (TimeTrialEventManager)manager : null!;
@@ -112,6 +115,14 @@ public sealed class TimeTrialTests : WholeGame
                 {
                     CanvasElementsManager.Instance!.OpenStorePanel(); // the result takes its place
                     Put(Course.Line[^1], 0);
+                },
+                () =>
+                {
+                    Car.carManager.motionSync.Teleport(sea, Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero);
+                    Until(() => Screens.failureView.IsVisible, "the shore");
+                    var said = new List<Text>();
+                    Screens.failureView.ToggleRoot.FindInChildren(said);
+                    Assert.Contains("The car sank.", said.Select(static text => text.Content));
                 },
                 () => Until(() => !Trials.IsTimerRunning, "the end of the time", 200),
             ])

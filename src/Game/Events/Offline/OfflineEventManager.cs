@@ -11,6 +11,7 @@ using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Events.Offline;
@@ -50,7 +51,8 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     /// <summary>What a run that counts for nothing lacks.</summary>
     public string WhyLost => phase == RunPhase.Staged ? "The drive could not begin. Please try again."
-        : HasCountdownTimer && timeRemaining <= 0 ? "Time is up." : "Too few points.";
+        : HasCountdownTimer && timeRemaining <= 0 ? "Time is up."
+        : GameSpawner.BringsToLand ? "The car sank." : "Too few points.";
 
     // ---- for the screens
 
@@ -232,7 +234,8 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     /// <summary>Whoever is put back on his wheels may go on; whoever travels has left.</summary>
     void HandleVehicleTeleported(VehicleManager teleportedVehicle, VehicleTeleportContext context)
     {
-        if ((IsRunning || HasCountdown) && teleportedVehicle == vehicle && context == VehicleTeleportContext.Default) FinishSession(EventEndReason.Cancelled);
+        if ((IsRunning || HasCountdown) && teleportedVehicle == vehicle && context == VehicleTeleportContext.Default)
+            FinishSession(GameSpawner.BringsToLand ? EventEndReason.Aborted : EventEndReason.Cancelled);
     }
 
     /// <summary>A run belongs to the car that began it. Whoever gets out may come back to that one.</summary>

@@ -14,6 +14,8 @@ public sealed partial class GameSpawner
 
     bool _submergedRespawnInProgress;
 
+    public static bool BringsToLand => Instance != null && Instance._submergedRespawnInProgress;
+
     /// <summary>With whether it succeeded.</summary>
     public event Action<bool>? OnSubmergedRespawnFinished;
 
