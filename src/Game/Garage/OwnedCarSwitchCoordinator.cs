@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
@@ -44,6 +45,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
             return Refuse(OwnedCarSwitchResult.Busy, "Car switch in progress.", "Switch already in progress. Ignoring request.");
         var local = CharacterManager.LocalInstance;
         if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
+        if (CarDeals.IsOpen(ownedCarKey)) return Fail("The selected car is being sold.");
         var current = local.currentVehicle;
         if (current != null && !current.IsOwnedByLocalPlayer) return Refuse(OwnedCarSwitchResult.Denied, Elsewhere);
         if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)

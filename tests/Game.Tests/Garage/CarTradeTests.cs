@@ -279,6 +279,17 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal((annsPurse[..7], bobsPurse[..7]), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
     }
 
+    [Fact]
+    public void NobodyCallsACarForWhichSomebodyIsPaying()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () => line = "cut");
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
+        var answer = ann.Ask(static () => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>().SwitchToOwnedCarAsync(AnnsCar!.SaleOwnedCarKey).Result.ToString());
+        Assert.Equal(nameof(OwnedCarSwitchResult.Failed), answer);
+    }
+
     /// <summary>And when the seller comes back with the one that was sold, it does not stand there twice.</summary>
     [Fact]
     public void ACarThatWentWithItsSellerComesFromTheGarage()
