@@ -2,8 +2,10 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Friends;
+using Kestrava.Game.Social.Room;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 
@@ -62,6 +64,23 @@ public sealed class FriendTests : IDisposable
             town.Run(0.1);
             Assert.Equal("", ann.Ask(News));
         }
+    }
+
+    /// <summary>The details open where the list was, so a second click lands on what stands first there.</summary>
+    [Fact]
+    public void A_double_click_on_a_friend_does_not_end_the_friendship()
+    {
+        Assert.True(town.RunUntil(() => ann.Ask(static () => CharacterManager.FindByUserId("bob") != null)));
+        string[] first = ann.Ask(static () =>
+        {
+            var details = PlayerDetailPanel.Build(Canvas.New("road").Area);
+            details.Show(CharacterManager.FindByUserId("bob"), false);
+            string ofStranger = details.actions.Children[0].Get<ButtonLook>()!.Label;
+            FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+            details.Show(CharacterManager.FindByUserId("bob"), false);
+            return new[] { ofStranger, details.actions.Children[0].Get<ButtonLook>()!.Label };
+        });
+        Assert.Equal(["Add", "Message"], first);
     }
 
     static string News() => NotificationPanel.Instance!.Current?.Main ?? "";

@@ -136,8 +136,16 @@ public sealed class PlayerDetailPanel : Component
         playerDetailContent.SetActive(true);
         if (playerListRoot != null) playerListRoot.SetActive(false);
         UpdateFriendButton();
+        PlaceFriendButton();
         UpdateMuteButton();
         UpdateTeleportButton();
+    }
+
+    /// <summary>What takes somebody away stands last: where the list was, a second click must not end a friendship.</summary>
+    void PlaceFriendButton()
+    {
+        bool isDangerous = FriendManager.Instance?.GetFriendStatus(_characterManager!.UserId) is FriendStatus.Friend or FriendStatus.Incoming;
+        addFriendButton.Object.SiblingIndex = isDangerous ? actions.Children.Count - 1 : 0;
     }
 
     void ApplyCarImage(CharacterManager character)
