@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using Kestrava.Baker.Cars;
 using Kestrava.Baker.Cars.Designs;
+using Kestrava.Baker.Cars.Wheels;
 using Kestrava.Engine.Drawing;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
@@ -63,6 +64,36 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
             Assert.Equal(i < 2, car.WheelAnchors[i].Z > 0);
         }
         Assert.True(car.Low.Y > 0.05f, $"{id} touches the ground");
+    }
+
+    static readonly Lazy<Dictionary<string, Mesh>> wheelParts =
+        new(static () => WheelParts.All().ToDictionary(static part => part.Name, static part => part.Build(0).ToMesh(part.Name)));
+
+    [Fact]
+    public void ALowTyreAndATallOneCanBeBlended() =>
+        Assert.Equal(wheelParts.Value["Tire"].Indices, wheelParts.Value["Tire_tall"].Indices);
+
+    [Theory, MemberData(nameof(Ids))]
+    public void BrakesStayBehindEveryRim(string id)
+    {
+        const float ring = 0.02f; // metres
+        var car = cars[id].Car;
+        float brake = car.BrakeDiscDiameter / 245, up = car.FrontWheels.tireDiameter / TireShape.REFERENCE_RIM_DIAMETER_IN;
+        float across = car.FrontWheels.tireWidth * 0.8f / TireShape.REFERENCE_TIRE_WIDTH_MM;
+        var brakes = Outline("disc_", "caliper_", brake, brake);
+        foreach (string rim in wheelParts.Value.Keys.Where(static name => name.StartsWith("rim_")))
+        {
+            var face = Outline(rim, rim, -across, up);
+            foreach (var (radius, stands) in brakes)
+                if (face.TryGetValue(radius, out float before)) Assert.True(stands < before, $"{id}, {rim}: {stands} before {before} m at {radius * ring} m");
+        }
+
+        // how far out it stands in each ring round the axle
+        Dictionary<int, float> Outline(string name, string orName, float wide, float high) => wheelParts.Value
+            .Where(part => part.Key == name || name.EndsWith('_') && (part.Key.StartsWith(name) || part.Key.StartsWith(orName)))
+            .SelectMany(static part => part.Value.Vertices)
+            .GroupBy(vertex => (int)(new Vector2(vertex.Position.Y, vertex.Position.Z).Length() * high / ring), vertex => vertex.Position.X * wide)
+            .ToDictionary(static places => places.Key, static places => places.Max());
     }
 
     [Theory, MemberData(nameof(Ids))]

@@ -49,11 +49,11 @@ sealed record RimDesign(string Name, int Count, string Windows)
         new("trio", 3, "-34,10.5 34,10.5 45,20.6 -45,20.6")
             { Dish = 0.012f, Thick = 0.014f, Round = 0.024f, Crown = 0.004f, Closed = true },
         new("dish", 5, "-17,8.2 17,8.2 25,16.9 -25,16.9")
-            { Face = 0.30f, Dish = 0.006f, Round = 0.012f, Crown = 0.005f, Lip = Coat.Polished, Bolts = 20 },
+            { Face = 0.58f, Dish = 0.006f, Round = 0.012f, Crown = 0.005f, Lip = Coat.Polished, Bolts = 20 },
         new("steel", 8, "-9,13.6 9,13.6 7.6,18 -7.6,18") { Dish = 0.020f, Bow = 0.35f, Round = 0.022f, Thick = 0.012f, Edge = 0.004f,
             Cap = 0.044f },
         new("basket", 14, "0,6.9 8,9.4 0,12.2 -8,9.4;*0,10.4 8.4,13.6 7,16.9 -7,16.9 -8.4,13.6")
-            { Face = 0.34f, Dish = 0.012f, Thick = 0.018f, Round = 0.003f, Edge = 0.002f, Lip = Coat.Polished, Bolts = 32,
+            { Face = 0.58f, Dish = 0.012f, Thick = 0.018f, Round = 0.003f, Edge = 0.002f, Lip = Coat.Polished, Bolts = 32,
                 CentreLock = true },
         new("claw", 6, "-15,9.2 11,9.2 14,21.2 -20,21.2;*-5,14.5 1,13.6 4.5,21.2 -2.5,21.2")
             { Dish = 0.040f, Swirl = 0.22f, Bow = 1.4f, Thick = 0.036f, Round = 0.0045f, Edge = 0.004f, Faces = Coat.Gloss, Sides = Coat.Gloss },

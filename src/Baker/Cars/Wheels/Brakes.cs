@@ -55,7 +55,7 @@ static class Brakes
             DiscPattern.Carbon or DiscPattern.Waved => (Surface.Plastic, Tint.White),
             _ => (Surface.Steel, Tint.Grey(0.55f)),
         };
-        mesh.Lathe([new(0.026f, 0), new(0.026f, Radius * 0.465f), new(HalfThickness + 0.001f, Radius * 0.48f),
+        mesh.Lathe([new(0.018f, 0), new(0.018f, Radius * 0.465f), new(HalfThickness + 0.001f, Radius * 0.48f),
             new(HalfThickness + 0.001f, Inner + 0.002f)], around, surface, flip: true, tint: tint);
         if (pattern is not (DiscPattern.Floating or DiscPattern.Carbon) || around < 20) return;
         for (int i = 0; i < 10; i++)
@@ -107,7 +107,7 @@ static class Brakes
     {
         var mesh = new MeshBuilder();
         if (level == 2) return mesh;
-        float half = 0.32f + 0.060f * pistons, from = -1.45f - half, to = -1.45f + half, stands = 0.030f + 0.0025f * pistons;
+        float half = 0.32f + 0.060f * pistons, from = -1.45f - half, to = -1.45f + half, stands = 0.020f + 0.0007f * pistons;
         mesh.Lathe([new(-0.024f, Radius * 1.06f), new(stands - 0.010f, Radius * 1.06f), new(stands - 0.002f, Radius * 1.02f),
             new(stands, Radius * 0.95f), new(stands, Radius * 0.70f), new(stands - 0.005f, Radius * 0.61f),
             new(HalfThickness + 0.002f, Radius * 0.59f)], level == 0 ? 12 : 3, Surface.Caliper, from: from, to: to);

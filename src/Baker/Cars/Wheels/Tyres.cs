@@ -75,7 +75,8 @@ static class Tyres
     /// <summary>The maker's name, twice, in the white of old chalk. It reads the same in a mirror.</summary>
     static void AddName(MeshBuilder mesh, float sidewall)
     {
-        float middle = RimRadius + sidewall * 0.46f, height = MathF.Min(sidewall * 0.36f, 0.03f);
+        const float highest = 0.029f; // metres; larger letters would have more corners than those of a low tyre, with which this one is blended
+        float middle = RimRadius + sidewall * 0.46f, height = MathF.Min(sidewall * 0.36f, highest);
         var bar = new Bar(height * 0.085f, -0.001f, 0.0022f, Surface.Line, Tint.Grey(0.42f));
         foreach (float turn in (ReadOnlySpan<float>)[0, MathF.PI])
             mesh.Write(at => new(Point(HalfWidth * 1.034f, middle + at.Y, turn - at.X / middle), Vector3.UnitX), "OTAVATO", Vector2.Zero,
