@@ -26,7 +26,7 @@ public sealed class PlacesBoard : Component
 
     public static void Build(Area screen)
     {
-        var board = screen.Column(2, "Places").Hang(At.Left, 264 + Inset + 14, x: Surfaces.Margin - Inset, y: 48);
+        var board = screen.Column(2, "Places").Hang(At.Left, 216 + Inset + 14, x: Surfaces.Margin - Inset, y: 48);
         var garage = board.Place("Garage", Icons.Garage, static () => Menu.GoGarage());
         board.Place("Tuning", Icons.Wrench, static () => Menu.GoTuning());
         PlacesBoard places = null!;
