@@ -127,6 +127,7 @@ public static class Focus
             Devices.IsTyping = false;
         }
         if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
+        if (Devices.IsTyping) LeaveField();
         if (Panel is not FocusPanel panel || Devices.IsTyping) return;
         GuessAgain(panel);
         if (Current == null) Set(FindFirst(panel));
@@ -152,6 +153,16 @@ public static class Focus
         if (!acts || Clock.UnscaledTime < actsFrom || Current is not Control control) return;
         IsShown = true;
         control.Act();
+    }
+
+    /// <summary>A pad has no Enter and no Escape: whichever button it has for one of them ends the writing, and does nothing else.</summary>
+    static void LeaveField()
+    {
+        bool leaves = Devices.WasPressed(PadButton.South) || Devices.WasPressed(PadButton.East)
+            || Devices.WasPressed(PadButton.Up) || Devices.WasPressed(PadButton.Down);
+        if (!leaves || Current is not InputField { IsWriting: true } field) return;
+        field.EndWriting();
+        UseUpKey();
     }
 
     static Vector2 Held()

@@ -261,6 +261,41 @@ public class ControlTests
         }
     }
 
+    [Theory]
+    [InlineData(PadButton.South)]
+    [InlineData(PadButton.East)]
+    [InlineData(PadButton.Down)]
+    public void A_pad_leaves_the_field_that_it_has_entered_and_nothing_else(PadButton way)
+    {
+        var panel = screen.Child("panel").Fill();
+        var (field, below) = (New<InputField>(panel, 0, 0), New<Button>(panel, 0, 100));
+        int pressed = 0;
+        below.Clicked += () => pressed++;
+        panel.Object.Add<FocusPanel>();
+        GameLoop.Step(0.01f);
+        Press(PadButton.South);
+        Assert.True(field.IsWriting);
+
+        Devices.ReportPad(way, true);
+        GameLoop.Step(0.01f);
+        Assert.False(field.IsWriting || Focus.Reaches(panel.Object)); // nobody else acts on the same press
+        Devices.ReportPad(way, false);
+        GameLoop.Step(0.01f);
+        Assert.Equal((false, field), (field.IsWriting, Focus.Current));
+        Press(PadButton.Down);
+        Press(PadButton.South);
+        Assert.Equal(1, pressed);
+
+        static void Press(PadButton button)
+        {
+            foreach (bool isDown in (bool[])[true, false])
+            {
+                Devices.ReportPad(button, isDown);
+                GameLoop.Step(0.01f);
+            }
+        }
+    }
+
     [Fact]
     public void Nothing_is_lost_of_what_is_typed_within_one_frame()
     {
