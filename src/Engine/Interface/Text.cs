@@ -26,7 +26,7 @@ public sealed class Text : Graphic, IContent
     /// <summary>Goes on in the next line where the element ends.</summary>
     public bool Wraps { get => wraps; set => Set(ref wraps, value); }
 
-    /// <summary>Ends in "…" where the element ends.</summary>
+    /// <summary>Ends in "…" where the element ends, once it has shrunk as far as it may.</summary>
     public bool Cuts { get => cuts; set => Set(ref cuts, value); }
 
     /// <summary>Shrinks down to this size rather than leaving the element. 0: never.</summary>
@@ -62,13 +62,14 @@ public sealed class Text : Graphic, IContent
         bool isFitted = shownFor == (width, height) || shownFor.Width == width && shownFor.Height > height && shown?.Height <= height + 0.01f;
         if (shown is not null && isFitted) return shown;
         shownFor = (width, height);
-        float room = wraps || cuts ? width : float.PositiveInfinity;
+        float room = wraps || cuts && smallest <= 0 ? width : float.PositiveInfinity, size = style.Size;
         shown = new(Worded, style, isLiteral, room, align, cuts && !wraps);
-        for (float size = style.Size; smallest > 0 && size > smallest && (shown.Width > width + 0.01f || shown.Height > height + 0.01f);)
+        while (smallest > 0 && size > smallest && (shown.Width > width + 0.01f || shown.Height > height + 0.01f))
         {
             size = MathF.Max(smallest, wraps ? size * 0.94f : MathF.Min(size * width / shown.Width, size - 0.25f));
             shown = new(Worded, style with { Size = size }, isLiteral, room, align, cuts && !wraps);
         }
+        if (cuts && !wraps && shown.Width > width + 0.01f) shown = new(Worded, style with { Size = size }, isLiteral, width, align, cuts: true);
         return shown;
     }
 

@@ -76,6 +76,9 @@ public class TextTests
         text.Wraps = false;
         text.SmallestSize = 5;
         Assert.Equal(line / 2, text.HeightAt(text.NaturalWidth / 2), 1);
+        text.Cuts = true; // only what is still too long
+        Assert.Equal(line / 2, text.HeightAt(text.NaturalWidth / 2), 1);
+        Assert.Equal(line / 3, text.HeightAt(text.NaturalWidth / 9), 0.1f);
         Assert.Equal(line, New("שלום עולם 123", wraps: true).HeightAt(1000), 0.1f);
     }
 
