@@ -33,7 +33,7 @@ sealed class BodyKitTable
                 item.scope = StoreScope.CarSpecific;
                 database.GetBodyKitsByType(type).Add(new()
                 {
-                    netId = i, bodyKitType = type, store = item, prefab = prefab,
+                    netId = i, bodyKitType = type, kit = kit.name, store = item, prefab = prefab,
                 });
             }
         return database;

@@ -16,6 +16,7 @@ public sealed class BodyKitData
 {
     public int netId;
     public BodyKitType bodyKitType;
+    public string kit = ""; // the name that all of its parts share
     public StoreItem? store;
     public string? prefab;
 }

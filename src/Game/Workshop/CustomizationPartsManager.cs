@@ -164,12 +164,12 @@ public sealed class CustomizationPartsManager : Component
     void AddHeader()
     {
         var heading = scrollRect.Content.Column(8, "Heading");
-        heading.SizeDelta = new(74, CardHeight);
+        heading.SizeDelta = new(0, CardHeight); // as wide as its word, which no language may break
         heading.Object.Get<Column>()!.Padding = new(6, 0, 0, 12);
         heading.Object.Get<Column>()!.Across = Across.Start;
         heading.Object.Get<Column>()!.Align = 1;
         var title = heading.Text("", Letters.LabelBold);
-        (title.Wraps, title.HasShadow) = (true, true);
+        title.HasShadow = true;
         heading.Child<Image>("Mark", mark => (mark.Color, mark.Radius) = (Ink.Light, 1)).Area.SizeDelta = new(28, 3);
         headerPool.Add(title);
     }

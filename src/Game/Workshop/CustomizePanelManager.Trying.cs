@@ -69,7 +69,7 @@ public sealed partial class CustomizePanelManager
         foreach (int removed in equipped.Except(worn)) exchange.Return(list.Choices[removed].Store);
         Propose(new()
         {
-            Exchange = exchange, About = list.Choices[index].Title, IsPart = true,
+            Exchange = exchange, About = list.Choices[index].FullName, IsPart = true,
         });
     }
 

@@ -13,6 +13,9 @@ public readonly record struct PartChoice(StoreItem? Store, string Name = "")
     /// <summary>Cash, of something that the store does not know.</summary>
     public int Price { get; init; }
     public string Title => Name.Length > 0 ? Name : Store?.displayName ?? "";
+
+    /// <summary>For whoever does not see the list around it.</summary>
+    public string FullName => Store?.displayName ?? Name;
 }
 
 /// <summary>A catalogue of parts that a panel offers for the car.</summary>

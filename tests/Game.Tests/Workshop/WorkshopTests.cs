@@ -192,7 +192,7 @@ public sealed class WorkshopTests : WholeGame
 
     static readonly (string Tab, string Item)[] purchases =
     [
-        ("Wheels", "Star"), ("Body kit", "Track front bumper"), ("Paint", "Pearl"), ("Brakes", "Carbon discs"),
+        ("Wheels", "Star"), ("Body kit", "Track"), ("Paint", "Pearl"), ("Brakes", "Carbon discs"),
         ("Lights", "Triple bar"), ("Spoiler", "Race wing"), ("Parts", "Twin pipe"), ("Vinyls", "Shark"),
     ];
 

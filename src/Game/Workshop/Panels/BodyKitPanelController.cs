@@ -31,7 +31,7 @@ public sealed class BodyKitPanelController : WorkshopPanel
         }
         Offer(new()
         {
-            Choices = [.. kits.Select(static kit => new PartChoice(kit.store))],
+            Choices = [.. kits.Select(static kit => new PartChoice(kit.store, kit.kit))], // what it is, the heading says
             Headers = [.. headers],
             Worn = () => OrderedBodyKitTypes
                 .Select(type => kits.FindIndex(kit => kit.bodyKitType == type && kit.netId == GetCurrentBodyKitIndex(type)))
