@@ -34,7 +34,7 @@ public sealed class AdvertScreen : Component
         page.Text("Advert", Letters.LabelBold, Ink.Soft).Area.Hang(At.TopLeft, 0, 24, Surfaces.Margin, 36);
         var close = page.Button("Close", Icons.Close, hint: Hint.Back);
         close.Area.Hang(At.TopRight, 0, 42, Surfaces.Margin, 26);
-        close.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (close, Engine.Input.Key.Escape));
+        close.AddEscape();
         var progress = page.Lane(0, Ink.Ember);
         progress.Area.Band(0, 10, Surfaces.Margin, Surfaces.Margin, 42);
         page.Object.SetActive(false);

@@ -128,6 +128,7 @@ public static class CarWidgets
         var button = screen.MainButton("Continue", hint: Hint.Confirm);
         button.Area.Hang(At.BottomRight, 240, 60, 56, 52);
         button.Clicked += goOn;
+        button.AddEscape();
     }
 
     /// <summary>Confetti as soon as the screen is there.</summary>

@@ -1,5 +1,4 @@
 using Kestrava.Engine;
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
@@ -40,7 +39,7 @@ public sealed class PersistentMenuBackButton : Component
     {
         var back = head.Button("Menu", Icons.Back);
         back.Area.SizeDelta = new(0, 40);
-        back.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (back, Key.Escape, PadButton.East));
+        back.AddEscape();
         return head.Object.Add<PersistentMenuBackButton>(button => button.primaryBackButton = new(back.Object, back, back.Get<ButtonLook>()));
     }
 

@@ -1,4 +1,3 @@
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -47,7 +46,7 @@ public sealed class InboxPanel : Component
         clan.IsLiteral = true;
         var away = head.IconButton(Icons.Close, 32);
         away.Clicked += () => screen.Object.SetActive(false);
-        away.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (away, Key.Escape, PadButton.East));
+        away.AddEscape();
         var nothing = panel.Column(name: "Empty");
         nothing.Grow = 1;
         nothing.Object.Get<Column>()!.Align = 0.45f;

@@ -1,4 +1,3 @@
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
@@ -54,7 +53,8 @@ public static class RaceScreens
             card.Clicked += () => pressed(press);
             var head = card.Area.Row(8);
             head.Icon(sign, 20, isChosen ? null : Ink.Soft);
-            head.Text(name, Letters.LabelBold with { Track = 0.03f }, isChosen ? null : Ink.Soft).Area.Grow = 1;
+            var title = head.Text(name, Letters.LabelBold with { Track = 0.03f }, isChosen ? null : Ink.Soft);
+            (title.SmallestSize, title.Area.Grow) = (9, 1);
             card.Area.Spring();
             card.Area.Text(says, Letters.Micro with { Track = 0, Weight = Weight.Medium }, Ink.Soft);
         }
@@ -79,7 +79,7 @@ public static class RaceScreens
         var leave = page.Button("Leave", Icons.Back, hint: Hint.Back);
         leave.Area.Hang(At.TopLeft, 0, 56, y: 508);
         leave.Clicked += () => pressed(RacePress.Exit);
-        leave.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (leave, Key.Escape, PadButton.East));
+        leave.AddEscape();
         return countdown;
     }
 
@@ -214,7 +214,7 @@ public static class RaceScreens
         var exit = sheet.Button("Exit", hint: Hint.Back);
         exit.Area.SizeDelta = new(0, 48);
         exit.Clicked += () => pressed(RacePress.Exit);
-        exit.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (exit, Key.Escape, PadButton.East));
+        exit.AddEscape();
     }
 
     static void AddPlace(Area sheet, int place)

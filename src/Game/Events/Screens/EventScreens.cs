@@ -2,6 +2,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -54,7 +55,9 @@ public static class EventScreens
     /// <summary>What an event's hologram opens: left of the road, where nothing else stands before a run.</summary>
     public static Area AddCard(Area screen, EventHead head)
     {
-        var panel = screen.Panel("Entrance", padding: 16, gap: 10).Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: 112);
+        var panel = screen.Panel("Entrance", padding: 16, gap: 10);
+        if (DrivingWidgets.ForFingers) panel.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: GameplayMinimapBinder.RightEdgeForFingers + 14, y: 24);
+        else panel.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: 112);
         var row = panel.Row(14);
         row.Signboard(head.Icon, Ink.Primary, 44);
         var words = row.Column(2);
@@ -68,7 +71,7 @@ public static class EventScreens
     public static Button AddAnswers(Area panel, string go, Icon icon, Action start, Action exit)
     {
         var row = panel.Row(8);
-        var button = row.MainButton(go, icon, Hint.Confirm);
+        var button = row.MainButton(go, icon, RoadKeys.Enter);
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Enter, PadButton.Start));
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
@@ -164,7 +167,7 @@ public static class EventScreens
     {
         var button = row.Press("Exit", exit, width, 56, hint: Hint.Back);
         if (width > 0) button.Area.SizeDelta = new(0, 56); // as wide as the word is in this language
-        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Escape, PadButton.East));
+        button.AddEscape();
     }
 
     /// <returns>the button that doubles the reward, if it is worth a film</returns>
@@ -209,7 +212,7 @@ public static class EventScreens
         screen.Wallet(CurrencyManager.Cash, CurrencyManager.Gold, CurrencyManager.Gem);
         var back = screen.Head("Events", "BACK");
         back.Clicked += () => pressed(EventPress.Exit);
-        back.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (back, Key.Escape, PadButton.East));
+        back.AddEscape();
 
         var head = screen.Row(16, name: "Page").Band(0, 64, Surfaces.Margin, Surfaces.Margin, 22 + LevelHeight + 20);
         if (hasPages) head.Press("", () => pressed(EventPress.PreviousPage), 48, 48, Icons.Back);

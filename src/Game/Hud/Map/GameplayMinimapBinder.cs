@@ -13,6 +13,7 @@ namespace Kestrava.Game.Hud.Map;
 public sealed class GameplayMinimapBinder : Component
 {
     const float Size = 188, SizeForFingers = 150, Ahead = 90; // units, units, metres
+    public const float RightEdgeForFingers = Surfaces.Margin + SizeForFingers;
     const float DistanceEvery = 1; // second
     const float WalkersZoom = 0.5f, DriversZoom = 0.34f, FastZoom = 0.2f, FastSpeed = 55; // units a metre; m/s
 

@@ -1,5 +1,4 @@
 using Kestrava.Engine;
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
@@ -48,7 +47,7 @@ public sealed class ConfirmationDialog : Component
         var answers = dialog.Row();
         var refuse = answers.Button("", hint: Hint.Back);
         refuse.Area.SizeDelta = new(170, 52);
-        refuse.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (refuse, Key.Escape, PadButton.East));
+        refuse.AddEscape();
         var agree = answers.MainButton("", hint: Hint.Confirm);
         (agree.Area.SizeDelta, agree.Area.Grow) = (new(0, 52), 1);
         return screen.Object.Add<ConfirmationDialog>(question =>

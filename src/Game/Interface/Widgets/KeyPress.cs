@@ -20,3 +20,10 @@ public sealed class KeyPress : Component
         Focus.UseUpKey();
     }
 }
+
+public static class Escapes
+{
+    /// <summary>The way out of a screen: Escape, or B on a pad.</summary>
+    public static void AddEscape(this Button button) =>
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Escape, PadButton.East));
+}

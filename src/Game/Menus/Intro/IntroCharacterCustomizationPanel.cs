@@ -1,4 +1,3 @@
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
@@ -31,7 +30,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
         ColorRow[] rows = [.. regionNames.Select((name, region) => ColorRow.New(list.Content, name, region))];
         var buttons = sheet.Row();
         var back = buttons.IconButton(Icons.Back, 56);
-        back.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (back, Key.Escape, PadButton.East));
+        back.AddEscape();
         var finish = buttons.MainButton("Done", Icons.Next);
         (finish.Area.SizeDelta, finish.Area.Grow) = (new(0, 56), 1);
 

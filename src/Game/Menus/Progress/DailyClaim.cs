@@ -169,6 +169,7 @@ public sealed class DailyClaim : Component
         var goOn = screen.MainButton("Continue", hint: Hint.Confirm);
         goOn.Area.Hang(At.BottomRight, 236, 60, Surfaces.Margin, Surfaces.Margin);
         goOn.Clicked += Object.Destroy;
+        goOn.AddEscape();
         GameLog.Info("[Screen] Won");
     }
 

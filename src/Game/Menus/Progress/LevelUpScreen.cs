@@ -58,6 +58,7 @@ public sealed class LevelUpScreen : Component
         var button = row.MainButton("Continue", hint: Hint.Confirm);
         button.Area.SizeDelta = new(216, 52);
         button.Clicked += screen.Object.Destroy;
+        button.AddEscape();
         var cards = ProgressScreen.AddCards(screen);
         foreach (var item in unlocked.OrderByDescending(static item => item.price).Take(MostCards)) // the best of them
             cards.PrizeCard(Prize.Of(ProgressionReward.StoreItem(item)), "", PrizeState.Won, 1).SizeDelta = new(1, ProgressScreen.CardHeight);

@@ -76,7 +76,7 @@ public sealed class SettingPanel : Component
         head.Button("Main menu", Icons.Home).Clicked += static () => CanvasElementsManager.Instance!.LeaveGameFromSettings();
         var resume = head.MainButton("Resume", Icons.Play, Hint.Back);
         resume.Clicked += static () => CanvasElementsManager.Instance!.CloseSettingsPanel();
-        resume.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (resume, Key.Escape, PadButton.East));
+        resume.AddEscape();
         return head.Object;
     }
 

@@ -1,6 +1,5 @@
 using System.Globalization;
 using System.Text.Json;
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -54,7 +53,7 @@ public sealed class SendMoneyPanel : Component
         var buttons = dialog.Row();
         var back = buttons.Button("Cancel", hint: Hint.Back);
         back.Area.SizeDelta = new(150, 52);
-        back.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (back, Key.Escape, PadButton.East));
+        back.AddEscape();
         var go = buttons.MainButton("Send", hint: Hint.Confirm);
         (go.Area.Grow, go.Area.SizeDelta) = (1, new(0, 52));
         place.Object.SetActive(false);
