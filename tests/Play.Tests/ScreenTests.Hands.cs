@@ -11,6 +11,7 @@ using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Settings;
 using Kestrava.Game.Social;
+using Kestrava.Game.Social.Room;
 
 namespace Kestrava.Play.Tests;
 
@@ -87,6 +88,15 @@ public sealed partial class ScreenTests
         Find<MinimapNavigationAdapter>().ToggleNavigation();
         Press(PadButton.East);
         Assert.False(road.IsMinimapVisible);
+
+        // who is here, from the phone: it makes room for them
+        Press(PadButton.RightStick);
+        var players = ButtonWith(Game.Interface.Style.Icons.Players);
+        for (int i = 0; i < 5 && Focus.Current != players; i++) Press(PadButton.Left);
+        Press(PadButton.South);
+        Assert.Equal((false, true), (road.phoneUIVisible, Shown<PlayerListController>() != null));
+        Press(PadButton.East);
+        Assert.Null(Shown<PlayerListController>());
 
         road.OpenDroneMode();
         Steps(30);

@@ -18,6 +18,7 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.World;
 using SkiaSharp;
 
@@ -105,6 +106,12 @@ public sealed partial class ScreenTests : WholeGame
                 Assert.False(isOpen(), $"{closes} does not close the {name}");
                 Assert.Equal(CanvasElementsManager.GameplayOverlay.None, road.ActiveOverlay);
             }
+        foreach (var key in (Key[])[Key.Enter, Key.Enter, Key.P]) Press(key); // one has written, and reads on
+        Assert.True(ChatUIController.IsOpen && road.phoneUIVisible);
+        Press(Key.Escape);
+        Assert.Equal((true, false), (ChatUIController.IsOpen, road.phoneUIVisible));
+        Press(Key.Escape);
+        Assert.False(ChatUIController.IsOpen || CanvasElementsManager.IsSettingsPanelVisible);
     }
 
     static void Press(Key key)

@@ -55,9 +55,8 @@ public sealed partial class CanvasElementsManager
 
     protected override void Frame()
     {
-        bool isFree = ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck && !ChatUIController.IsOpen;
-        if (!isFree || !Focus.Reaches(Object)) return;
-        if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
+        if (ActiveOverlay is not (GameplayOverlay.None or GameplayOverlay.SpeedCheck) || !Focus.Reaches(Object)) return;
+        if (Devices.WasPressed(Key.Escape) && !ChatUIController.IsOpen || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
         else if (Devices.WasPressed(Key.P) || Devices.WasPressed(PadButton.RightStick)) TogglePhoneUI();
         else if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)) OpenMinimap();
         else if (Devices.WasPressed(Key.U)) OpenOfflineEventMenu();

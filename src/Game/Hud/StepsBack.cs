@@ -32,6 +32,6 @@ public sealed class StepsBack : Component
         bool isShown = !EventUIController.ShowsResult // its sheet would cut them in two
             && (DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || !isInside && !(isLearnt && shownFor > Learnt));
         group.Alpha = Maths.MoveTowards(group.Alpha, isShown ? 1 : 0, Speed * Clock.UnscaledFrameTime);
-        group.CatchesTouches = isShown;
+        group.CatchesTouches = group.IsInteractable = isShown;
     }
 }

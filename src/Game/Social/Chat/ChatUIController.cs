@@ -76,9 +76,10 @@ public sealed partial class ChatUIController : Component
 
     protected override void LateFrame()
     {
+        bool isOnTop = Focus.Reaches(chatBox); // or Escape has closed something else
         writing.IsEnabled = inputField.IsWriting;
         ShowPreview(Clock.UnscaledTime < previewEnds);
-        if (_isVisible && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
+        if (_isVisible && isOnTop && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
         else if (Devices.WasPressed(Key.Enter) && !Focus.Reaches(Object)) answerEnds = Clock.UnscaledTime + PressedTwice;
         else if (Devices.WasPressed(Key.Enter) && Clock.UnscaledTime >= answerEnds) Write();
     }

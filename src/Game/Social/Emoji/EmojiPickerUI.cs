@@ -40,7 +40,7 @@ public sealed class EmojiPickerUI : Component
     {
         bool isOpen = panelRoot.Object.IsActive;
         if (Devices.WasPressed(Key.T) && Focus.Reaches(isOpen ? panelRoot.Object : Object)) TogglePanel();
-        else if (isOpen && Devices.WasPressed(Key.Escape) && Focus.Reaches(panelRoot.Object)) HidePanel();
+        else if (isOpen && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) && Focus.Reaches(panelRoot.Object)) HidePanel();
     }
 
     public void TogglePanel()

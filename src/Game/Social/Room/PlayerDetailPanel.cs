@@ -5,6 +5,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -110,7 +111,7 @@ public sealed class PlayerDetailPanel : Component
         }
         if (hideWhileOpen != null) hideWhileOpen.SetActive(!playerDetailContent.IsActive && (playerListRoot == null || !playerListRoot.IsActive));
         if (Devices.WasPressed(Key.Tab) && (IsOpen || Focus.Reaches(Object))) OnListButtonClicked();
-        else if (Devices.WasPressed(Key.Escape) && IsOpen) OnCloseButtonClicked();
+        else if ((Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) && IsOpen) OnCloseButtonClicked();
     }
 
     /// <summary>List or details are on top, so keys are meant for them.</summary>
@@ -169,6 +170,7 @@ public sealed class PlayerDetailPanel : Component
     public void OnListButtonClicked()
     {
         ChatUIController.Instance?.SetChatVisibility(false);
+        CanvasElementsManager.Instance?.ClearRoad(); // the phone would lie over the list
         bool wereDetailsOpen = playerDetailContent.IsActive;
         playerDetailContent.SetActive(false);
         if (playerListRoot != null) playerListRoot.SetActive(wereDetailsOpen || !playerListRoot.IsActive);

@@ -22,6 +22,7 @@ public static class RoomCompany
         chat.buttons.RoundButton(Icons.Players, new("⇥", "")).Clicked += details.OnListButtonClicked;
         screen.Object.Add<NameTags>();
         StepsBack.Add(chat.buttons);
+        chat.buttons.Object.Add<FocusFrame>(); // a pad comes to them from the phone
         EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, RoadKeys.Emoji));
     }
 }
