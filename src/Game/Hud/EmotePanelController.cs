@@ -60,7 +60,7 @@ public sealed class EmotePanelController : Component
         card.Area.SizeDelta = new(84, 84);
         card.Get<Column>()!.Align = 0.5f;
         card.Area.Icon(icon, 34);
-        card.Area.Text(name, Letters.Label, align: 0.5f).SmallestSize = 11;
+        card.Area.Text(name, Letters.Label, align: 0.5f).SmallestSize = 9;
         card.Area.Cap(new($"{index + 1}", ""));
         card.Clicked += () => PlayEmote((int)emote);
     }

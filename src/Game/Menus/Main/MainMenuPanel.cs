@@ -52,7 +52,7 @@ public static class MainMenuPanel
         (name.IsLiteral, name.Cuts, name.Area.Grow) = (true, true, 1);
         var progress = words.Row();
         var level = progress.Text("", Letters.Label, Ink.Soft);
-        level.Area.Grow = 1;
+        (level.SmallestSize, level.Area.Grow) = (10, 1);
         var experience = progress.Text("", Letters.Label, Ink.Soft);
         var bar = words.Lane(0, Ink.Ember);
         (bar.Dash, bar.Gap) = (12, 3);

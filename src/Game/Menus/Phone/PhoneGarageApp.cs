@@ -69,8 +69,9 @@ public sealed class PhoneGarageApp : Component
         var figures = row.Column(5);
         figures.Grow = 1;
         figures.Text(UnitSettingsUtility.FormatSpeed(car.TopSpeed * KphToMs, "0"), Letters.LabelBold, align: 1);
-        string driven = ShownCars.DriveName(car.DriveType);
-        figures.Text($"{car.HP} HP  {driven}", Letters.Label, Ink.Soft, 1);
+        var below = figures.Row(8, align: 1);
+        below.Text($"{car.HP} HP", Letters.Label, Ink.Soft);
+        below.Text(ShownCars.DriveName(car.DriveType), Letters.Label, Ink.Soft);
         _cardUIs.Add(card.Get<PressLook>()!);
     }
 
