@@ -213,4 +213,22 @@ public sealed class CompanyTests : Town
         Assert.Equal(("Night Drivers", "Lights on", 1, 2), (shown["name"]!.GetValue<string>(), shown["description"]!.GetValue<string>(),
             shown["privacy_level"]!.GetValue<int>(), shown["member_count"]!.GetValue<int>()));
     }
+
+    /// <summary>A newcomer has invited everybody whom he could find, and none of them ever answers.</summary>
+    [Fact]
+    public async Task NobodyUsesUpTheInvitationsOfHisClan()
+    {
+        var (ann, bob, cid) = (await Enter("Ann"), await Enter("Bob"), await Enter("Cid"));
+        string clan = (await ann.Post("/clans", new { name = "Night Drivers" }))["clan_id"]!.GetValue<string>();
+        Write($"""
+            INSERT INTO clan_members (id, clan_id, user_id, role, joined_at) VALUES ('bob', '{clan}', '{bob.Id}', 0, '');
+            WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 100)
+            INSERT INTO users (id, name, name_key, picture, is_funded, cash, gold, gem, xp, created_at, last_login_at)
+            SELECT 'user' || n, n, n, 0, 0, 0, 0, 0, 0, '', '' FROM number;
+            INSERT INTO clan_invites (id, clan_id, receiver, inviter) SELECT id, '{clan}', id, '{bob.Id}' FROM users WHERE id LIKE 'user%';
+            """);
+        var invitation = new { receiver_id = cid.Id, clan_id = clan };
+        Assert.Equal(409, (await bob.Call("POST", "/clans/invites", invitation)).Status);
+        Assert.Equal(200, (await ann.Call("POST", "/clans/invites", invitation)).Status);
+    }
 }

@@ -110,8 +110,8 @@ sealed class ContactTracker
             {
                 var (a, b) = (touch.A, touch.B);
                 Drop(touch);
-                foreach (var listener in ListenersOf(a)) listener.ContactExited(a, b);
-                if (!b.IsGone) foreach (var listener in ListenersOf(b)) listener.ContactExited(b, a);
+                TellEnd(a, b);
+                if (!b.IsGone) TellEnd(b, a);
             }
         }
         order.RemoveAll(recycle);
@@ -136,9 +136,31 @@ sealed class ContactTracker
         var contact = new Contact { Own = own, Other = other, Points = points, RelativeVelocity = touch.RelativeVelocity * towardsOwn };
         foreach (var listener in ListenersOf(own))
         {
-            if (touch.Since == step) listener.ContactEntered(contact);
-            else listener.ContactStayed(contact);
+            try
+            {
+                if (touch.Since == step) listener.ContactEntered(contact);
+                else listener.ContactStayed(contact);
+            }
+            catch (Exception fault)
+            {
+                Log.Fault(listener as Component, fault);
+            }
             if (!IsThere(touch)) return;
+        }
+    }
+
+    static void TellEnd(Collider own, Collider other)
+    {
+        foreach (var listener in ListenersOf(own))
+        {
+            try
+            {
+                listener.ContactExited(own, other);
+            }
+            catch (Exception fault)
+            {
+                Log.Fault(listener as Component, fault);
+            }
         }
     }
 

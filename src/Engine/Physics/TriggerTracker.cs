@@ -2,6 +2,7 @@ using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Jitter2.Collision;
 using Jitter2.LinearMath;
+using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Physics;
 
@@ -106,9 +107,16 @@ sealed class TriggerTracker
     {
         foreach (var listener in new Listeners<ITriggerListener>(own))
         {
-            if (visit.Step != step) listener.TriggerExited(own, other);
-            else if (visit.Since == step) listener.TriggerEntered(own, other);
-            else listener.TriggerStayed(own, other);
+            try
+            {
+                if (visit.Step != step) listener.TriggerExited(own, other);
+                else if (visit.Since == step) listener.TriggerEntered(own, other);
+                else listener.TriggerStayed(own, other);
+            }
+            catch (Exception fault)
+            {
+                Log.Fault(listener as Component, fault);
+            }
             if (visit.Trigger is null) return; // a listener removed one of the two
         }
     }

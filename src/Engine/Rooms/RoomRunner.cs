@@ -88,18 +88,33 @@ public static partial class RoomRunner
         peer.Joined += player =>
         {
             players.Add(new(player.Number));
-            PlayerJoined?.Invoke(new(player.Number));
+            Tell(PlayerJoined, new(player.Number));
         };
         peer.Left += player =>
         {
             players.Remove(new(player.Number));
-            PlayerLeft?.Invoke(new(player.Number));
+            Tell(PlayerLeft, new(player.Number));
         };
         peer.Spawned += BuildArrived;
         peer.Despawned += group => SayGoodbye(group, destroy: true);
         peer.AuthorityChanged += TellAuthorityChanged;
         peer.Called += RemoteCalls.Run;
         newConnection.Receive();
+    }
+
+    static void Tell(Action<PlayerRef>? listeners, PlayerRef player)
+    {
+        foreach (var listener in Delegate.EnumerateInvocationList(listeners))
+        {
+            try
+            {
+                listener(player);
+            }
+            catch (Exception fault)
+            {
+                Log.Fault(listener.Target as EngineObject, fault);
+            }
+        }
     }
 
     /// <summary>The room has ended, and goes on at the end of another connection: each player brings what he holds.</summary>

@@ -34,18 +34,31 @@ static class Wishes
         foreach (var wish in open.ToArray())
         {
             if (!open.Contains(wish)) continue; // withdrawn by the answer to another
-            wish.TimeLeft -= RoomRunner.TickLength;
-            bool isGranted = wish.Of.HasSpawned && wish.IsSo(), isHopeless = !wish.Of.HasSpawned || wish.TimeLeft <= 0;
-            if (isGranted || isHopeless)
+            try
+            {
+                Pursue(wish);
+            }
+            catch (Exception fault)
             {
                 open.Remove(wish);
-                if (!isGranted) wish.GivenUp?.Invoke();
+                Log.Fault(wish.Of, fault);
             }
-            else if (wish.TimeLeft <= wish.NextAsking || wish.Heard != wish.Of.NetworkedObject.StateAuthority)
-            {
-                (wish.NextAsking, wish.Heard) = (wish.TimeLeft - AsksAgainAfter, wish.Of.NetworkedObject.StateAuthority);
-                wish.Ask();
-            }
+        }
+    }
+
+    static void Pursue(Wish wish)
+    {
+        wish.TimeLeft -= RoomRunner.TickLength;
+        bool isGranted = wish.Of.HasSpawned && wish.IsSo(), isHopeless = !wish.Of.HasSpawned || wish.TimeLeft <= 0;
+        if (isGranted || isHopeless)
+        {
+            open.Remove(wish);
+            if (!isGranted) wish.GivenUp?.Invoke();
+        }
+        else if (wish.TimeLeft <= wish.NextAsking || wish.Heard != wish.Of.NetworkedObject.StateAuthority)
+        {
+            (wish.NextAsking, wish.Heard) = (wish.TimeLeft - AsksAgainAfter, wish.Of.NetworkedObject.StateAuthority);
+            wish.Ask();
         }
     }
 

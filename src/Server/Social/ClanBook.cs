@@ -14,7 +14,7 @@ sealed class ClanBook(Database database, Inbox inbox)
 {
     const int Newcomer = 0, Leader = 2; // between them stand officers
     const int LongestName = 32, LongestDescription = 500, HighestPrivacy = 2;
-    const int MostMembers = 100, MostInvites = 100;
+    const int MostMembers = 100, MostInvites = 100; // of one member
 
     public Task<string> Found(string user, string? name, string? description, int privacy) => database.Write(async change =>
     {
@@ -43,7 +43,7 @@ sealed class ClanBook(Database database, Inbox inbox)
             _ = await FriendBook.NameOf(change, Limits.Id(receiver));
             if (await change.Text($"SELECT id FROM clan_members WHERE user_id = {receiver} AND clan_id = {clan}") is not null)
                 throw new Refused(409, "This player is in your clan already.");
-            if (await change.Number($"SELECT count(*) FROM clan_invites WHERE clan_id = {clan}") >= MostInvites)
+            if (await change.Number($"SELECT count(*) FROM clan_invites WHERE clan_id = {clan} AND inviter = {user}") >= MostInvites)
                 throw new Refused(409, "Too many invitations are waiting for an answer.");
             string id = Secrets.NewLongId();
             if (await change.Run($"""

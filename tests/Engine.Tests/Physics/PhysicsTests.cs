@@ -76,6 +76,29 @@ public class PhysicsTests
         Assert.Equal(1, ear.Leaves);
     }
 
+    sealed class Stumbler : Component, IContactListener, ITriggerListener
+    {
+        public void ContactEntered(in Contact contact) => throw new InvalidOperationException("on purpose");
+        public void ContactExited(Collider own, Collider other) => throw new InvalidOperationException("on purpose");
+        public void TriggerEntered(Collider own, Collider other) => throw new InvalidOperationException("on purpose");
+        public void TriggerExited(Collider own, Collider other) => throw new InvalidOperationException("on purpose");
+    }
+
+    /// <summary>It would end the program with the frame.</summary>
+    [Fact]
+    public void Whoever_stumbles_over_a_touch_disturbs_nobody_else()
+    {
+        Ground();
+        new SceneObject("zone").Add<BoxCollider>(zone => (zone.Size, zone.Centre, zone.IsTrigger) = (new(4, 2, 4), new(0, 3, 0), true));
+        var box = Box(new(0, 5, 0));
+        box.Object.Add<Stumbler>();
+        var ear = box.Object.Add<Ear>();
+        Run(200);
+        box.AddImpulse(new(0, 60, 0));
+        Run(10);
+        Assert.Equal((1, 1, 1), (ear.Leaves, ear.Entered, ear.Exited));
+    }
+
     [Theory]
     [InlineData(8), InlineData(20), InlineData(35), InlineData(60), InlineData(90)]
     public void A_wall_is_felt_at_every_angle(float degrees)

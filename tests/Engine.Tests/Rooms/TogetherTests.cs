@@ -238,6 +238,7 @@ public sealed class TogetherTests : IDisposable
         Assert.True(ann.Ask(static () => RoomRunner.GetPlayerObject(new(2)) == DrivenBox.Only.NetworkedObject));
         Assert.Equal("player 2", ann.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.NetworkedObject.StateAuthority.ToString()));
 
+        ann.Do(static () => RoomRunner.PlayerLeft += static _ => throw new InvalidOperationException("on purpose"));
         ann.Do(static () => RoomRunner.PlayerLeft += static player => Shout.Heard.Add($"{RoomRunner.UserIdOf(player)} left"));
         town.Vanish(bob);
         Assert.True(town.RunUntil(() => ann.Ask(static () => Shout.Heard[^1] == "bob left")));

@@ -202,6 +202,24 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(Wallet, peers[1].Ask(static () => CurrencyManager.Cash));
     }
 
+    /// <summary>He has changed his game, says that eight have come in already, and goes.</summary>
+    [Theory]
+    [InlineData(nameof(RaceSessionInstance.FinalResultCount))]
+    [InlineData(nameof(RaceSessionInstance.FinalOutcomeCount))]
+    public void A_race_whose_host_told_nonsense_ends_all_the_same(string count)
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var ann = peers[0];
+        ann.Do(static count => typeof(RaceSessionInstance).GetProperty(count)!.SetValue(Races.Session, MaxDrivers), count);
+        town.Run(0.5);
+        Leave(ann, How.CutOff);
+        foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null, 25);
+        Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
+    }
+
     [Fact]
     public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
     {

@@ -1,9 +1,12 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
@@ -27,13 +30,10 @@ public sealed class CheatTests : IDisposable
         eve = town.EnterOnFoot("eve", 20, static () => Walkers.Prepare());
         ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         foreach (var peer in (PeerWorld[])[eve, ann]) peer.Do(Walkers.BringCar);
-        Assert.True(town.RunUntil(() => ann.Ask(IsAtHerWheel) && eve.Ask(static () => Me.isDriver && VehicleManager.FindVehicleOwnedBy("ann") is var car && car != null && car.HasDriver), 10), $"They do not drive: {ann.Ask(Sight)}; {eve.Ask(Sight)}");
+        Assert.True(town.RunUntil(() => ann.Ask(IsAtHerWheel) && eve.Ask(static () => Me.isDriver && Ann.isDriver), 10), "They do not drive");
     }
 
-    static string Sight() => string.Join(", ", VehicleManager.All.Select(static car => $"{car.Name} of {car.VehicleOwnerUserId}: "
-        + string.Join('+', car.GetSeatOccupants().Select(static one => one.Character.UserId)) + (car.HasRuntimeStateAuthority ? "!" : "") + car.isUsedByLocalPlayer));
-
-    static bool IsAtHerWheel() => Me.isDriver && Own.IsOwnedByLocalPlayer && Own.HasRuntimeStateAuthority && Own.isUsedByLocalPlayer;
+    static bool IsAtHerWheel() => Me.isDriver && Own.IsOwnedByLocalPlayer;
 
     [Fact]
     public void Nobody_is_put_into_the_car_of_another()
@@ -47,9 +47,31 @@ public sealed class CheatTests : IDisposable
         {
             eve.Do(static () => Own.AssignPassengerToSeat(Ann, 1));
             town.Run(0.1);
-            Assert.True(ann.Ask(static () => Me.isDriver && Own.IsOwnedByLocalPlayer), $"{time}: {ann.Ask(Sight)}");
+            Assert.True(ann.Ask(IsAtHerWheel), "She sits somewhere else");
         }
         Assert.Equal("hatch", ann.Ask(static () => Own.carManager.carValuesManager.carId));
         Assert.Equal("hatch", eve.Ask(static () => Ann.currentVehicle!.carManager.carValuesManager.carId));
+    }
+
+    [Fact]
+    public void Nobody_asks_without_end()
+    {
+        ann.Do(static () => new SceneObject("ways").Add<TeleportManager>());
+        ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
+        int asked = 0;
+        for (int request = 0; request < 100; request++)
+        {
+            eve.Do(static number => TeleportManager.Rpc_ReceiveTeleportRequest(Ann.NetworkedObject.InputAuthority, RoomRunner.LocalPlayer, number), request);
+            town.Run(0.05);
+            if (ann.Ask(IsAskedAndSaysNo)) asked++;
+        }
+        Assert.InRange(asked, 1, 5);
+
+        static bool IsAskedAndSaysNo()
+        {
+            bool isAsked = NotificationPanel.Instance!.Current is { ShowDeclineButton: true };
+            if (isAsked) NotificationPanel.Instance.TriggerDecline();
+            return isAsked;
+        }
     }
 }

@@ -100,6 +100,7 @@ public sealed partial class RaceSessionInstance
 
     void AddFinalResult(PlayerRef player, float finishTime, int score, bool hasFinished)
     {
+        if (FinalResultCount == FinalResults.Length) return; // whoever held the race before wrote what he liked
         FinalResults[FinalResultCount] = new() { PlayerRef = player, FinishTime = finishTime, Score = score, HasFinished = hasFinished };
         FinalResultCount++;
     }
@@ -134,6 +135,7 @@ public sealed partial class RaceSessionInstance
 
     internal void SetFinalOutcome(PlayerRef player, int placement)
     {
+        if (FinalOutcomeCount == FinalOutcomes.Length) return;
         if (placement == 1) CountOnlyWhoRaced();
         var result = placement == 1 ? RaceOutcomeResult.Win : RaceOutcomeResult.Loss;
         FinalOutcomes[FinalOutcomeCount] = new() { PlayerRef = player, Result = result, Placement = placement, TotalParticipants = RaceParticipantCount };

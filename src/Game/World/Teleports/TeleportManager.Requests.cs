@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
@@ -22,6 +23,8 @@ public sealed partial class TeleportManager
     public float defaultIntangibleSeconds = 3;
     public float responseTimeoutSeconds = 5;      // for which the other player is asked
     public float responseNetworkSlackSeconds = 2; // that the answer may take on its way
+
+    readonly Patience patience = new(4, seconds: 20); // who has asked so often has his answer
 
     OutgoingRequest _activeOutgoing;
     bool _hasActiveOutgoing;
@@ -75,7 +78,8 @@ public sealed partial class TeleportManager
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
     static void ReceiveTeleportRequest(PlayerRef senderRef, int requestId, CallInfo call)
     {
-        if (call.Sender == senderRef && Instance is var live && live != null) live.PromptTeleportRequest(senderRef, requestId);
+        var live = Instance;
+        if (call.Sender == senderRef && live != null && live.patience.Allows(senderRef)) live.PromptTeleportRequest(senderRef, requestId);
     }
 
     void PromptTeleportRequest(PlayerRef senderRef, int requestId)
