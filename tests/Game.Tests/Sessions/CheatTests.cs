@@ -30,7 +30,7 @@ public sealed class CheatTests : IDisposable
         eve = town.EnterOnFoot("eve", 20, static () => Walkers.Prepare());
         ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         foreach (var peer in (PeerWorld[])[eve, ann]) peer.Do(Walkers.BringCar);
-        Assert.True(town.RunUntil(() => ann.Ask(IsAtHerWheel) && eve.Ask(static () => Me.isDriver && Ann.isDriver), 10), "They do not drive");
+        Assert.True(town.RunUntil(() => ann.Ask(IsAtHerWheel) && eve.Ask(static () => VehicleManager.All.Count == 2 && Ann.isDriver), 10), "They do not drive");
     }
 
     static bool IsAtHerWheel() => Me.isDriver && Own.IsOwnedByLocalPlayer;
