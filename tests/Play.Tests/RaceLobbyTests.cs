@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events;
+using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.World;
@@ -21,7 +22,7 @@ public sealed class RaceLobbyTests : WholeGame
         StartGame();
         DriveOut();
         var race = EventPlaces.Load().Plans.First(static plan => plan.Mode.IsOnline());
-        Assert.True(MapRegistry.ActiveLayout!.TryGetEventHologram(race.Name, out var entrance));
+        var entrance = MapRegistry.ActiveLayout!.Holograms.OfType<EventHologram>().Single(light => light.EventKey == race.Name);
         CurrencyManager.Cash = race.Fee - 1;
         for (int visit = 0; visit < 3; visit++)
         {

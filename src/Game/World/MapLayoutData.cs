@@ -1,8 +1,6 @@
-using System.Diagnostics.CodeAnalysis;
 using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside;
@@ -77,15 +75,6 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
     }
 
     // ---- questions
-
-    public bool TryGetEventHologram(string? eventKey, [NotNullWhen(true)] out EventHologram? hologram)
-    {
-        hologram = null;
-        if (string.IsNullOrWhiteSpace(eventKey)) return false;
-        hologram = Holograms.OfType<EventHologram>().FirstOrDefault(found => found.EventKey.Equals(eventKey.Trim(),
-            StringComparison.OrdinalIgnoreCase));
-        return hologram != null;
-    }
 
     public static void GetWorldPose(Transform transform, out Vector3 worldPosition, out Quaternion worldRotation) =>
         (worldPosition, worldRotation) = (WorldOriginManager.WorldFromLocal(transform.Position), transform.Rotation);

@@ -44,7 +44,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("finishes", "Too few points.")]
     [InlineData("leaves", "You left the event.")]
     [InlineData("takes another car", "You left the event.")]
-    [InlineData("has no car", "The drive could not begin. Please try again.")]
+    [InlineData("has no car", "Get into a car first.")]
     public void The_player_reads_what_was_missing(string does, string why)
     {
         road.OpenDroneMode();

@@ -9,7 +9,6 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
-using Kestrava.Game.World;
 
 namespace Kestrava.Game.Events.Offline;
 
@@ -25,7 +24,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     [Needed] public OfflineEventFailureView failureView = null!;
     public bool verboseLogging;
 
-    EventHologram? _activeHologram, _lastHologram;
+    EventHologram? _activeHologram;
     EventSceneRegistry.Binding? _activeBinding, _lastCompletedBinding;
 
     public static OfflineEventUIController? Instance => Only<OfflineEventUIController>.Living;
@@ -83,10 +82,9 @@ public sealed partial class OfflineEventUIController : EventUIController
         else LogDebug($"No offline binding for '{hologram.EventKey}'.");
     }
 
-    void PresentEntrance(EventSceneRegistry.Binding binding, EventHologram? hologram)
+    void PresentEntrance(EventSceneRegistry.Binding binding, EventHologram hologram)
     {
         (_activeBinding, _activeHologram) = (binding, hologram);
-        if (hologram != null) _lastHologram = hologram;
         if (completionView.IsVisible || failureView.IsVisible) return; // it would lie beneath the result, and not know its stars yet
         entranceView.Present(HeadOf(binding), UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey),
             ResolveDeltaReward(binding, OfflineRewardDefinition.MostStars));
@@ -95,11 +93,6 @@ public sealed partial class OfflineEventUIController : EventUIController
     public override void HandleHologramExit(EventHologram? hologram)
     {
         if (hologram == null || hologram == _activeHologram) HideEntrance();
-    }
-
-    public override void HandleStartConfirmed(EventHologram? hologram)
-    {
-        if (hologram != null && (hologram == _activeHologram || hologram == _lastHologram)) HideEntrance();
     }
 
     void HideEntrance()
@@ -116,9 +109,8 @@ public sealed partial class OfflineEventUIController : EventUIController
 
     void HandleEntranceStart()
     {
-        var (hologram, binding) = (_activeHologram != null ? _activeHologram : _lastHologram, _activeBinding);
+        var (hologram, binding) = (_activeHologram, _activeBinding);
         if (hologram == null || !hologram.TryStartEvent()) return;
-        _lastHologram = hologram; // the start has closed the entrance already
         HideEntrance();
         if (binding is not null) EntranceStartConfirmed?.Invoke(binding);
     }
@@ -195,7 +187,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     void HandleCompletionContinue()
     {
         LeaveCompletion(CompletionContinueRequested);
-        NavigateToNextEvent();
+        if (FindNext() is { } next) Start(next, useUnlimitedNos: false);
     }
 
     void HandleCompletionExit()
@@ -207,7 +199,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     /// <summary>A run may end, or have begun, where the car stands in the light of an entrance.</summary>
     void PresentEntranceAround()
     {
-        if (_activeBinding is { } binding) PresentEntrance(binding, _activeHologram);
+        if (_activeBinding is { } binding && _activeHologram != null) PresentEntrance(binding, _activeHologram);
     }
 
     /// <summary>The player has gone on to something else.</summary>
@@ -232,14 +224,6 @@ public sealed partial class OfflineEventUIController : EventUIController
     EventSceneRegistry.Binding? FindNext() => EventSceneRegistry.Instance is var registry && registry != null
         ? registry.FindNextBinding(_lastCompletedBinding, wrapAround: true) : null;
 
-    void NavigateToNextEvent()
-    {
-        if (FindNext() is not { } next) return;
-        if (TryStartBinding(next, null, useUnlimitedNos: false)) return;
-        if (FindHologramForBinding(next) is var hologram && hologram != null) PresentEntrance(next, hologram);
-        else LogDebug($"Could not start or locate hologram for event '{next.EventKey}'.");
-    }
-
     void HandleFailureRetry() => RetryLastFailedEvent(useUnlimitedNos: false);
     void HandleFailureRetryWithUnlimitedNos() => RetryLastFailedEvent(useUnlimitedNos: true);
 
@@ -249,8 +233,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         failureView.Hide();
         if (_lastCompletedBinding is not { } binding) return;
         FailureRetryRequested?.Invoke(binding);
-        var hologram = _activeHologram != null ? _activeHologram : _lastHologram != null ? _lastHologram : FindHologramForBinding(binding);
-        if (!TryStartBinding(binding, hologram, useUnlimitedNos)) PresentEntrance(binding, hologram);
+        Start(binding, useUnlimitedNos);
     }
 
     void HandleFailureExit()
@@ -261,16 +244,12 @@ public sealed partial class OfflineEventUIController : EventUIController
         PresentEntranceAround();
     }
 
-    static bool TryStartBinding(EventSceneRegistry.Binding binding, EventHologram? source, bool useUnlimitedNos)
+    /// <summary>A start that fails has a result of its own.</summary>
+    static void Start(EventSceneRegistry.Binding binding, bool useUnlimitedNos)
     {
-        if (!EventManagerBase.TryGet(binding.Mode, out var manager)) return false;
         var player = CharacterManager.LocalInstance;
-        return manager.TryStartEvent(binding.EventKey,
-            new(player, player != null ? player.currentVehicle : null, source != null ? source.Object : null, useUnlimitedNos));
+        EventManagerBase.TryStartEventByKey(binding.EventKey, new(player, player != null ? player.currentVehicle : null, null, useUnlimitedNos));
     }
-
-    static EventHologram? FindHologramForBinding(EventSceneRegistry.Binding binding) =>
-        MapRegistry.ActiveLayout is var layout && layout != null && layout.TryGetEventHologram(binding.EventKey, out var hologram) ? hologram : null;
 
     void LogDebug(string message)
     {
