@@ -91,7 +91,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (car == null) return Fail("The selected car failed to spawn.");
         TeleportManager.SetDownBeside(car, local);
         GameLog.Info($"{Tag} On-foot switch: spawned parked replacement. car='{car.Name}'");
-        PublishOwnedReplacement(local, car, key);
+        Replace(previous, car, local);
+        local.RegisterSpawnedOwnedCarKey(key);
         IntangibilityUtility.RequestPhaseFor(car, switchSpawnIntangibleSeconds, GhostGrace);
         return await RetirePrevious(previous) ? OwnedCarSwitchResult.Succeeded : OwnedCarSwitchResult.SucceededWithRetirementPending;
     }
@@ -127,7 +128,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         }
         bool hadPassengerDrop = old.GetSeatOccupants().Exists(occupant => car.GetSeatIndex(occupant.Character) < 0);
         GameLog.Info($"{Tag} Drive switch: transferred fitters. old='{old.Name}' new='{car.Name}' dropPassengers={hadPassengerDrop}");
-        PublishOwnedReplacement(local, car, key);
+        Replace(old, car, local);
+        local.RegisterSpawnedOwnedCarKey(key);
         IntangibilityUtility.RequestPhaseFor(car, switchSpawnIntangibleSeconds, GhostGrace);
         bool isGone = await RetirePrevious(old);
         return hadPassengerDrop ? OwnedCarSwitchResult.SucceededWithPassengerDrop
@@ -171,22 +173,16 @@ public sealed class OwnedCarSwitchCoordinator : Component
         return known != null && known.IsOwnedByLocalPlayer ? known : VehicleManager.FindVehicleOwnedBy(RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
     }
 
-    static void PublishOwnedReplacement(CharacterManager local, VehicleManager car, string key)
+    static void Replace(VehicleManager? old, VehicleManager car, CharacterManager owner)
     {
         References.SetOwnedVehicle(car);
-        local.RegisterSpawnedOwnedCarKey(key);
+        if (old != null) owner.RemoveSpawnedOwnedCarKey(old.carManager.carValuesManager.ownedCarKey);
     }
 
     // ---- the old one goes
 
     async Task<bool> RetirePrevious(VehicleManager? car)
     {
-        if (car != null && CharacterManager.LocalInstance is var local && local != null)
-        {
-            string key = car.carManager.carValuesManager.ownedCarKey;
-            bool isCalledAgain = References.OwnedVehicle.CarValuesManager is var now && now != null && now.ownedCarKey == key; // it stands elsewhere now
-            if (!isCalledAgain) local.RemoveSpawnedOwnedCarKey(key);
-        }
         if (await DespawnAndWait(car)) return true;
         if (_orphanedVehicles.Add(car!)) _ = Co_ReapOrphanVehicle(car!);
         return false;
@@ -264,7 +260,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
             if (local == null || local.IsInVehicle && local.currentVehicle != car)
                 return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp, "Purchase enforce could not confirm the local vehicle exit.");
         }
-        References.SetOwnedVehicle(car);
+        Replace(previous, car, local);
         bool hadPrevious = previous != null;
         if (hadPrevious && !await RetirePrevious(previous)) return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp);
         return sitsElsewhere ? OwnedCarSwitchResult.SucceededWithPassengerDrop
