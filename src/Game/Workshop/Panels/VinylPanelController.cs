@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
@@ -19,7 +18,7 @@ namespace Kestrava.Game.Workshop.Panels;
 /// The livery editor: shapes below, the layers of the car on the right, the one in hand on the left and on the car itself. The plate has a tab of its
 /// own, with the designs of the countries.
 /// </summary>
-public sealed class VinylPanelController : WorkshopPanel
+public sealed partial class VinylPanelController : WorkshopPanel
 {
     const float bodyFocusDistance = 2.2f, windowFocusDistance = 1.9f, cameraFocusHorizontalInflation = 1.2f; // metres; looks more from the side than from above
 
@@ -64,7 +63,7 @@ public sealed class VinylPanelController : WorkshopPanel
         mode.Changed += choice =>
         {
             if (isPlate) OnPlateTemplateChanged(choice);
-            else SwitchModeInternal((choice == 0 ? VinylTarget.CarBody : VinylTarget.Window));
+            else SwitchModeInternal(choice == 0 ? VinylTarget.CarBody : VinylTarget.Window);
         };
         source.Changed += _ => OfferDecals();
         layers.Selected += OnUsedVinylSelected;
@@ -278,89 +277,6 @@ public sealed class VinylPanelController : WorkshopPanel
         layers.Show(isPlate ? SKColors.White : new(body.r, body.g, body.b), decals, [.. scene.SelectedIndices],
             isGroupModeActive, isGroup && !SavedVinylGroupManager.IsGroupAlreadySaved(GroupedDecals));
         NotifyPreviewForCurrentSelection();
-    }
-
-    protected override void Frame()
-    {
-        const int MostFrames = 6; // more would be a tangle: they get one round all that lie on this side
-        FollowTaps();
-        if (Devices.WasPressed(Key.Z) && (Devices.IsHeld(Key.LeftCtrl) || Devices.IsHeld(Key.RightCtrl))) scene.Undo();
-        handles.Awaited = scene.AwaitedPlace is { } place && scene.TryFindPoint(place, out var point) ? point : null;
-        int[] chosen = [.. scene.SelectedIndices];
-        handles.Edge = chosen.Length > MostFrames ? FrameOfSide(chosen) : chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
-        handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
-    }
-
-    Vector2? pressedAt; // on the world, not on a panel
-
-    void FollowTaps()
-    {
-        const float Still = 8; // pixels; more is a pull, which turns the car
-        bool isDown = Devices.IsHeld(MouseButton.Left) || Devices.Touches.Count > 0;
-        var pointer = Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition;
-        if (isDown && !wasDown) pressedAt = Canvases.IsOver(pointer) ? null : pointer;
-        if (pressedAt is { } from && isDown && Vector2.Distance(from, pointer) > Still) pressedAt = null;
-        if (!isDown && wasDown && pressedAt is { } at) Tap(new(at.X / Display.Size.X, 1 - at.Y / Display.Size.Y));
-        wasDown = isDown;
-    }
-
-    bool wasDown;
-
-    /// <summary>A new decal jumps there; otherwise the one that lies there comes in hand. On bare paint the tap awaits a decal.</summary>
-    void Tap(Vector2 viewport)
-    {
-        if (!scene.HitTestUVPosition(viewport, out var place)) return;
-        if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.MoveSelectedTo(place);
-        else if (scene.FindVinylAt(place) is >= 0 and var index) OnUsedVinylSelected(index);
-        else if (!isGroupModeActive && !isPlate && !IsHalfDone) // it stays in hand
-        {
-            if (scene.HasSelection) Deselect();
-            scene.AwaitedPlace = place;
-        }
-    }
-
-    Vector3[] FrameOf(int index)
-    {
-        var decal = scene.GetVinylDataAtIndex(index)!;
-        return FrameOf(MiddleOf(decal), VinylPainter.HalfSizeOf(decal), decal.rotation);
-    }
-
-    /// <summary>Round those of a group that lie on the same side of the car as the one in hand.</summary>
-    Vector3[] FrameOfSide(int[] chosen)
-    {
-        var side = SideOf(MiddleOf(scene.GetVinylDataAtIndex(scene.selectedVinylIndex)!));
-        Vector2 low = new(float.MaxValue), high = new(float.MinValue);
-        foreach (int index in chosen)
-        {
-            var decal = scene.GetVinylDataAtIndex(index)!;
-            var middle = MiddleOf(decal);
-            if (SideOf(middle) != side) continue;
-            var half = Vector2.Abs(decal.scale) / 2;
-            (low, high) = (Vector2.Min(low, middle - half), Vector2.Max(high, middle + half));
-        }
-        return FrameOf((low + high) / 2, (high - low) / 2, 0);
-    }
-
-    static readonly Vector2 fromCorner = new(VinylPainter.HalfSide); // decals count from the middle of the livery, its sheets from a corner
-
-    static PaintSheet SideOf(Vector2 place) => PaintSheets.At(place + fromCorner);
-    static Vector2 MiddleOf(VinylDecalData decal) => new(decal.position.X, decal.position.Y);
-
-    Vector3[] FrameOf(Vector2 middle, Vector2 half, float rotation)
-    {
-        const float Margin = 0.03f, Inside = 0.01f; // metres
-        half += new Vector2(Margin);
-        var (sin, cos) = MathF.SinCos(rotation * MathF.PI / 180);
-        var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(SideOf(middle)) : (new(float.MinValue), new(float.MaxValue));
-        (low, high) = (low - fromCorner + new Vector2(Inside), high - fromCorner - new Vector2(Inside));
-        scene.TryFindPoint(middle, out var last);
-        return DecalHandles.FrameOf(at =>
-        {
-            at *= half;
-            var place = middle + new Vector2(at.X * cos - at.Y * sin, at.X * sin + at.Y * cos);
-            if (scene.TryFindPoint(Vector2.Clamp(place, low, high), out var point)) last = point; // else it lies in a gap of the skin
-            return last;
-        });
     }
 
     void FocusCameraOnHit()
