@@ -2,8 +2,8 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Dents;
@@ -18,8 +18,8 @@ using Kestrava.Game.Liveries;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.Sounds;
-using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.Driving;
 

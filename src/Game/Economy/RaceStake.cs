@@ -1,5 +1,4 @@
 using Kestrava.Game.Backend;
-using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 

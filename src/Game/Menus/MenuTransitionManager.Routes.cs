@@ -3,7 +3,6 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Menus.Progress;
-using Kestrava.Game.Menus.Stage;
 
 namespace Kestrava.Game.Menus;
 

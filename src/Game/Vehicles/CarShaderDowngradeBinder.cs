@@ -1,4 +1,3 @@
-using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Foundation;

@@ -3,12 +3,10 @@ using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
-using Kestrava.Game;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Menus;
-using Kestrava.Game.Sessions;
 using Kestrava.Tests;
 using SDL;
 

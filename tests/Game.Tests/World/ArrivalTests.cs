@@ -1,7 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Physics;
-using Kestrava.Game.Characters;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -9,7 +9,6 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
-using Kestrava.Realtime;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
 

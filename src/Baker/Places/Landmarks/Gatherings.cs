@@ -1,5 +1,4 @@
 using System.Numerics;
-using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 using static Kestrava.Baker.Places.MeshExtensions;
