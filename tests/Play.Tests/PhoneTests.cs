@@ -2,6 +2,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.Vehicles;
@@ -28,10 +29,28 @@ public sealed class PhoneTests : WholeGame
         Until(static () => CanvasElementsManager.Instance != null, "the road");
         Wait(4);
         TryApps("at the wheel");
+        StartAnEvent();
         CharacterManager.LocalInstance!.ExitVehicle();
         Until(static () => VehicleManager.UsedInstance == null, "the driver to get out");
         Wait(2);
         TryApps("on foot");
+    }
+
+    /// <summary>It leaves him both hands for the wheel.</summary>
+    static void StartAnEvent()
+    {
+        Tap(Key.P);
+        Wait(0.5f);
+        Assert.False(Canvas.nitroFillImage!.Object.IsActive || Canvas.gearPlate!.Object.IsActive); // they would look out from under it
+        SceneLoader.FindFirst<PhoneManager>()!.OpenApp(PhoneManager.PhoneAppId.Events);
+        Wait(0.6f);
+        Tap(Key.Enter);
+        Wait(0.6f);
+        Assert.True(EventStateController.Instance!.HasActiveSession && !Canvas.phoneUIVisible);
+        EventStateController.Instance.TryRequestExitActiveSession(EventEndReason.Cancelled);
+        Wait(0.6f);
+        Tap(Key.Escape);
+        Wait(0.6f);
     }
 
     static void TryApps(string where)

@@ -27,5 +27,6 @@ public sealed partial class CanvasElementsManager
     {
         OfflineLevelSelectController.Instance?.MenuClosed -= EndOfflineEventMenu;
         EndOverlay(GameplayOverlay.OfflineEvents);
+        if (EventStateController.Instance?.HasActiveSession == true) SetPhoneUI(false); // he is at the start, and needs both hands
     }
 }

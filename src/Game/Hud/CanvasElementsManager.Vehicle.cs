@@ -102,7 +102,7 @@ public sealed partial class CanvasElementsManager
         if (car == null) return;
         if (nitroFillImage != null && car.carValuesManager is var values && values != null)
         {
-            nitroFillImage.Object.SetActive(values.NitroCapacity > 0);
+            nitroFillImage.IsEnabled = values.NitroCapacity > 0;
             nitroFillImage.Part = values.NitroCapacity > 0 ? Math.Clamp(values.NitroCurrent / values.NitroCapacity, 0, 1) : 0;
         }
         if (gearPlate != null) gearPlate.Chosen = LetterOf(car.GetCurrentTransmissionMode());
