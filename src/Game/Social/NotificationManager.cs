@@ -10,6 +10,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Clans;
@@ -26,6 +27,7 @@ public sealed class NotificationManager : Component
 {
     const string LobbyConnected = "lobby_connected";
     const int MostRecent = 20;
+    const float ReadingTime = 2; // s
 
     /// <summary>Entering the lobby so soon after a fetch needs no other.</summary>
     static readonly TimeSpan LobbyConnectedRefreshFreshWindow = TimeSpan.FromSeconds(3);
@@ -35,6 +37,7 @@ public sealed class NotificationManager : Component
     DateTime lastSuccess; // on the network's clock
 
     readonly List<(Icon Sign, string Text, DateTime When)> recent = [];
+    readonly Queue<string> unread = []; // what happened while the player was away comes all at once
 
     public static NotificationManager? Instance => Only<NotificationManager>.Living;
 
@@ -179,7 +182,18 @@ public sealed class NotificationManager : Component
     {
         recent.Insert(0, (sign ?? Icons.Cash, news, Clock.UtcNow));
         if (recent.Count > MostRecent) recent.RemoveAt(MostRecent);
-        InfoToast.Show(news);
+        unread.Enqueue(news);
+        if (unread.Count == 1) StartRoutine(TellOneByOne());
+    }
+
+    IEnumerator<Wait> TellOneByOne()
+    {
+        while (unread.TryPeek(out string? news))
+        {
+            yield return Wait.Until(static () => !(InfoToast.IsSeen || LoadingScreenSingleton.Instance is { isVisible: true }));
+            InfoToast.Show(news, ReadingTime);
+            unread.Dequeue();
+        }
     }
 
     static void HandleFriendUpdateNotification(APIManager.FriendUpdatePayload update)

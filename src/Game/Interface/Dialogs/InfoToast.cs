@@ -57,6 +57,9 @@ public sealed class InfoToast : Component
     /// <summary>Below the middle, where nothing else comes up on the road; otherwise at the top.</summary>
     public bool IsLow { get; set; }
 
+    /// <summary>Something is being read.</summary>
+    public static bool IsSeen => Instance != null && Instance.infoToastAnimator.Object.IsActive;
+
     public static void Show(ToastId id)
     {
         if (Instance == null) return;

@@ -1,0 +1,44 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Social;
+
+namespace Kestrava.Game.Tests.Social;
+
+/// <summary>What the server tells a player.</summary>
+public sealed class NewsTests
+{
+    const float Frame = 0.1f; // s
+
+    [Fact]
+    public void Who_comes_back_reads_each_gift_once_he_sees_anything()
+    {
+        GameLoop.Begin();
+        UserDetails.Instance = new();
+        var screen = Canvas.New("notices").Area;
+        InfoToast.Build(screen);
+        var loading = Templates.Build(LoadingScreen.Build).Get<LoadingScreenSingleton>()!;
+        loading.isVisible = true;
+        var news = new SceneObject("news").Add<NotificationManager>();
+        foreach (string friend in (string[])["Ann", "Bob"])
+            news.ProcessNotification(new() { Payload = new APIManager.MoneyReceivedPayload { SenderUsername = friend, Amount = 100, CurrencyType = "cash" } });
+
+        Assert.Equal("", Read(seconds: 3));
+        loading.isVisible = false;
+        Assert.Equal("Ann Bob", Read(seconds: 6));
+    }
+
+    /// <summary>From whom the gifts were that one could read about.</summary>
+    static string Read(float seconds)
+    {
+        var seen = new List<string>();
+        for (float time = 0; time < seconds; time += Frame)
+        {
+            GameLoop.Step(Frame);
+            if (InfoToast.IsSeen) seen.Add(InfoToast.Instance!.infoToastText.Content.Split(' ')[^1]);
+        }
+        return string.Join(' ', seen.Distinct());
+    }
+}
