@@ -17,6 +17,7 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Menus;
 using Kestrava.Game.Workshop;
 using Kestrava.Game.Workshop.Colors;
+using Kestrava.Game.Workshop.Decals;
 using Kestrava.Game.Workshop.Panels;
 
 namespace Kestrava.Game.Tests.Workshop;
@@ -188,6 +189,14 @@ public sealed class WorkshopTests : WholeGame
             Devices.ReportMouse(new Vector2(seen.X, 1 - seen.Y) * Display.Size, Vector2.Zero);
             Steps(2);
         }
+    }
+
+    [Fact]
+    public void The_frame_of_a_decal_goes_round_a_wheel_arch_and_not_through_its_middle()
+    {
+        var frame = DecalHandles.FrameOf(static at => at is { X: < -0.3f, Y: > -0.9f } ? null : new(at, 0), Vector3.Zero);
+        Assert.All(frame, static point => Assert.Equal(1, MathF.Max(MathF.Abs(point.X), MathF.Abs(point.Y)), 0.001f));
+        Assert.Equal(new Vector3(1), DecalHandles.FrameOf(static _ => null, new(1))[0]);
     }
 
     static readonly (string Tab, string Item)[] purchases =

@@ -50,13 +50,22 @@ public sealed class DecalHandles : Graphic
         return handles;
     }
 
+    /// <summary>What lies in a gap of the skin stays with its neighbour.</summary>
     /// <param name="placeOf">where in the world a point of the decal lies; its corners are at 1 and −1</param>
-    public static Vector3[] FrameOf(Func<Vector2, Vector3> placeOf)
+    public static Vector3[] FrameOf(Func<Vector2, Vector3?> placeOf, Vector3 middle)
     {
         var points = new Vector3[4 * Steps];
-        ReadOnlySpan<Vector2> corners = [new(-1, 1), new(1, 1), new(1, -1), new(-1, -1), new(-1, 1)];
-        for (int i = 0; i < points.Length; i++) points[i] = placeOf(Vector2.Lerp(corners[i / Steps], corners[i / Steps + 1], i % Steps / (float)Steps));
+        int first = 0;
+        while (first < points.Length && PlaceOf(first) is null) first++;
+        var last = middle;
+        for (int i = first; i < first + points.Length; i++) points[i % points.Length] = last = PlaceOf(i % points.Length) ?? last;
         return points;
+
+        Vector3? PlaceOf(int i)
+        {
+            ReadOnlySpan<Vector2> corners = [new(-1, 1), new(1, 1), new(1, -1), new(-1, -1), new(-1, 1)];
+            return placeOf(Vector2.Lerp(corners[i / Steps], corners[i / Steps + 1], i % Steps / (float)Steps));
+        }
     }
 
     protected override void Frame()

@@ -83,13 +83,12 @@ public sealed partial class VinylPanelController
         var (sin, cos) = MathF.SinCos(rotation * MathF.PI / 180);
         var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(SideOf(middle)) : (new(float.MinValue), new(float.MaxValue));
         (low, high) = (low - fromCorner + new Vector2(Inside), high - fromCorner - new Vector2(Inside));
-        scene.TryFindPoint(middle, out var last);
+        scene.TryFindPoint(middle, out var point);
         return DecalHandles.FrameOf(at =>
         {
             at *= half;
             var place = middle + new Vector2(at.X * cos - at.Y * sin, at.X * sin + at.Y * cos);
-            if (scene.TryFindPoint(Vector2.Clamp(place, low, high), out var point)) last = point; // else it lies in a gap of the skin
-            return last;
-        });
+            return scene.TryFindPoint(Vector2.Clamp(place, low, high), out var found) ? found : null;
+        }, point);
     }
 }
