@@ -273,9 +273,10 @@ public sealed partial class ScreenTests : WholeGame
                 .MinBy(place => MathF.Abs(Vector2.Distance(place, view.Centre) - zoom * 0.7f));
             var shown = view.Shown(wanted);
             Find<MinimapNavigationAdapter>().ToggleNavigation();
+            Find<MapAim>().Take(); // he began with keys
             Click(view.Area.ScreenPoint(new(shown.X / view.Area.Width, 1 - shown.Y / view.Area.Height)));
             Assert.True(view.Destination is { } found && Vector2.Distance(found, wanted) < 25, $"At {zoom} m a tap on {wanted} leads to {view.Destination}");
-            Assert.True(view.Route.Length > 1);
+            Assert.True(view.Route.Length > 1 && !Find<MapAim>().IsHeld);
             times.Add($"map at {zoom} m with a route: {MeasureDrawing().Time:0.00} ms");
             Look($"road-map-{zoom}");
             Find<MinimapNavigationAdapter>().ToggleNavigation();

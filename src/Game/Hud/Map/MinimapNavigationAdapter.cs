@@ -68,6 +68,7 @@ public sealed class MinimapNavigationAdapter : Component
         {
             Navigation!.Clear();
             _selecting = false;
+            aim.LetGo(isMeant: false);
             RefreshLine();
         }
         else
@@ -91,6 +92,7 @@ public sealed class MinimapNavigationAdapter : Component
         if (!_selecting || !CanNavigate) return;
         bool isFound = Navigation!.SetDestinationFromLocalXZ(WorldOriginManager.LocalFromWorld(new(place.X, 0, place.Y)));
         _selecting = !isFound;
+        if (isFound) aim.LetGo(isMeant: false); // he began with keys and took the mouse
         RefreshLine();
         RefreshButton();
         if (!isFound) says.Content = References.CurrentVehicle.VehicleManager == null ? "Get into a car first." : "No road leads there. Try another place.";
