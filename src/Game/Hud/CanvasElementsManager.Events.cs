@@ -2,6 +2,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;
@@ -21,6 +22,14 @@ public sealed partial class CanvasElementsManager
         BeginOverlay(GameplayOverlay.OfflineEvents, closePhone, onClosed);
         levels.MenuClosed += EndOfflineEventMenu;
         levels.OpenDefaultMenu();
+    }
+
+    /// <summary>By key or switch; the phone has an answer of its own.</summary>
+    public void AskForEvents()
+    {
+        OpenOfflineEventMenu();
+        if (ActiveOverlay != GameplayOverlay.OfflineEvents)
+            InfoToast.Show(VehicleManager.UsedInstance == null ? "Get into a car first." : "Leave the event first.");
     }
 
     void EndOfflineEventMenu()

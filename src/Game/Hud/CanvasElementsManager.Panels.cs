@@ -59,7 +59,7 @@ public sealed partial class CanvasElementsManager
         if (Devices.WasPressed(Key.Escape) && !ChatUIController.IsOpen || Devices.WasPressed(PadButton.Start)) OpenSettingsPanel();
         else if (Devices.WasPressed(Key.P) || Devices.WasPressed(PadButton.RightStick)) TogglePhoneUI();
         else if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)) OpenMinimap();
-        else if (Devices.WasPressed(Key.U)) OpenOfflineEventMenu();
+        else if (Devices.WasPressed(Key.U)) AskForEvents();
     }
 
     // ---- whose screen it is

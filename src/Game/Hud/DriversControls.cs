@@ -31,7 +31,7 @@ public static class DriversControls
         (Icons.Horn, RoadKeys.Horn, static _ => { }), // sounds while it is held
         (Icons.Recover, RoadKeys.Recover, static _ => CanvasElementsManager.Instance!.SnapRecoverCurrentDriverCar()),
         (Icons.Camera, RoadKeys.Camera, static hands => hands.CycleCamera()),
-        (Icons.Events, RoadKeys.Events, static _ => CanvasElementsManager.Instance!.OpenOfflineEventMenu()),
+        (Icons.Events, RoadKeys.Events, static _ => CanvasElementsManager.Instance!.AskForEvents()),
         (Icons.Door, RoadKeys.InAndOut, static _ => InputManager.InOutVehicle()),
     ];
 

@@ -4,6 +4,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
@@ -61,13 +62,16 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Theory]
-    [InlineData(true)]
-    [InlineData(false)] // he rides along
-    public void The_list_of_events_opens_for_whoever_drives(bool drives)
+    [InlineData("drives", "")]
+    [InlineData("rides along", "Get into a car first.")]
+    [InlineData("is in an event", "Leave the event first.")]
+    public void The_list_of_events_opens_for_whoever_is_free_to_drive(string does, string answer)
     {
+        InfoToast.Build(Canvas.New("toast").Area);
         road.SetCurrentVehicle(car);
-        if (!drives) car.DisableLocalDriverMode();
-        road.OpenOfflineEventMenu();
-        Assert.Equal(drives, OfflineLevelSelectController.Instance!.IsOpen);
+        if (does == "rides along") car.DisableLocalDriverMode();
+        if (does == "is in an event") EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false));
+        road.AskForEvents();
+        Assert.Equal((answer.Length == 0, answer), (OfflineLevelSelectController.Instance!.IsOpen, InfoToast.Instance!.infoToastText.Content));
     }
 }
