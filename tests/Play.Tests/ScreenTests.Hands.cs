@@ -113,6 +113,10 @@ public sealed partial class ScreenTests
     static void LeaveRoadWithFingers()
     {
         DrivingWidgets.ForFingers = true;
+        Steps(2);
+        TapOn(static () => ButtonWith(Game.Interface.Style.Icons.Players));
+        TapOn(static () => Shown<PlayerListController>()!.Object.FindInChildren<Button>()!);
+        Assert.True(Shown<PlayerListController>() == null, "Fingers cannot close the list of players");
         TapOn(static () => ButtonWith(Game.Interface.Style.Icons.Pause));
         Assert.True(CanvasElementsManager.IsSettingsPanelVisible, "Fingers find no pause");
         TapOn(static () => Named("Graphics"));

@@ -73,7 +73,7 @@ public static class DriversControls
     /// <summary>The lamp among the round buttons opens all switches.</summary>
     public static Switchboard AddForFingers(Area screen)
     {
-        var around = screen.Row(10, name: "Around the car").Hang(At.TopRight, x: Surfaces.Margin, y: 78);
+        var around = screen.Row(6, name: "Around the car").Hang(At.TopRight, x: Surfaces.Margin, y: 78);
         var lights = around.RoundButton(Icons.Headlight);
         foreach (var (icon, _, _) in others)
         {

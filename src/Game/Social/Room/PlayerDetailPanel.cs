@@ -47,7 +47,7 @@ public sealed class PlayerDetailPanel : Component
     public static PlayerDetailPanel Build(Area screen)
     {
         var money = SendMoneyPanel.Build(screen);
-        var panel = screen.Panel("Player", padding: 16, gap: 12).Hang(At.TopRight, PlayerListController.Width, 0, Surfaces.Margin, PlayerListController.Top);
+        var panel = screen.Panel("Player", padding: 16, gap: 12);
         panel.Object.Add<FocusPanel>();
         var head = panel.Row(12);
         var avatar = head.Avatar("", size: 52);
@@ -134,6 +134,7 @@ public sealed class PlayerDetailPanel : Component
         ApplyCarImage(characterManager);
         actions.SetActive(!characterManager.NetworkedObject.HasInputAuthority);
         _teleportTarget = characterManager.NetworkedObject.InputAuthority;
+        PlayerListController.Place(Area.Of(playerDetailContent));
         playerDetailContent.SetActive(true);
         if (playerListRoot != null) playerListRoot.SetActive(false);
         UpdateFriendButton();
@@ -153,8 +154,9 @@ public sealed class PlayerDetailPanel : Component
     {
         carImage.Clear();
         var car = character.currentVehicle != null ? character.currentVehicle.carManager.carValuesManager.carScriptableData : null;
-        carImage.Object.SetActive(car is not null);
-        if (car is not null) carImage.Car(car.carId, 300, 58).Area.SizeDelta = new(0, CarHeight);
+        bool hasRoom = car is not null && !DrivingWidgets.ForFingers;
+        carImage.Object.SetActive(hasRoom);
+        if (hasRoom) carImage.Car(car!.carId, 300, 58).Area.SizeDelta = new(0, CarHeight);
     }
 
     public void OnCloseButtonClicked()

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Sessions;
@@ -12,8 +13,8 @@ namespace Kestrava.Game.Social.Room;
 /// <summary>Who drives here too. The list is made anew each time it opens, and follows who comes and goes.</summary>
 public sealed class PlayerListController : Component
 {
-    internal const float Width = 364, Top = 84; // below the balances
-    const float Height = 408;                   // the gauge begins below
+    const float Width = 364, Top = 84, Height = 408; // from the balances to the gauge
+    const float TopForFingers = 136, HeightForFingers = 310; // from the car's buttons to the pedals
 
     [Needed] public Area content = null!;
     [Needed] public Text playerCountText = null!, codeText = null!;
@@ -23,7 +24,7 @@ public sealed class PlayerListController : Component
 
     public static PlayerListController Build(Area screen, PlayerDetailPanel details)
     {
-        var panel = screen.Panel("Players", padding: 14, gap: 10).Hang(At.TopRight, Width, Height, Surfaces.Margin, Top);
+        var panel = screen.Panel("Players", padding: 14, gap: 10);
         panel.Object.Add<FocusPanel>();
         var head = panel.Row();
         head.Text("In this room", Letters.Lead).Area.Grow = 1;
@@ -43,8 +44,13 @@ public sealed class PlayerListController : Component
             (players.content, players.playerCountText, players.codeText, players.playerDetailPanel) = (list.Content, count, letters, details));
     }
 
+    /// <summary>Where the list stands, and whoever is chosen in it.</summary>
+    internal static void Place(Area panel, float height = 0) =>
+        panel.Hang(At.TopRight, Width, height, Surfaces.Margin, DrivingWidgets.ForFingers ? TopForFingers : Top);
+
     protected override void Enabled()
     {
+        Place(Area.Of(this), DrivingWidgets.ForFingers ? HeightForFingers : Height);
         var sessions = NetworkConnectionManager.Instance;
         if (sessions == null)
         {
