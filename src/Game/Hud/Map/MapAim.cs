@@ -29,17 +29,17 @@ public sealed class MapAim : Grip
     }
 }
 
-/// <summary>Seen while it is aimed.</summary>
+/// <summary>Seen while it is aimed, and while keys or pad could take it.</summary>
 public sealed class MapCross : Graphic
 {
     [Needed] public MapAim Aim = null!;
 
     protected override void Draw(Pen pen)
     {
-        if (!Aim.IsHeld) return;
+        if (!Aim.IsHeld && !Aim.ShowsFocus) return;
         float x = pen.Width / 2, y = pen.Height / 2;
         pen.Arc(x, y, 17, 0, 360, Ink.Night.WithAlpha(150), 6);
         pen.Arc(x, y, 17, 0, 360, Ink.Light, 3);
-        pen.Disc(x, y, 3.5f, Ink.Ember);
+        if (Aim.IsHeld) pen.Disc(x, y, 3.5f, Ink.Ember);
     }
 }
