@@ -15,14 +15,45 @@ public static class CarLimits
     const float Far = 10_000; // units, degrees or times the size; no decal lies so far out
 
     public static bool Allows(CarValuesData car) =>
-        IsWithin(car.dragCoefficient, 0, 5) && IsWithin(car.frontalArea, 0, 20) && IsWithin(car.downforceFactor, 0, 100)
-        && IsWithin(car.brakes, 0, 100) && IsWithin(car.tires, 0, 100) && IsWithin(car.clutch, 0, 100) && IsWithin(car.weightTransferRatio, 0, 2)
+        AllowsBody(car.dragCoefficient, car.frontalArea, car.downforceFactor, car.brakes, car.tires, car.clutch) && IsWithin(car.weightTransferRatio, 0, 2)
         && car.differential is >= 0 and <= 6 && car.driveTrain is >= 0 and <= 2
         && IsWithin(car.currentFuelLiters, 0, 1000)
-        && IsWithin(car.nitroCapacity, 0, 10_000) && IsWithin(car.nitroRechargeRate, 0, 1000) && IsWithin(car.nitroPowerScale, 0, 10)
+        && AllowsNitro(car.nitroCapacity, car.nitroRechargeRate, car.nitroPowerScale)
         && Allows(car.suspensionSettings)
         && (car.vehicleType == VehicleType.EV ? car.evSystem is { } motor && Allows(motor) : car.iceSystem is { } engine && Allows(engine))
         && Allows(car.visual);
+
+    /// <summary>Also a car that stands in the room: its simulation passes to whoever takes the wheel, and everybody reckons with its engine.</summary>
+    public static bool Allows(CarValuesManager live)
+    {
+        foreach (float ratio in live.NetworkedCustomGearRatios)
+            if (!IsWithin(ratio, 0, 50)) return false;
+        return AllowsBody(live.DragCoefficient, live.FrontalArea, live.DownforceFactor, live.Brakes, live.Tires, live.Clutch)
+            && AllowsNitro(live.NitroCapacity, live.NitroRechargeRate, live.NitroPowerScale) && Allows(live.SuspensionSettings)
+            && AllowsEngine(live.FinalDriveRatio, live.BaseTorque, live.IdleRPM, live.MaxRPM, live.Intake, live.Turbo, live.ECU, live.FuelSystem,
+                live.Exhaust, live.CoolingSystem, live.FuelTankCapacity, live.FuelConsumptionFactor)
+            && AllowsMotor(live.BatteryCapacity, live.MotorPower, live.MotorTorque, live.EvDriveRatio, live.EvMaxMotorRPM,
+                live.RegenBrakingStrength, live.MotorEfficiency);
+    }
+
+    static bool AllowsBody(float drag, float frontalArea, float downforce, float brakes, float tires, float clutch) =>
+        IsWithin(drag, 0, 5) && IsWithin(frontalArea, 0, 20) && IsWithin(downforce, 0, 100)
+        && IsWithin(brakes, 0, 100) && IsWithin(tires, 0, 100) && IsWithin(clutch, 0, 100);
+
+    static bool AllowsNitro(float capacity, float rechargeRate, float powerScale) =>
+        IsWithin(capacity, 0, 10_000) && IsWithin(rechargeRate, 0, 1000) && IsWithin(powerScale, 0, 10);
+
+    static bool AllowsEngine(float finalDriveRatio, float torque, float idleRpm, float maxRpm, float intake, float turbo, float ecu, float fuelSystem,
+        float exhaust, float cooling, float tank, float consumption) =>
+        IsWithin(finalDriveRatio, 0, 50) && IsWithin(torque, 0, 20_000) && IsWithin(idleRpm, 0, 10_000) && IsWithin(maxRpm, 0, 30_000)
+        && IsWithin(intake, 0, 100) && IsWithin(turbo, 0, 100) && IsWithin(ecu, 0, 100)
+        && IsWithin(fuelSystem, 0, 100) && IsWithin(exhaust, 0, 100) && IsWithin(cooling, 0, 100)
+        && IsWithin(tank, 0, 1000) && IsWithin(consumption, 0, 1000);
+
+    static bool AllowsMotor(float battery, float power, float torque, float driveRatio, float maxRpm, float regenBraking, float efficiency) =>
+        IsWithin(battery, 0, 1000) && IsWithin(power, 0, 10_000) && IsWithin(torque, 0, 20_000)
+        && IsWithin(driveRatio, 0, 50) && IsWithin(maxRpm, 0, 100_000)
+        && IsWithin(regenBraking, 0, 10) && IsWithin(efficiency, 0, 10);
 
     public static bool Allows(in SuspensionSettings setup) =>
         Allows(setup.front.damping) && Allows(setup.rear.damping)
@@ -37,18 +68,13 @@ public static class CarLimits
 
     static bool Allows(ICESystemData engine) =>
         engine.gearRatios is { Length: <= MostGears } gears && Array.TrueForAll(gears, static ratio => IsWithin(ratio, 0, 50))
-        && IsWithin(engine.finalDriveRatio, 0, 50)
-        && IsWithin(engine.baseTorque, 0, 20_000) && IsWithin(engine.peakTorqueNm, 0, 20_000) && IsWithin(engine.peakPowerHp, 0, 10_000)
-        && IsWithin(engine.idleRPM, 0, 10_000) && IsWithin(engine.maxRPM, 0, 30_000)
+        && IsWithin(engine.peakTorqueNm, 0, 20_000) && IsWithin(engine.peakPowerHp, 0, 10_000)
         && IsWithin(engine.peakTorqueRpm, 0, 30_000) && IsWithin(engine.peakPowerRpm, 0, 30_000)
-        && IsWithin(engine.intake, 0, 100) && IsWithin(engine.turbo, 0, 100) && IsWithin(engine.ecu, 0, 100)
-        && IsWithin(engine.fuelSystem, 0, 100) && IsWithin(engine.exhaust, 0, 100) && IsWithin(engine.coolingSystem, 0, 100)
-        && IsWithin(engine.fuelTankCapacity, 0, 1000) && IsWithin(engine.fuelConsumptionFactor, 0, 1000);
+        && AllowsEngine(engine.finalDriveRatio, engine.baseTorque, engine.idleRPM, engine.maxRPM, engine.intake, engine.turbo, engine.ecu, engine.fuelSystem,
+            engine.exhaust, engine.coolingSystem, engine.fuelTankCapacity, engine.fuelConsumptionFactor);
 
-    static bool Allows(EVSystemData motor) =>
-        IsWithin(motor.batteryCapacity, 0, 1000) && IsWithin(motor.motorPower, 0, 10_000) && IsWithin(motor.motorTorque, 0, 20_000)
-        && IsWithin(motor.driveRatio, 0, 50) && IsWithin(motor.maxMotorRPM, 0, 100_000)
-        && IsWithin(motor.regenBrakingStrength, 0, 10) && IsWithin(motor.motorEfficiency, 0, 10);
+    static bool Allows(EVSystemData motor) => AllowsMotor(motor.batteryCapacity, motor.motorPower, motor.motorTorque, motor.driveRatio, motor.maxMotorRPM,
+        motor.regenBrakingStrength, motor.motorEfficiency);
 
     /// <summary>Numbers of parts may be unknown: then the catalogues show the model's own.</summary>
     public static bool Allows(VisualData? looks) => looks is null

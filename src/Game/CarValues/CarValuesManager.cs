@@ -44,8 +44,11 @@ public sealed partial class CarValuesManager : NetworkedComponent
     /// <summary>The gate before every use of the values.</summary>
     public bool IsReadyForConsumers => IsInitialized && IsLiveDriveReady;
 
-    public CarDriveReadyFail EvaluateLiveDriveReady() => CarDriveReady.EvaluateLive(
-        VehicleType, LeadingDriveGear, EvDriveRatio, FrontWheel, RearWheel, Weight, WheelRadius, SuspensionSettings);
+    public CarDriveReadyFail EvaluateLiveDriveReady()
+    {
+        var fail = CarDriveReady.EvaluateLive(VehicleType, LeadingDriveGear, EvDriveRatio, FrontWheel, RearWheel, Weight, WheelRadius, SuspensionSettings);
+        return fail != CarDriveReadyFail.None || CarLimits.Allows(this) ? fail : CarDriveReadyFail.Numbers;
+    }
 
     // ---- neighbours
 

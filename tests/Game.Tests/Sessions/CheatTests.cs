@@ -1,7 +1,10 @@
+using System.Reflection;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
@@ -73,5 +76,32 @@ public sealed class CheatTests : IDisposable
             if (isAsked) NotificationPanel.Instance.TriggerDecline();
             return isAsked;
         }
+    }
+
+    static VehicleManager EvesCar => VehicleManager.FindVehicleOwnedBy("eve")!;
+
+    /// <summary>She drives a car that no workshop makes, leaves it, and waits until somebody drives off in it.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_car_that_cannot_be_ends_nobodys_game(bool isEngine)
+    {
+        eve.Do(static isEngine =>
+        {
+            var values = Own.carManager.carValuesManager;
+            var setup = values.SuspensionSettings;
+            setup.front.damping.rideHeight = setup.rear.damping.stiffness = 1e30f;
+            Action lie = isEngine ? () => values.MaxRPM = 2.5e9f : () => values.SuspensionSettings = setup;
+            typeof(CarValuesManager).GetMethod("Silently", BindingFlags.Instance | BindingFlags.NonPublic)!.Invoke(values, [lie]);
+            values.ChangeFlags = CarValuesManager.AllConsumerFlags;
+        }, isEngine);
+        town.Run(1);
+        foreach (var peer in (PeerWorld[])[ann, eve]) peer.Do(static () => Me.ExitVehicle());
+        town.Run(2);
+        long before = GC.GetTotalAllocatedBytes();
+        ann.Do(static () => Me.EnterVehicle(EvesCar, 0));
+        town.Run(2);
+        ann.Do(static () => InputManager.GasInput = 1);
+        town.Run(1);
+        Assert.True(ann.Ask(static () => float.IsFinite(Me.Transform.Position.Length())));
+        Assert.InRange(GC.GetTotalAllocatedBytes() - before, 0, 200_000_000); // for each turn of the engine it keeps its torque
     }
 }
