@@ -157,8 +157,9 @@ public sealed class GameplayScreen : Component
         canvas.characterUI = screen.Object;
         var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         EmotePanelController.New(screen, express);
-        ForKeys(screen).Panel("Cursor", padding: 8).Hang(At.BottomRight, x: Surfaces.Margin, y: 92)
-            .KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
+        var cursor = ForKeys(screen).Panel("Cursor", padding: 8).Hang(At.BottomRight, x: Surfaces.Margin, y: 92);
+        cursor.KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
+        canvas.gameObjectsToHideForPhoneUI = [.. canvas.gameObjectsToHideForPhoneUI, express.Object, cursor.Object];
         (canvas.getInOutButton, canvas.getInOutCar) = OnFootHud.AddGetIn(screen);
         WalkersControls.New(ForFingers(screen));
         screen.Object.SetActive(false);
