@@ -277,6 +277,21 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void WhoeverDeclinedAClanCanBeInvitedAgain()
+    {
+        var friend = Wait(() => Enter("Friend"));
+        StartOnline();
+        Do(() => APIManager.Instance!.CreateClanAsync("Owls", null, 0));
+        Do(ClanManager.Instance!.RefreshClanInfo);
+        string clan = ClanManager.Instance.GetCurrentClanInfo()!.ClanId!;
+        Do(() => APIManager.Instance!.InviteToClanAsync(friend.Id, clan));
+        ClanManager.Instance.NoteInvited(friend.Id);
+        string invitation = Wait(() => friend.Get("/clans/invites"))[0]!["invite_id"]!.GetValue<string>();
+        Wait(() => friend.Post($"/clans/invites/{invitation}/respond", new { accept = false }));
+        Until(() => !ClanManager.Instance.HasInvited(friend.Id), seconds: 5);
+    }
+
+    [Fact]
     public void WhateverTheLineSwallowedFriendsAreSeenAsTheyAre()
     {
         using var wire = new Wire(int.Parse(Address.Split(':')[1]));
