@@ -93,7 +93,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     protected override void Disabled()
     {
         EndVisitIfActive();
-        DiscardPreviewChanges(refreshUI: false);
+        DiscardPreviewChanges();
         (carValuesManager, _suspensionManager) = (null, null);
     }
 
@@ -192,29 +192,22 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         ShowSliders();
     }
 
-    public void DiscardPreviewChanges(bool refreshUI)
+    /// <summary>Whichever way the player leaves, what he only tried out is forgotten.</summary>
+    void DiscardPreviewChanges()
     {
         previewSettings = enteredSettings;
-        if (_suspensionManager != null)
-        {
-            _suspensionManager.ClearGameplayPreviewVisualsAfterAccessLoss();
-            _suspensionManager.ResetSteeringPreview();
-        }
-        if (refreshUI) ShowSliders();
+        if (_suspensionManager == null) return;
+        _suspensionManager.ClearGameplayPreviewVisualsAfterAccessLoss();
+        _suspensionManager.ResetSteeringPreview();
     }
 
-    // ---- the way back forgets what was only tried out
+    // ---- the way back
 
     public bool HasInternalBack => false;
     public string InternalBackLabel => "";
     public string? QuestionBeforeBack => HasPreviewChanges ? "Leave without saving the suspension?" : null;
 
-    public bool HandleBackButton()
-    {
-        if (!IsActiveAndEnabled) return false;
-        if (HasPreviewChanges) DiscardPreviewChanges(refreshUI: false);
-        return true;
-    }
+    public bool HandleBackButton() => false;
 
     public void EndVisitIfActive()
     {

@@ -114,14 +114,8 @@ public sealed class TuningDetailsManager : Component
     }
 
     /// <summary>True when a screen went back to its own first page; else whoever asks closes it.</summary>
-    public bool HandleBackButton()
-    {
-        if (currentActivePanel == null) return false;
-        if (currentActivePanel == Panels.customizePanel) return currentActivePanel.Get<CustomizePanelManager>()!.HandleBackButton();
-        if (currentActivePanel == Panels.upgradePanel) return currentActivePanel.Get<UpgradePanelManager>()!.HandleBackButton();
-        if (currentActivePanel == Panels.suspensionPanel) currentActivePanel.Get<SuspensionPanelManager>()!.HandleBackButton();
-        return false;
-    }
+    public bool HandleBackButton() =>
+        currentActivePanel != null && currentActivePanel.Get<IMenuInternalBackHandler>() is var pages && Alive.IsAlive(pages) && pages.HandleBackButton();
 
     /// <summary>The player is back from the store, to which something that was too dear has led him.</summary>
     public void ComeBack()

@@ -127,19 +127,12 @@ public sealed partial class MenuTransitionManager : Component
         var left = currentState;
         string? trigger = FlushExitAnalytics(left, navigationHistory.Peek());
         currentState = navigationHistory.Pop();
-        RunExitAction(left);
+        if (left == MenuState.EditProfile && Find(left, out IntroPanelManager? intro)) intro.Cancel();
         LogStep($"popped state {left} -> {currentState}");
         Redraw(left);
         if (Find(currentState, out IMenuInternalBackHandler? pages)) pages.ComeBack();
         RequestExitInterstitial(trigger);
         return true;
-    }
-
-    /// <summary>Two screens put back what was tried out and not kept.</summary>
-    void RunExitAction(MenuState left)
-    {
-        if (left == MenuState.EditProfile && Find(left, out IntroPanelManager? intro)) intro.Cancel();
-        else if (left == MenuState.Suspension && Find(left, out IMenuInternalBackHandler? suspension)) suspension.HandleBackButton();
     }
 
     // ---- what is seen
