@@ -71,6 +71,13 @@ public sealed class TimeTrialTests : WholeGame
         StartFromTheEntrance();
         DriveTheCourse(speed: 60);
         Until(() => Screens.completionView.IsVisible, "the result");
+        Tap(Key.Space);
+        foreach (bool isDown in (bool[])[true, false])
+        {
+            Devices.ReportPad(PadButton.East, isDown);
+            GameLoop.Step(1 / 60f);
+        }
+        Assert.True(Screens.completionView.IsVisible, "He still brakes and drifts, and has read nothing");
         int cash = CurrencyManager.Cash;
         Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
         var prize = UserDetails.Instance!.OpenPrizes.Single(); // for the next start, if this is the end

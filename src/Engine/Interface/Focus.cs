@@ -57,8 +57,10 @@ public static class Focus
     /// <summary>The key has done its work: nobody else acts on it in this frame.</summary>
     public static void UseUpKey() => changedAt = Clock.Frame;
 
-    /// <summary>A screen that came by itself hears no key for some seconds: it was meant for what the player did before.</summary>
+    /// <summary>A screen that came by itself hears nothing for some seconds that also drives: it was meant for what the player did before.</summary>
     public static void Rest(double seconds) => actsFrom = Clock.UnscaledTime + seconds;
+
+    public static bool IsResting => Clock.UnscaledTime < actsFrom;
 
     static bool IsWithin(SceneObject element, SceneObject top)
     {
@@ -133,7 +135,7 @@ public static class Focus
         if (Current == null) Set(FindFirst(panel));
 
         var wanted = Held();
-        bool acts = Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South);
+        bool acts = Devices.WasPressed(Key.Enter) || !IsResting && (Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if (Current is Grip { IsHeld: true } grip)
         {
             direction = wanted;
@@ -150,7 +152,7 @@ public static class Focus
             if (isNew) changesValue = null;
             Move(panel, wanted);
         }
-        if (!acts || Clock.UnscaledTime < actsFrom || Current is not Control control) return;
+        if (!acts || Current is not Control control) return;
         IsShown = true;
         control.Act();
     }

@@ -1,4 +1,5 @@
 using Kestrava.Engine;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
@@ -16,6 +17,7 @@ namespace Kestrava.Game.Events.Screens;
 public abstract class EventUIController : Component
 {
     const float CheckpointFlashSeconds = 1;
+    const double StillDrives = 1; // s after the finish in which handbrake and drift mode are no answers
 
     public enum ControllerKind { Offline, Online }
 
@@ -57,6 +59,7 @@ public abstract class EventUIController : Component
     {
         if (isHeld) CanvasElementsManager.Instance?.ClearRoad();
         ShowsResult = isHeld;
+        if (isHeld) Focus.Rest(StillDrives);
         if (heldCar != null) heldCar.SetRaceStagingHold(false);
         heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
         if (heldCar != null) heldCar.SetRaceStagingHold(true);

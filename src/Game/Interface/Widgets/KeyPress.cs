@@ -14,7 +14,7 @@ public sealed class KeyPress : Component
 
     protected override void Frame()
     {
-        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && Devices.WasPressed(pad);
+        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // on a pad every button drives
         if (!isPressed || !Focus.Reaches(Object)) return;
         Button.Press();
         Focus.UseUpKey();
