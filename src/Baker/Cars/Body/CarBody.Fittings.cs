@@ -148,18 +148,23 @@ sealed partial class CarBody
         // painted: a hard blow presses the skin down to them
         void Box(float x, float y0, float z0, float y1, float z1) =>
             mesh.Box(new(0, y0, z0), new(x, y1, z1), Surface.Paint, Tint.Grey(0.5f, 0.35f));
+        void Wall(float z, float top) // black where it is seen below the wheel's drum
+        {
+            Box(wide - 0.05f, design.WheelRadius, z, top, z + 0.01f);
+            mesh.Box(new(0, low + 0.05f, z), new(wide - 0.05f, design.WheelRadius, z + 0.01f), Surface.Plastic, Tint.Grey(0.5f, 0.35f));
+        }
         void Shelf(float y, float axle, float end) // narrow between the wheels, or it would cut through their drums
         {
             float beyond = axle + MathF.CopySign(arch, end - axle);
             Box(InsideOfWheels - 0.03f, y, MathF.Min(axle, beyond), y + 0.01f, MathF.Max(axle, beyond));
             Box(wide - 0.12f, y, MathF.Min(beyond, end), y + 0.01f, MathF.Max(beyond, end));
         }
-        Box(wide - 0.05f, low + 0.05f, design.FrontAxle + arch, design.NoseHeight - 0.14f, design.FrontAxle + arch + 0.01f);
+        Wall(design.FrontAxle + arch, design.NoseHeight - 0.14f);
         Shelf(design.NoseHeight - 0.24f, design.FrontAxle, design.Nose - 0.24f);
         if (!design.Bed)
         {
             Shelf(design.TailHeight - 0.30f, design.RearAxle, design.Tail + 0.16f);
-            Box(wide - 0.05f, low + 0.05f, design.RearAxle - arch, design.TailHeight - 0.14f, design.RearAxle - arch + 0.01f);
+            Wall(design.RearAxle - arch, design.TailHeight - 0.14f);
         }
         AddBelly(mesh);
     }
