@@ -19,6 +19,8 @@ public sealed class PlaceLook : Graphic, IContent
     public bool Calls;
     public bool IsHere;
 
+    const float LabelAt = 54, Gap = 8;
+
     Glide here, hover, focus;
 
     public PlaceLook() => CatchesTouches = true;
@@ -34,13 +36,11 @@ public sealed class PlaceLook : Graphic, IContent
         pen.FocusRing(pen.Bounds, Surfaces.Segment, focus.Towards(Button.ShowsFocus, Motion.Hover));
         var ink = Button.State == ControlState.Off ? Ink.Faint : Ink.Mix(Ink.Light.WithAlpha(215), Ink.Dark, on);
         pen.Icon(Icon, 28, middle, 21, ink);
-        pen.Text(Label, 54, middle, Letters.Lead, ink);
+        float plate = Figure.Length > 0 ? Pen.WidthOf(Figure, Letters.LabelBold) + 16 : 0, plateAt = pen.Width - 6 - plate;
+        float part = MathF.Min(1, (plateAt - Gap - LabelAt) / MathF.Max(1, Pen.WidthOf(Label, Letters.Lead))); // of the usual size, where both are long
+        pen.Text(Label, LabelAt, middle, Letters.Lead with { Size = Letters.Lead.Size * part }, ink);
         if (Figure.Length == 0) return;
-        if (!IsHere) // the car's grille may be behind it
-        {
-            float width = Pen.WidthOf(Figure, Letters.LabelBold) + 16;
-            pen.Box(SKRect.Create(pen.Width - 6 - width, middle - 11, width, 22), Ink.Night.WithAlpha(190), 11);
-        }
+        if (!IsHere) pen.Box(SKRect.Create(plateAt, middle - 11, plate, 22), Ink.Night.WithAlpha(190), 11); // the car's grille may be behind it
         var figureInk = IsHere ? Ink.Dark.WithAlpha(190) : Calls ? Ink.EmberLight : Ink.Soft;
         pen.Text(Figure, pen.Width - 14, middle, Letters.LabelBold, figureInk, 1);
     }
