@@ -12,6 +12,7 @@ namespace Kestrava.Engine.Interface;
 public static class Focus
 {
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
+    const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.7f;    // how straight it must lie for one who pulls a value beyond its end
     const float InLine = 3;       // how much nearer something seems that lies in the same row or column
@@ -57,8 +58,8 @@ public static class Focus
     /// <summary>The key has done its work: nobody else acts on it in this frame.</summary>
     public static void UseUpKey() => changedAt = Clock.Frame;
 
-    /// <summary>A screen that came by itself hears nothing for some seconds that also drives: it was meant for what the player did before.</summary>
-    public static void Rest(double seconds) => actsFrom = Clock.UnscaledTime + seconds;
+    /// <summary>A screen that came by itself hears nothing for a moment that also drives: it was meant for what the player did before.</summary>
+    public static void Rest() => actsFrom = Clock.UnscaledTime + StillDrives;
 
     public static bool IsResting => Clock.UnscaledTime < actsFrom;
 

@@ -91,11 +91,11 @@ public class ControlTests
         int presses = 0;
         New<Button>(panel, 0, 0).Clicked += () => presses++;
         panel.Object.Add<FocusPanel>();
-        Focus.Rest(0.5f);
+        Focus.Rest();
         GameLoop.Step(0.01f);
         Hand.Tap(Key.Space);
         Assert.Equal(0, presses);
-        for (int i = 0; i < 60; i++) GameLoop.Step(1 / 60f);
+        for (int i = 0; i < 70; i++) GameLoop.Step(1 / 60f);
         Hand.Tap(Key.Space);
         Assert.Equal(1, presses);
     }

@@ -17,7 +17,6 @@ namespace Kestrava.Game.Events.Screens;
 public abstract class EventUIController : Component
 {
     const float CheckpointFlashSeconds = 1;
-    const double StillDrives = 1; // s after the finish in which handbrake and drift mode are no answers
 
     public enum ControllerKind { Offline, Online }
 
@@ -57,9 +56,12 @@ public abstract class EventUIController : Component
     /// <summary>While a result is read nobody drives. Whoever gets out meanwhile finds his car free again.</summary>
     protected void HoldCar(bool isHeld)
     {
-        if (isHeld) CanvasElementsManager.Instance?.ClearRoad();
+        if (isHeld)
+        {
+            CanvasElementsManager.Instance?.ClearRoad();
+            Focus.Rest(); // handbrake and drift mode are no answers
+        }
         ShowsResult = isHeld;
-        if (isHeld) Focus.Rest(StillDrives);
         if (heldCar != null) heldCar.SetRaceStagingHold(false);
         heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
         if (heldCar != null) heldCar.SetRaceStagingHold(true);

@@ -16,8 +16,6 @@ namespace Kestrava.Game.Garage.Buildings;
 [OnlyOne(Second.TakesOver)]
 public sealed class GameBuildingEnterManager : Component
 {
-    const float BrakingTime = 1; // seconds in which a driver may still brake
-
     public bool isInsideBuilding, isExitingBuilding;
     public Building? currentBuilding;
     public VehicleManager? currentVehicle;
@@ -82,7 +80,7 @@ public sealed class GameBuildingEnterManager : Component
             building.ShowHologram(false);
             building.MoveVehicleInside(vehicle);
             InputManager.Instance?.ForgetPedals(); // or it would drive on into the workbench
-            Focus.Rest(BrakingTime); // the handbrake's key would press the first button
+            Focus.Rest(); // the handbrake's key would press the first button
         }
         if (CanvasElementsManager.Instance != null)
         {
