@@ -30,6 +30,11 @@ public sealed class RaceLobbyTests : WholeGame
             Put(entrance.Transform.LocalPosition, 0);
             Until(static () => Screens.entranceView.IsVisible, "the entrance");
             for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
+            foreach (bool isPot in (bool[])[false, true]) // without a mouse too
+            {
+                Tap(Key.J);
+                Assert.Equal(isPot, Screens.entranceView.UsePotPrizeMode);
+            }
             Tap(Key.Enter);
             if (visit == 0) // he cannot pay, and the course stays free
             {

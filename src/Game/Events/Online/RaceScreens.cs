@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
@@ -51,6 +52,11 @@ public static class RaceScreens
             var card = modes.Pressable(name, PressGround.Card, 12, isChosen);
             (card.Area.Grow, card.Area.SizeDelta, card.IsInteractable) = (1, new(1, 84), lobby is null);
             card.Clicked += () => pressed(press);
+            if (!isChosen && lobby is null) // the card leaves the arrows to the car
+            {
+                card.Area.Cap(RoadKeys.OtherPrize);
+                card.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (card, Key.J, PadButton.Up));
+            }
             var head = card.Area.Row(8);
             head.Icon(sign, 20, isChosen ? null : Ink.Soft);
             var title = head.Text(name, Letters.LabelBold with { Track = 0.03f }, isChosen ? null : Ink.Soft);
