@@ -105,7 +105,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         foreach (var group in last.Held)
         {
             bool isThere = objects.GetValueOrDefault(group.Root.Id) == group.Root;
-            bool isFree = group.Root.Holder == 0 && group.TakenAt < last.At || group.Root.Id == last.Player.Body; // who cleared his body away was hasty
+            bool isBody = last.Player.Body.IsNone ? group.InputAuthority == newcomer.Number // gone before he could say which it is
+                : group.Root.Id == last.Player.Body;
+            bool isFree = group.Root.Holder == 0 && group.TakenAt < last.At || isBody; // who cleared his body away was hasty
             if (isThere && isFree)
             {
                 group.Root.Holder = 0; // also its last holder must hear of it

@@ -161,7 +161,9 @@ public sealed class TogetherTests : IDisposable
     static string Boxes() => string.Join(", ", Of(static _ => true)
         .Select(static box => $"{box.Owner} at {RoomRunner.UserIdOf(box.NetworkedObject.StateAuthority)}").Order());
 
-    /// <summary>Bob takes a box of those that Ann held, and removes two. Only the one that is hers comes back with her.</summary>
+    /// <summary>
+    /// Bob takes two boxes of those that Ann held, and removes two. Only those that are hers come back with her, for one of them may be her body.
+    /// </summary>
     [Fact]
     public void WhoComesBackFindsWhatTheOthersHaveDone()
     {
@@ -169,14 +171,14 @@ public sealed class TogetherTests : IDisposable
         town.Run(1);
         ann.Do(static () =>
         {
-            foreach (string name in (string[])["taken", "removed", "hers", "left alone"])
-                RoomRunner.Spawn("box", box => box.Get<DrivenBox>()!.Owner = name, name == "hers" ? RoomRunner.LocalPlayer : default);
+            foreach (string name in (string[])["taken", "removed", "hers", "herself", "left alone"])
+                RoomRunner.Spawn("box", box => box.Get<DrivenBox>()!.Owner = name, name.StartsWith("hers") ? RoomRunner.LocalPlayer : default);
         });
-        Assert.True(town.RunUntil(() => bob.Ask(Boxes) == "hers at ann, left alone at ann, removed at ann, taken at ann"));
+        Assert.True(town.RunUntil(() => bob.Ask(Boxes) == "hers at ann, herself at ann, left alone at ann, removed at ann, taken at ann"));
         PeerTown.Lose(ann);
         Assert.True(town.RunUntil(() => bob.Ask(static () => RoomRunner.Players.Count == 1)));
         bob.Do(static () => Of(static box => box.Owner != "left alone").ForEach(static box => box.NetworkedObject.RequestAuthority()));
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Of(static box => box.HasStateAuthority).Count == 3)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Of(static box => box.HasStateAuthority).Count == 4)));
         bob.Do(static () => Of(static box => box.Owner is "removed" or "hers").ForEach(static box => RoomRunner.Despawn(box.NetworkedObject)));
         bob.Do(static () => Of(static box => box.Owner == "taken").ForEach(static box =>
         {
@@ -186,7 +188,7 @@ public sealed class TogetherTests : IDisposable
         town.Run(1);
         town.Return(ann);
         town.Run(6);
-        Assert.Equal("hers at ann, left alone at ann, moved at ", bob.Ask(Boxes));
+        Assert.Equal("hers at ann, herself at ann, left alone at ann, moved at ", bob.Ask(Boxes));
         Assert.Equal(bob.Ask(Boxes), ann.Ask(Boxes));
     }
 

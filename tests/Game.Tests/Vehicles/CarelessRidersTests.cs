@@ -21,7 +21,7 @@ public sealed class CarelessRidersTests : IDisposable
     readonly PeerTown town = new(RoadQuality.Everyday);
 
     /// <summary>Each of them has once ended badly.</summary>
-    public static TheoryData<int> Seeds => [25, 101, 122, 131, 138, 143, 175, 188, 204, 208];
+    public static TheoryData<int> Seeds => [25, 101, 122, 131, 138, 143, 175, 185, 188, 204, 208];
 
     public void Dispose() => town.Dispose();
 
