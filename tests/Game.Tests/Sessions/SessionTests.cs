@@ -70,6 +70,17 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void OnlyWhoTypedACodeReadsOfOneWhenAPrivateRoomHasClosed()
+    {
+        Refuse("Q7", new(ShutdownReason.GameNotFound), new(ShutdownReason.GameNotFound));
+        Open();
+        Manager.JoinSpecificRoom("Q7", null); // a friend's
+        RunUntil(() => Told.Contains("This room is no longer available. Please pick another room.") && IsCalm && Manager.IsLobbyReady);
+        Manager.JoinRoomByPass("Q7");
+        RunUntil(() => Told.Contains("Nobody has a room with this code now."));
+    }
+
+    [Fact]
     public void TheSeatOfALostSessionIsTakenOverWithEverLongerPauses()
     {
         Rooms.Listed = [Room("quay", 1)];

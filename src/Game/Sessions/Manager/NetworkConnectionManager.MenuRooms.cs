@@ -37,7 +37,7 @@ public sealed partial class NetworkConnectionManager
             return;
         }
         Info($"Joining private room with share code '{RoomList.Masked(code)}'. TargetRegion='{region}', RoomCode='{RoomList.Masked(room)}'");
-        RunBackgroundTask(JoinSpecificRoomFlowAsync(room, region, "private"), "JoinSpecificRoom");
+        RunBackgroundTask(JoinSpecificRoomFlowAsync(room, region, "private", "Nobody has a room with this code now."), "JoinSpecificRoom");
     }
 
     /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>
@@ -45,13 +45,14 @@ public sealed partial class NetworkConnectionManager
         || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
 
     public void JoinSpecificRoom(string sessionName, string? region) =>
-        RunBackgroundTask(JoinSpecificRoomFlowAsync(sessionName, region, "selected_lobby"), "JoinSpecificRoom");
+        RunBackgroundTask(JoinSpecificRoomFlowAsync(sessionName, region, "selected_lobby",
+            "This room is no longer available. Please pick another room."), "JoinSpecificRoom");
 
     public void CreateCustomRoom(string roomName, bool isPrivate, string passCode) =>
         RunBackgroundTask(CreateCustomRoomFlowAsync(roomName, isPrivate, passCode), "CreateCustomRoom");
 
-    Task JoinSpecificRoomFlowAsync(string sessionName, string? region, string playMode) => RunRoomFlow(PlanToJoin, playMode, CannotReachRoom,
-        () => ExecuteJoinSpecificRoomAsync(sessionName, region, isMatchmakingAutoJoin: false, attempted: null));
+    Task JoinSpecificRoomFlowAsync(string sessionName, string? region, string playMode, string ifGone) =>
+        RunRoomFlow(PlanToJoin, playMode, CannotReachRoom, () => ExecuteJoinSpecificRoomAsync(sessionName, region, ifGone));
 
     Task CreateCustomRoomFlowAsync(string roomName, bool isPrivate, string passCode) => RunRoomFlow(PlanToCreate, isPrivate ? "private" : "selected_lobby",
         "Unable to connect to multiplayer to create a room. Please try again.", () => ExecuteCreateCustomRoomAsync(roomName, isPrivate, passCode));

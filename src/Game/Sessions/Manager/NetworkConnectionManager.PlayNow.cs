@@ -104,6 +104,6 @@ public sealed partial class NetworkConnectionManager
         Diagnose($"matchmake_choice | action=join attempted_rooms={attempted.Count} session={room.Name} used_language_fallback={isForeign}");
         attempted.Add(room.Name);
         _listedRooms.RemoveJoinableSessionCandidate(room.Name);
-        await ExecuteJoinSpecificRoomAsync(room.Name, region: null, isMatchmakingAutoJoin: true, attempted);
+        await ExecuteJoinSpecificRoomAsync(room.Name, region: null, ifGone: null, attempted);
     }
 }

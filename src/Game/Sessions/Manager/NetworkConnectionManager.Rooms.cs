@@ -124,7 +124,9 @@ public sealed partial class NetworkConnectionManager
         return new(true, result);
     }
 
-    async Task ExecuteJoinSpecificRoomAsync(string? name, string? region, bool isMatchmakingAutoJoin, HashSet<string>? attempted)
+    /// <param name="ifGone">what the player reads when the room has closed</param>
+    /// <param name="attempted">the rooms that matchmaking has tried; null when the player has chosen this one</param>
+    async Task ExecuteJoinSpecificRoomAsync(string? name, string? region, string? ifGone, HashSet<string>? attempted = null)
     {
         string roomName = NormalizeInput(name), wanted = NormalizeInput(region);
         if (roomName == "")
@@ -149,12 +151,11 @@ public sealed partial class NetworkConnectionManager
         if (!started) return;
         if (result!.Ok) CompleteSuccessfulSessionStart(SessionMode.Multiplayer);
         else if (IsSameAccountJoinConflict(result)) await RetryJoinSpecificRoomAfterTakeoverConflictAsync(roomName, wanted, result);
-        else await TakeRefusal(roomName, result, isMatchmakingAutoJoin, attempted);
+        else await TakeRefusal(roomName, result, ifGone, attempted);
     }
 
-    async Task TakeRefusal(string roomName, StartGameResult result, bool isMatchmakingAutoJoin, HashSet<string>? attempted)
+    async Task TakeRefusal(string roomName, StartGameResult result, string? ifGone, HashSet<string>? attempted)
     {
-        bool wasListed = _listedRooms.Said(roomName) == roomName;
         _listedRooms.RemoveJoinableSessionCandidate(roomName);
         var reason = result.ShutdownReason;
         if (reason is not (ShutdownReason.GameNotFound or ShutdownReason.GameIsFull))
@@ -164,18 +165,18 @@ public sealed partial class NetworkConnectionManager
             await ResetToCleanSlate($"Join failed: {reason}", Advise(result, FailedJoin), ActiveOperation.None);
             return;
         }
-        if (!isMatchmakingAutoJoin)
+        if (attempted is null)
         {
             Warn($"Room '{_listedRooms.Said(roomName)}' was unavailable at join time. Reason={reason}");
-            await ResetToCleanSlate($"Room unavailable: {reason}", reason == ShutdownReason.GameIsFull ? "This room is full. Please pick another room."
-                : wasListed ? "This room is no longer available. Please pick another room." : "Nobody has a room with this code now.", ActiveOperation.None);
+            await ResetToCleanSlate($"Room unavailable: {reason}",
+                reason == ShutdownReason.GameIsFull ? "This room is full. Please pick another room." : ifGone, ActiveOperation.None);
             return;
         }
         Warn($"Matchmaking room '{roomName}' was unavailable ({reason}). Trying another available room.");
         await ResetToCleanSlate($"Matchmaking room '{roomName}' unavailable", null, ActiveOperation.StartingSession);
         _listedRooms.RebuildJoinableSessionCache();
-        int untried = _listedRooms.Joinable.Count(room => !attempted!.Contains(room.Name));
-        Diagnose($"matchmake_retry_rebuilt | joinable_sessions={_listedRooms.Joinable.Count} untried_sessions={untried} attempted_rooms={attempted!.Count}");
+        int untried = _listedRooms.Joinable.Count(room => !attempted.Contains(room.Name));
+        Diagnose($"matchmake_retry_rebuilt | joinable_sessions={_listedRooms.Joinable.Count} untried_sessions={untried} attempted_rooms={attempted.Count}");
         await MatchmakeOrCreateRoomAsync(attempted);
     }
 
