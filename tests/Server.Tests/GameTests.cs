@@ -72,15 +72,19 @@ public sealed class GameTests : Town, IDisposable
     public void NobodyLeavesHisRoomForOneThatHeCannotEnter()
     {
         StartOnline();
+        string me = UserDetails.Instance!.Account.UserId!, friend = "";
         for (int guests = 1; guests <= 8; guests++)
         {
             var guest = Wait(() => Enter($"Guest{guests}"));
+            if (guests == 1) Write($"INSERT INTO friends (user_id, friend_id) VALUES ('{me}', '{friend = guest.Id}')");
             Write($"INSERT INTO presence VALUES ('{guest.Id}', '', 'another', 'track', 'eu', 0, '2020-01-01T00:00:00.000Z', '9999')");
-            Assert.Equal(guests == 8 ? "This room is full. Please pick another room." : null, Ask(static () => FriendRooms.WhyStay("track")));
+            Assert.Equal(guests == 8 ? "This room is full. Please pick another room." : null, Ask(() => FriendRooms.WhyStay(friend, "track")));
         }
-        Assert.Null(Ask(static () => FriendRooms.WhyStay("a private one")));
+        Assert.Equal("Your friend has left this room.", Ask(() => FriendRooms.WhyStay(friend, "a private one")));
+        Write($"UPDATE presence SET room = 'a private one', is_private = 1 WHERE user_id = '{friend}'");
+        Assert.Null(Ask(() => FriendRooms.WhyStay(friend, "a private one")));
         Wait(Stop);
-        Assert.Equal("Unable to connect to multiplayer to join the room. Please try again.", Ask(static () => FriendRooms.WhyStay("a private one")));
+        Assert.Equal("Unable to connect to multiplayer to join the room. Please try again.", Ask(() => FriendRooms.WhyStay(friend, "a private one")));
         Wait(StartAgain);
     }
 

@@ -34,12 +34,12 @@ public static class FriendRooms
         if (friend != null && TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
         else if (sessions == null) return;
         else if (GameState.IsInMenu) sessions.JoinSpecificRoom(room, region);
-        else _ = ChangeRooms(sessions, room, region);
+        else _ = ChangeRooms(sessions, userId, room, region);
     }
 
-    static async Task ChangeRooms(NetworkConnectionManager sessions, string room, string? region)
+    static async Task ChangeRooms(NetworkConnectionManager sessions, string userId, string room, string? region)
     {
-        if (await WhyStay(room) is { } reason)
+        if (await WhyStay(userId, room) is { } reason)
         {
             sessions.ReportConnectionError(reason);
             return;
@@ -49,9 +49,12 @@ public static class FriendRooms
     }
 
     /// <summary>Whoever has a room would lose it for nothing; null when he may go. A private one tells nobody outside.</summary>
-    internal static async Task<string?> WhyStay(string room)
+    internal static async Task<string?> WhyStay(string userId, string room)
     {
         if (APIManager.Instance is var api && api == null) return NetworkConnectionManager.CannotReachRoom;
+        var friend = await api.GetPlayerRoomStatusAsync(userId);
+        if (!friend.IsSuccess) return NetworkConnectionManager.CannotReachRoom;
+        if (friend.Data?.GameId != room) return "Your friend has left this room.";
         var answer = await api.GetRoomDetailsAsync(room);
         if (!answer.IsSuccess && answer.StatusCode != 404) return NetworkConnectionManager.CannotReachRoom;
         return answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers ? "This room is full. Please pick another room." : null;
