@@ -81,6 +81,24 @@ public sealed class CompanyTests : Town
         Assert.Empty((await ann.Get("/friends/requests/sent")).AsArray());
     }
 
+    /// <summary>Or somebody could fill his inbox while he is away, and no gift would reach him.</summary>
+    [Fact]
+    public async Task WhoeverAsksAgainAndAgainLeavesOneWord()
+    {
+        var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
+        await ann.Post("/friends/requests", new { receiver_id = bob.Id });
+        for (int time = 0; time < 3; time++)
+        {
+            string request = (await eve.Post("/friends/requests", new { receiver_id = bob.Id }))["request_id"]!.GetValue<string>();
+            Assert.Equal(["Ann received", "Eve received"], await news());
+            Assert.Equal(200, (await eve.Call("DELETE", $"/friends/requests/{request}")).Status);
+            Assert.Equal(["Ann received", "Eve cancelled"], await news());
+        }
+
+        async Task<IEnumerable<string>> news() => (await bob.Get("/users/me/notifications")).AsArray()
+            .Select(static one => $"{one!["payload"]!["other_username"]} {one["payload"]!["op"]}");
+    }
+
     [Fact]
     public async Task NewsStayUntilTheyAreBooked()
     {

@@ -16,6 +16,7 @@ enum Friendship { None, Friends, RequestSent, RequestReceived }
 /// <summary>Friendships: asking, answering, ending, and finding people.</summary>
 sealed class FriendBook(Database database, Inbox inbox)
 {
+    const string News = "friend_update";
     const int MostRequests = 100, MostFriends = 500;
     const int ShortestQuery = 3, LongestQuery = 24, LongestPage = 100;
 
@@ -107,8 +108,14 @@ sealed class FriendBook(Database database, Inbox inbox)
         return await Tell(change, sender, "accepted", request, receiver, receiverName);
     }
 
-    static Task<Message> Tell(Change change, string user, string op, string? requestId, string otherUserId, string otherUsername) =>
-        Inbox.Put(change, user, "friend_update", new { op, requestId, otherUserId, otherUsername });
+    /// <summary>Only the last word of each is kept: whoever asks and withdraws again and again would fill the other one's inbox.</summary>
+    static async Task<Message> Tell(Change change, string user, string op, string? requestId, string otherUserId, string otherUsername)
+    {
+        await change.Run($"""
+            DELETE FROM notifications WHERE user_id = {user} AND type = {News} AND payload LIKE {$"%\"other_user_id\":\"{otherUserId}\"%"}
+            """);
+        return await Inbox.Put(change, user, News, new { op, requestId, otherUserId, otherUsername });
+    }
 
     static async Task<bool> AreFriends(Change change, string one, string other) =>
         await change.Text($"SELECT friend_id FROM friends WHERE user_id = {one} AND friend_id = {other}") is not null;
