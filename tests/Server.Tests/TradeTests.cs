@@ -45,6 +45,29 @@ public sealed class TradeTests : Town
         Assert.Equal(45_000, await bob.Cash());
     }
 
+    /// <summary>Months on another device do not make the server forget either. Only whoever wishes without end fills no disk with it.</summary>
+    [Fact]
+    public async Task ManyWishesAreKeptButNotAnyNumber()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Earn(10_000);
+        await give("phone.1");
+        Write("UPDATE wishes SET done_at = '2000'");
+        wish(from: 1, to: 1500);
+        await give("laptop.1");
+        await give("phone.1");
+        Assert.Equal(42_000, await bob.Cash());
+        wish(from: 1501, to: 10_000);
+        await give("laptop.2");
+        Assert.InRange((long)Write("SELECT count(*) FROM wishes")!, 1500, 2500);
+
+        Task give(string key) => ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" }, key);
+        void wish(int from, int to) => Write($"""
+            WITH RECURSIVE numbers(i) AS (SELECT {from} UNION ALL SELECT i + 1 FROM numbers WHERE i < {to})
+            INSERT INTO wishes SELECT '{ann.Id}', i || '.1', i, '', strftime('%Y-%m-%dT%H:%M:%fZ', 'now', (i - 10000) || ' seconds') FROM numbers
+            """);
+    }
+
     const string Silent = "-", Left = "?";
 
     /// <summary>Each of the three has put in 1000 and says who has won.</summary>

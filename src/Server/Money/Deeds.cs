@@ -11,7 +11,7 @@ namespace Kestrava.Server.Money;
 /// </summary>
 sealed class Deeds(Database database)
 {
-    const int MostAway = 100; // of one player; nobody has so many devices
+    const int MostKept = 2000; // of one player, far more than games send in a week: only a flood ends what is said above
     static readonly TimeSpan memory = TimeSpan.FromDays(7);
     static readonly JsonSerializerOptions exactly = new(Json.Options)
     {
@@ -29,8 +29,8 @@ sealed class Deeds(Database database)
         var answer = await deed(change);
         await change.Run($"UPDATE wishes SET answer = {JsonSerializer.Serialize(answer, Json.Options)} WHERE player = {player.Id} AND key = {player.Key}");
         await change.Run($"""
-            DELETE FROM wishes WHERE player = {player.Id} AND done_at < {Moment.Ago(memory)}
-            AND (device = {device} OR done_at < (SELECT done_at FROM wishes WHERE player = {player.Id} ORDER BY done_at DESC LIMIT 1 OFFSET {MostAway}))
+            DELETE FROM wishes WHERE player = {player.Id} AND (device = {device} AND done_at < {Moment.Ago(memory)}
+            OR done_at < (SELECT done_at FROM wishes WHERE player = {player.Id} ORDER BY done_at DESC LIMIT 1 OFFSET {MostKept}))
             """);
         return answer;
     });
