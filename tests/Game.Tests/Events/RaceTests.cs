@@ -10,6 +10,8 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
@@ -200,6 +202,30 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => peers[1].Ask(static () => Races.EvaluateEntranceState(Binding).UsesPotPrizeMode)), "No lobby");
         Assert.False(peers[1].Ask(static () => Races.TryJoinLobby(Binding)));
         Assert.Equal(Wallet, peers[1].Ask(static () => CurrencyManager.Cash));
+    }
+
+    [Fact]
+    public void Nobody_is_invited_without_end()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(static () =>
+        {
+            var road = Canvas.New("road").Area;
+            road.Object.Add<TopHudController>();
+            road.Object.Add<CanvasElementsManager>(canvas => canvas.raceInviteHud = RaceInviteHud.New(road));
+        });
+        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        int asked = 0;
+        for (int time = 0; time < 20; time++)
+        {
+            ann.Do(static () => Races.Session!.PendingInvites.Set(new(2), new() { Expiry = int.MaxValue }));
+            town.Run(0.25);
+            if (bob.Ask(static () => CanvasElementsManager.Instance!.raceInviteHud!.IsVisible)) asked++;
+            ann.Do(static () => Races.Session!.PendingInvites.Remove(new(2)));
+            town.Run(0.25);
+        }
+        Assert.InRange(asked, 1, 5);
     }
 
     /// <summary>He has changed his game, says that eight have come in already, and goes.</summary>

@@ -11,6 +11,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
@@ -30,6 +31,8 @@ public sealed class OnlineEventUIController : EventUIController
     [Needed] public OnlineEventEntranceView entranceView = null!;
     [Needed] public OnlineEventLobbyView lobbyView = null!;
     [Needed] public OnlineEventResultView resultView = null!;
+
+    readonly Patience patience = new(4, seconds: 20); // who has invited so often has his answer
 
     EventHologram? _activeHologram;
     EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;
@@ -326,7 +329,8 @@ public sealed class OnlineEventUIController : EventUIController
         var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
         string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
-        if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null)
+        if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null
+            && patience.Allows(session.NetworkedObject.StateAuthority))
             prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", RaceSessionInstance.SecondsUntil(invite.Expiry),
                 Accept, session.RequestDeclineInvite);
 
