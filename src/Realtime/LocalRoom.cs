@@ -18,10 +18,10 @@ public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = defau
     public double Now { get; private set; }
 
     /// <param name="from">the player's side of a room that has ended</param>
-    public LocalConnection Join(string userId, RoomPeer? from = null)
+    public LocalConnection Join(string userId, RoomPeer? from = null, string name = "")
     {
         var connection = new LocalConnection(this, vocabulary, from);
-        Room.Join(connection.Down, userId, vocabulary.Edition, out int number, from?.Seat ?? default);
+        Room.Join(connection.Down, userId, vocabulary.Edition, out int number, from?.Seat ?? default, name);
         connection.Number = number;
         return connection;
     }

@@ -32,14 +32,15 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
     public LocalRoom Room { get; private set; } = null!;
 
     /// <summary>Starts a game with a data folder of its own, prepares it, such as by adding templates, and lets it join.</summary>
-    public PeerWorld Enter(string userId, Action? prepare = null)
+    /// <param name="name">under which the server knows the player; empty without a server</param>
+    public PeerWorld Enter(string userId, Action? prepare = null, string name = "")
     {
         var world = new PeerWorld();
         folders.Add(Directory.CreateTempSubdirectory("kestrava-town").FullName);
         world.Do(static folder => Storage.DataFolder = folder, folders[^1]);
         if (prepare is not null) world.Do(prepare);
         Room ??= new(world.Ask(static () => NetworkedKind.Vocabulary), quality);
-        world.Connection = Room.Join(userId);
+        world.Connection = Room.Join(userId, name: name);
         world.Do(static (Connection connection) => RoomRunner.Join(connection), world.Connection);
         worlds.Add(world);
         return world;
@@ -74,8 +75,8 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
     /// <summary>He is back in his seat, and goes on with all that he held.</summary>
     public void Return(PeerWorld world)
     {
-        string userId = world.Connection.Peer.FindPlayer(world.Connection.Peer.Number)!.UserId;
-        world.Connection = Room.Join(userId, world.Connection.Peer);
+        var player = world.Connection.Peer.FindPlayer(world.Connection.Peer.Number)!;
+        world.Connection = Room.Join(player.UserId, world.Connection.Peer, player.Name);
         world.Do(static (Connection connection) => RoomRunner.GoOn(connection), world.Connection);
     }
 

@@ -7,6 +7,7 @@ using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
+using Kestrava.Game.World;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
 
@@ -109,24 +110,48 @@ public sealed class RoadsideTests : SaveFolder
         town.Vanish(ann); // who kept them all
         town.Run(0.5);
         Assert.Equal("cat 205, bob 100", bob.Ask(static () => Best()));
+    }
 
-        static void Report(int score, string user) => RoomLeaderboard.Instance!.ReportPersonalBest(RoomLeaderboard.GetTrapId("mile"), score, user, user);
-        static string Best() => RoomLeaderboard.TryGetRoomLeaderboard(RoomLeaderboard.GetTrapId("mile"), out var list)
-            ? $"{list.entry0.playerDisplayName} {list.entry0.score}, {list.entry1.playerDisplayName} {list.entry1.score}" : "nobody";
+    static void Report(int score, string user) => RoomLeaderboard.Instance!.ReportPersonalBest(RoomLeaderboard.GetTrapId("mile"), score, user, user);
+
+    static string Best() => RoomLeaderboard.TryGetRoomLeaderboard(RoomLeaderboard.GetTrapId("mile"), out var list)
+        ? $"{list.entry0.playerDisplayName} {list.entry0.score}, {list.entry1.playerDisplayName} {list.entry1.score}" : "nobody";
+
+    [Fact]
+    public void Invented_traps_push_no_real_one_out()
+    {
+        using var town = new PeerTown();
+        var (ann, bob, eve) = (town.Enter("ann"), town.Enter("bob"), town.Enter("eve"));
+        ann.Do(static () =>
+        {
+            new SceneObject("map").Add<MapRegistry>();
+            new SceneObject("layout").Add<MapLayoutData>().SpeedTraps.Add(new SceneObject("mile").Add<SpeedTrapObject>());
+        });
+        foreach (var player in (PeerWorld[])[ann, bob, eve]) player.Do(static () => Add<RoomLeaderboard>());
+        town.Run(0.5);
+        eve.Do(static () =>
+        {
+            for (ushort trap = 1; trap <= 50; trap++) RoomLeaderboard.Instance!.ReportPersonalBest(trap, 999, "eve", "eve");
+        });
+        town.Run(0.5);
+        ann.Do(static () => Report(200, "ann"));
+        bob.Do(static () => Report(210, "bob"));
+        town.Run(0.5);
+        Assert.Equal("bob 210, ann 200", eve.Ask(static () => Best()));
     }
 
     [Fact]
     public void A_round_outlives_who_began_it()
     {
         using var town = new PeerTown();
-        var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"));
+        var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob", name: "Bob"), town.Enter("cat"));
         foreach (var player in (PeerWorld[])[ann, bob, cat])
             player.Do(static () => Add<RoomFlash>(static flash =>
                 (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, 4)));
         town.Run(1);
         Assert.Equal("Active 1", bob.Ask(static () => $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}"));
         ann.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(50, "ann", "Ann")); // who leaves wins nothing
-        bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Bob"));
+        bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Cat")); // which is not his name
         cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(40, "cat", "Cat"));
         town.Run(0.5);
         PeerTown.Lose(bob);

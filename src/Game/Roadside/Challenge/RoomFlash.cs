@@ -190,7 +190,7 @@ public sealed partial class RoomFlash : NetworkedComponent
         string user = RoomRunner.UserIdOf(call.Sender);
         if (State != FlashState.Active || roundId != RoundId || user.Length == 0 || score <= 0) return;
         if (Scores.TryGetValue(call.Sender, out var best) && best.score >= score) return;
-        Scores.Set(call.Sender, new() { score = score, userId = user, displayName = displayName });
+        Scores.Set(call.Sender, new() { score = score, userId = user, displayName = RoomRunner.NameOf(call.Sender, displayName) });
         RecomputeWinners();
     }
 

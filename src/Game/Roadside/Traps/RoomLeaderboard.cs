@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.World;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Roadside;
@@ -123,11 +124,18 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void ReportBest(ushort trapId, int score, string userId, string displayName, CallInfo call)
     {
-        if (trapId == 0 || score < 1 || userId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != userId) return;
+        if (!Exists(trapId) || score < 1 || userId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != userId) return;
         if (!_contributions.TryGetValue(trapId, out var contributors)) _contributions[trapId] = contributors = [];
         if (contributors.TryGetValue(userId, out var known) && known.score >= score) return;
         contributors[userId] = new() { score = score, playerUserId = userId, playerDisplayName = RoomRunner.NameOf(call.Sender, displayName) };
         UpdateRoomBest(trapId, contributors);
+    }
+
+    /// <summary>Invented ones would take the places of the others. While the island is still loading, all are believed.</summary>
+    static bool Exists(ushort trapId)
+    {
+        var island = MapRegistry.ActiveLayout;
+        return trapId != 0 && (island == null || island.SpeedTraps.Concat<TrapObject>(island.JumpTraps).Any(trap => GetTrapId(trap.GetTrapKey()) == trapId));
     }
 
     void UpdateRoomBest(ushort trapId, Dictionary<string, LeaderboardEntry> contributors)
