@@ -37,6 +37,7 @@ public sealed class DailyTaskHud : HudEntity
     readonly Queue<int> _completedSlotQueue = [], _introSlotQueue = [], _progressSlotQueue = [];
     Routine? _sequenceRoutine, _introDelayRoutine;
     int _introCount, _pendingSlotIndex = -1;
+    (float From, float To) _fill;
     string? _pendingTaskId;
 
     static DailyTasksManager? Tasks => DailyTasksManager.Instance?.IsRuntimeReady == true ? DailyTasksManager.Instance : null;
@@ -72,14 +73,18 @@ public sealed class DailyTaskHud : HudEntity
     }
 
     protected override void OnCreated() => claimButton.Clicked += ClaimPending;
-    protected override void OnShow() => contentRoot.SetActive(true);
+
+    /// <summary>Also again, when something stronger has come in between: each time the message has its whole time.</summary>
+    protected override void OnShow()
+    {
+        contentRoot.SetActive(true);
+        _sequenceRoutine = StartRoutine(Play());
+    }
 
     protected override void OnHide()
     {
         StopRoutine(_sequenceRoutine);
-        _sequenceRoutine = null;
         contentRoot.SetActive(false);
-        RequestHide(); // something stronger came: the message is over, and must not come back without its time
     }
 
     protected override void Enabled()
@@ -92,8 +97,6 @@ public sealed class DailyTaskHud : HudEntity
     {
         DailyTasksManager.OnReady -= Follow;
         if (DailyTasksManager.Instance != null) Unfollow(DailyTasksManager.Instance);
-        RequestHide();
-        OnHide();
         StopRoutine(_introDelayRoutine);
         ClearFeedback();
     }
@@ -123,7 +126,8 @@ public sealed class DailyTaskHud : HudEntity
         for (int i = 0; i < Slots; i++)
             if (tasks.GetSlot(i) is { IsCompleted: true, IsClaimed: false } && !_slotWasCompleted[i]) _completedSlotQueue.Enqueue(i);
         RememberCompleted(tasks);
-        TryShowNextFeedback();
+        if (tasks.GetSlot(_pendingSlotIndex) is { IsClaimed: true }) GoOn();
+        else TryShowNextFeedback();
     }
 
     void RememberCompleted(DailyTasksManager tasks)
@@ -141,6 +145,7 @@ public sealed class DailyTaskHud : HudEntity
 
     void ClearFeedback()
     {
+        RequestHide();
         _completedSlotQueue.Clear();
         _introSlotQueue.Clear();
         _progressSlotQueue.Clear();
@@ -182,7 +187,7 @@ public sealed class DailyTaskHud : HudEntity
 
     void TryShowNextFeedback()
     {
-        if (_sequenceRoutine is not null || Tasks is not DailyTasksManager tasks || tasks == null) return;
+        if (TopHudController.Instance?.HasHeard(this) == true || Tasks is not DailyTasksManager tasks || tasks == null) return;
         while (_completedSlotQueue.TryDequeue(out int slot))
             if (TryShowCompleted(tasks, slot)) return;
         while (_introSlotQueue.TryDequeue(out int slot))
@@ -232,29 +237,26 @@ public sealed class DailyTaskHud : HudEntity
     void Show(int slotIndex, string headline, ProgressEntry task, string body, float fillTo, bool showReward = false)
     {
         if (!showReward) (_pendingSlotIndex, _pendingTaskId, claimButton.IsInteractable) = (-1, null, false);
-        float fillFrom = _lastShownFill[slotIndex];
+        _fill = (_lastShownFill[slotIndex], fillTo);
         _lastShownFill[slotIndex] = fillTo;
         (statusText.Content, statusText.Color) = (headline, showReward ? Ink.Rising : Ink.Soft);
         (iconImage.Icon, iconImage.Color) = (task.Icon!, showReward ? Ink.Success : Ink.Steel);
         targetText.Content = body.ToUpperInvariant();
-        barFill.Part = fillFrom;
-        RequestHide();
         RequestShow();
-        _sequenceRoutine = StartRoutine(Play(fillFrom, fillTo, showReward));
     }
 
-    IEnumerator<Wait> Play(float fillFrom, float fillTo, bool showReward)
+    IEnumerator<Wait> Play()
     {
         part0.SetActive(true);
         part1.SetActive(false);
         for (float elapsed = 0; elapsed < messageDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime)
         {
             float part = Maths.Clamp01(elapsed / BarSweepSeconds);
-            barFill.Part = Maths.Lerp(fillFrom, fillTo, Maths.SmoothStep(part));
+            barFill.Part = Maths.Lerp(_fill.From, _fill.To, Maths.SmoothStep(part));
             yield return Wait.NextFrame;
         }
-        barFill.Part = fillTo;
-        if (showReward)
+        barFill.Part = _fill.To;
+        if (_pendingSlotIndex >= 0)
         {
             part0.SetActive(false);
             part1.SetActive(true);
@@ -266,7 +268,6 @@ public sealed class DailyTaskHud : HudEntity
 
     void GoOn()
     {
-        _sequenceRoutine = null;
         RequestHide();
         TryShowNextFeedback();
     }
@@ -274,10 +275,8 @@ public sealed class DailyTaskHud : HudEntity
     /// <summary>No screen opens for it: the player is driving, and sees the money arrive.</summary>
     void ClaimPending()
     {
-        if (Tasks is DailyTasksManager tasks && tasks != null && tasks.GetSlot(_pendingSlotIndex)?.TaskId == _pendingTaskId)
-            tasks.TryClaimTask(_pendingSlotIndex);
-        StopRoutine(_sequenceRoutine);
-        GoOn();
+        bool isThere = Tasks is DailyTasksManager tasks && tasks != null && tasks.GetSlot(_pendingSlotIndex)?.TaskId == _pendingTaskId;
+        if (!isThere || !Tasks!.TryClaimTask(_pendingSlotIndex)) GoOn(); // a claim goes on by itself
     }
 
     static DailyTaskHud() => Statics.ResetWith(() => _lastIntroducedTaskSet = null);

@@ -149,7 +149,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_task_that_somebody_interrupts_does_not_come_back_to_stay()
+    public void A_task_that_somebody_interrupts_comes_back_for_its_time_and_not_to_stay()
     {
         var hud = DailyTaskHud.Build(screen);
         var stronger = new SceneObject("invitation").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
@@ -158,6 +158,9 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.True(hud.IsVisible);
         stronger.RequestShow();
         stronger.RequestHide();
+        Run(2);
+        Assert.True(hud.IsVisible);
+        Run(1);
         Assert.False(hud.IsVisible);
     }
 

@@ -3,6 +3,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Progress;
@@ -80,6 +81,26 @@ public sealed class ProgressTests : PlayerWithMoney
         field.SetValue(Data.Statistics, Convert.ChangeType(reached, field.FieldType));
         StatisticsTracker.MarkDirty(task.Stat);
         GameLoop.Step(1);
+    }
+
+    sealed class Sign : HudEntity;
+
+    [Fact]
+    public void WhatATaskPaysCanBeClaimedOnTheRoadAlsoWhenAMessageOfSomebodyCameInBetween()
+    {
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = DailyTaskHud.Build(Canvas.New("road").Area);
+        var stronger = new SceneObject("invitation").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
+        Do(0);
+        Assert.True(hud.IsVisible);
+        stronger.RequestShow();
+        for (int second = 0; second < 10; second++) GameLoop.Step(1);
+        Assert.False(hud.IsVisible);
+        stronger.RequestHide();
+        for (int second = 0; second < 3; second++) GameLoop.Step(1);
+        Assert.True(hud.part1.IsActive);
+        hud.claimButton.Press();
+        Assert.Equal((true, false), (Tasks.Slot0!.IsClaimed, hud.claimButton.Object.IsActive && hud.part1.IsActive));
     }
 
     [Fact]
