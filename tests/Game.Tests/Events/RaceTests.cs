@@ -342,6 +342,28 @@ public sealed class RaceTests : IDisposable
         Assert.False(bob.Ask(static () => Screens.resultView.IsVisible || EventUIController.ShowsResult));
     }
 
+    [Fact]
+    public void Whoever_accepts_an_invitation_after_the_start_reads_why_he_stays_out()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        bob.Do(static () =>
+        {
+            var screen = Canvas.New("road").Area;
+            new SceneObject("zones").Add<TopHudController>();
+            new SceneObject("road").Add<CanvasElementsManager>().raceInviteHud = RaceInviteHud.New(screen);
+            InfoToast.Build(screen);
+        });
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding))), "No way in");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2)), "Alone in the lobby");
+        ann.Do(static () => Races.TryInviteEveryone());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => CanvasElementsManager.Instance!.raceInviteHud!.IsVisible)), "No invitation");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No start");
+        bob.Do(static () => CanvasElementsManager.Instance!.raceInviteHud!.approveButton.Press());
+        Assert.Equal("This race is no longer open.", bob.Ask(static () => InfoToast.Instance!.infoToastText.Content));
+    }
+
     void EverybodyTaps(Key key)
     {
         foreach (bool isDown in (bool[])[true, false])

@@ -336,7 +336,10 @@ public sealed class OnlineEventUIController : EventUIController
 
         void Accept()
         {
-            if (ManagerOf(binding) is var manager && manager != null) manager.TryJoinLobby(binding);
+            if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
+            if (VehicleManager.UsedInstance == null) InfoToast.Show("Get into a car first.");
+            else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show("This race is no longer open.", ReadFor); // begun or full
+            else manager.TryJoinLobby(binding);
         }
     }
 
