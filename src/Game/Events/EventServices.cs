@@ -45,22 +45,23 @@ public static class EventServices
         (screens.infoHud, screens.scoreHud) = (time, points);
         screens.entranceView = NewPanel<OnlineEventEntranceView>(OverInstruments, takesKeys: false);
         screens.lobbyView = NewPanel<OnlineEventLobbyView>(OverEntrances, takesKeys: true);
-        screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true);
+        screens.resultView = NewPanel<OnlineEventResultView>(OverEntrances, takesKeys: true, isOpen: true);
     });
 
     internal static void AddOfflineScreens(SceneObject events, EventInfoHud? time, EventScoreHud? points) => events.Add<OfflineEventUIController>(screens =>
     {
         (screens.infoHud, screens.scoreHud) = (time, points);
         screens.entranceView = NewPanel<OfflineEventEntranceView>(OverInstruments, takesKeys: false);
-        screens.completionView = NewPanel<OfflineEventCompletionView>(OverEntrances, takesKeys: true);
-        screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true);
+        screens.completionView = NewPanel<OfflineEventCompletionView>(OverEntrances, takesKeys: true, isOpen: true);
+        screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true, isOpen: true);
     });
 
-    static T NewPanel<T>(int order, bool takesKeys) where T : EventUIPanel, new()
+    /// <param name="isOpen">notices beside it can be answered</param>
+    static T NewPanel<T>(int order, bool takesKeys, bool isOpen = false) where T : EventUIPanel, new()
     {
         var canvas = Canvas.New(typeof(T).Name, order);
         var root = canvas.Area.Child("Panel").Fill();
-        if (takesKeys) root.Object.Add<FocusPanel>();
+        if (takesKeys) root.Object.Add<FocusPanel>(panel => panel.IsOpen = isOpen);
         return canvas.Object.Add<T>(panel => panel.root = root.Object);
     }
 }

@@ -51,7 +51,7 @@ public sealed class HudPlaces : Component
         places[HudZone.Drift] = places[HudZone.Jump] = places[HudZone.Skill];
         Add(middle, HudZone.News);
         left = screen.Column(Gap, "Left");
-        Add(left, HudZone.Notice, 98);
+        Add(left, HudZone.Notice, 98).Object.Add<FocusFrame>(); // who reads a result can answer too
         Add(left, HudZone.EventValue, 108, DrivingWidgets.SideWidth);
         Add(left, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
         right = screen.Column(Gap, "Right");
@@ -71,11 +71,12 @@ public sealed class HudPlaces : Component
 
     /// <summary>Fingers have the map above and the pedals below, so the sides begin lower and the timing joins them.</summary>
     /// <param name="hasWayBack">a button stands in the corner</param>
-    /// <param name="hasResult">a sheet covers the left</param>
+    /// <param name="hasResult">a sheet covers the left, and notices stand beside it</param>
     public void Arrange(bool forFingers, bool hasWayBack = false, bool hasResult = false)
     {
         middle.Hang(At.Top, NewsWidth, x: hasResult ? BesideSheet : 0, y: 20);
-        left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : hasWayBack ? 84 : 28);
+        if (hasResult) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: 28);
+        else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : hasWayBack ? 84 : 28);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         var timing = places[HudZone.Timing];
         timing.Object.SetParent(forFingers ? right.Object : Object);

@@ -327,17 +327,31 @@ public sealed class RaceTests : IDisposable
         }
     }
 
+    static void HearOfInvitations()
+    {
+        var screen = Canvas.New("road").Area;
+        new SceneObject("zones").Add<TopHudController>();
+        new SceneObject("road").Add<CanvasElementsManager>().raceInviteHud = RaceInviteHud.New(screen);
+        InfoToast.Build(screen);
+    }
+
+    static bool IsInvited => CanvasElementsManager.Instance!.raceInviteHud!.IsVisible;
+
     [Fact]
     public void Whoever_follows_an_invitation_over_a_result_drives_the_next_race()
     {
         Meet(Speed);
+        peers[1].Do(HearOfInvitations);
         OpenLobby();
         Everybody("The race is on", static () => State == RaceSessionState.Active);
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
         var (ann, bob) = (peers[0], peers[1]);
         Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No second lobby");
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
+        town.Run(0.5);
+        ann.Do(static () => Races.TryInviteEveryone());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
+        EverybodyTaps(Key.Y);
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
         Assert.False(bob.Ask(static () => Screens.resultView.IsVisible || EventUIController.ShowsResult));
     }
@@ -347,18 +361,12 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
-        bob.Do(static () =>
-        {
-            var screen = Canvas.New("road").Area;
-            new SceneObject("zones").Add<TopHudController>();
-            new SceneObject("road").Add<CanvasElementsManager>().raceInviteHud = RaceInviteHud.New(screen);
-            InfoToast.Build(screen);
-        });
+        bob.Do(HearOfInvitations);
         Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
         Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding))), "No way in");
         Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2)), "Alone in the lobby");
         ann.Do(static () => Races.TryInviteEveryone());
-        Assert.True(town.RunUntil(() => bob.Ask(static () => CanvasElementsManager.Instance!.raceInviteHud!.IsVisible)), "No invitation");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
         Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No start");
         bob.Do(static () => CanvasElementsManager.Instance!.raceInviteHud!.approveButton.Press());
         Assert.Equal("This race is no longer open.", bob.Ask(static () => InfoToast.Instance!.infoToastText.Content));

@@ -10,6 +10,8 @@ namespace Kestrava.Game.Interface.Widgets;
 /// <summary>What many screens have in common, written like the widgets in <see cref="Building"/>.</summary>
 public static class ScreenWidgets
 {
+    public const float SheetWidth = 464;
+
     // ---- the frame of a screen
 
     /// <summary>Top left on every screen but the main menu: the way back, named after where it leads, and the name of this place.</summary>
@@ -56,9 +58,9 @@ public static class ScreenWidgets
     }
 
     /// <summary>A sheet of full glass over the left side; the world, with the car, goes on beside it. Returns its column.</summary>
-    public static Area SideSheet(this Area screen, float width = 464, float top = 56)
+    public static Area SideSheet(this Area screen, float top = 56)
     {
-        var sheet = screen.Child("Sheet").Pillar(0, width);
+        var sheet = screen.Child("Sheet").Pillar(0, SheetWidth);
         sheet.Object.Add<Surface>(surface => (surface.Ground, surface.Radius) = (Ground.FullGlass, 0));
         sheet.Child<Image>("Edge", edge => edge.Color = Ink.Line).Area.Pillar(1, 1);
         return sheet.Column(16).Fill(Surfaces.Margin, top, Surfaces.Margin, Surfaces.Margin);
