@@ -25,7 +25,13 @@ static class Wishes
     }
 
     public static void Remove(NetworkedComponent of, string name) => open.RemoveAll(wish => wish.Of == of && wish.Name == name);
-    public static bool IsOpen(NetworkedComponent of, string name) => open.Exists(wish => wish.Of == of && wish.Name == name);
+
+    public static bool IsOpen(NetworkedComponent of, string name)
+    {
+        foreach (var wish in open)
+            if (wish.Of == of && wish.Name == name) return true;
+        return false;
+    }
 
     /// <summary>Once for each tick of the room.</summary>
     public static void Tick()
