@@ -47,7 +47,7 @@ public sealed class HouseTests
     static readonly Dictionary<string, string> seenByAll = new()
     {
         ["Hud.CanvasElementsManager"] = "knows which panel is open",
-        ["Hud.NotificationPanel"] = "tells the player",
+        ["Hud.PopUps.NotificationPanel"] = "tells the player",
         ["Hud.HudEntity"] = "shows a line while driving",
         ["Menus.Loading.LoadingScreenSingleton"] = "covers what is not ready",
         ["Events.Frame.EventStateController"] = "knows whether an event is running",
@@ -61,6 +61,18 @@ public sealed class HouseTests
         Assert.Empty(strays.Select(arrow => $"{arrow.From} -> {arrow.To}").Order());
         Assert.Empty(seesUp.Keys.Except(up.Select(arrow => arrow.From))); // reasons that nobody needs any more
         Assert.Empty(seenByAll.Keys.Except(up.Select(arrow => arrow.To)));
+    }
+
+    [Fact]
+    public void Namespaces_follow_folders()
+    {
+        string game = Path.GetFullPath("../../src/Game", Storage.BakedFolder);
+        var strays = from file in Directory.EnumerateFiles(game, "*.cs", SearchOption.AllDirectories)
+            let folder = Path.GetRelativePath(game, Path.GetDirectoryName(file)!).Trim('.').Replace(Path.DirectorySeparatorChar, '.')
+            let named = Regex.Match(File.ReadAllText(file), @"^namespace Kestrava\.Game\.?([\w.]*);", RegexOptions.Multiline)
+            where !folder.StartsWith("obj") && named.Success && named.Groups[1].Value != folder
+            select Path.GetFileName(file);
+        Assert.Empty(strays);
     }
 
     [Fact]

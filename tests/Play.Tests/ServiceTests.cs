@@ -6,6 +6,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Roadside;

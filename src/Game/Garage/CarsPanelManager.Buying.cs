@@ -5,6 +5,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;

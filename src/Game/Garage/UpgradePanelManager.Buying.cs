@@ -2,6 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 

@@ -2,9 +2,10 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Hud.Gauges;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Challenge;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;

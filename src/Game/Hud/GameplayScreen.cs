@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Hud.Gauges;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
@@ -9,7 +10,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
-using Kestrava.Game.Sessions;
+using Kestrava.Game.Sessions.Manager;
 
 namespace Kestrava.Game.Hud;
 

@@ -9,7 +9,7 @@ using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions;
+using Kestrava.Game.Sessions.Manager;
 
 namespace Kestrava.Game.Menus;
 

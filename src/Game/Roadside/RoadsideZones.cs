@@ -2,6 +2,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Roadside.Finds;
+using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside;

@@ -5,7 +5,7 @@ using Kestrava.Game.Adverts;
 using Kestrava.Game.Foundation.DeveloperTools;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Store;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;

@@ -1,6 +1,6 @@
 using System.Diagnostics;
 using Kestrava.Game.Backend;
-using static Kestrava.Game.Sessions.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
 
 namespace Kestrava.Game.Sessions;
 

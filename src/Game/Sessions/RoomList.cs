@@ -1,4 +1,4 @@
-using static Kestrava.Game.Sessions.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
 
 namespace Kestrava.Game.Sessions;
 

@@ -2,6 +2,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Sessions.Manager;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Sessions;

@@ -4,6 +4,8 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Finds;
+using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Roadside.Zones;
 
 namespace Kestrava.Game.World;

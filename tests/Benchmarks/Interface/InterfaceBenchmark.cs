@@ -1,6 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Gauges;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;

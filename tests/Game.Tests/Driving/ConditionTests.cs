@@ -2,7 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Input;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Vehicles;
 using Kestrava.Tests.Driving;
 

@@ -1,5 +1,5 @@
 using Kestrava.Engine.Rooms;
-using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Challenge;
 using Kestrava.Game.Saves;
 using Kestrava.Tests.Driving;
 

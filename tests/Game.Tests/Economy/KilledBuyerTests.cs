@@ -1,5 +1,3 @@
-using Kestrava.Game.CarValues;
-using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Events;

@@ -7,7 +7,8 @@ using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Progression;
-using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Finds;
+using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Tests.Driving;
 

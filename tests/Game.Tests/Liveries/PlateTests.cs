@@ -1,5 +1,3 @@
-using System.Numerics;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Tests.Liveries;

@@ -1,5 +1,4 @@
 using System.Collections.Concurrent;
-using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;

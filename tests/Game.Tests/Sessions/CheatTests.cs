@@ -7,7 +7,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;

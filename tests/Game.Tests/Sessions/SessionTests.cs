@@ -4,6 +4,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Sessions.Manager;
 using Kestrava.Game.Social.Room;
 
 namespace Kestrava.Game.Tests.Sessions;

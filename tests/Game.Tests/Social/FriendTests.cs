@@ -1,7 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Friends;

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Sound.Signals;

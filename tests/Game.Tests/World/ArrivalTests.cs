@@ -5,7 +5,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;

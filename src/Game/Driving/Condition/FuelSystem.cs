@@ -5,7 +5,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Garage.Buildings;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;

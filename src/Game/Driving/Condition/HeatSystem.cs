@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation.Utilities;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 
 namespace Kestrava.Game.Driving.Condition;
 

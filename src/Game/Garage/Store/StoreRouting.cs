@@ -1,8 +1,7 @@
 using Kestrava.Game.Economy;
-using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
 
-namespace Kestrava.Game.Garage;
+namespace Kestrava.Game.Garage.Store;
 
 /// <summary>Leads from a price that is too high to where the money is.</summary>
 public static class StoreRouting

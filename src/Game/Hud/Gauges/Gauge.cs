@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.Gauges;
 
 /// <summary>
 /// The driver's instrument: speed in the middle, revolutions as lane marks around it, fuel and heat on the outer ring. It takes plain numbers:

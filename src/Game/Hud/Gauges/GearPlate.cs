@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.Gauges;
 
 /// <summary>The gear lever at rest: one plate with its letter, and above it where it could go.</summary>
 public sealed class GearPlate : Graphic

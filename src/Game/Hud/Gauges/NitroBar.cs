@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using SkiaSharp;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.Gauges;
 
 /// <summary>What is left in the nitro bottle: dashes that fill from below.</summary>
 public sealed class NitroBar : Graphic

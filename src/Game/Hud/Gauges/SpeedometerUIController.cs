@@ -7,7 +7,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Vehicles;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.Gauges;
 
 /// <summary>Brings what the car tells of itself to the instruments: the round one, and the flat one for fingers. Passengers read the same.</summary>
 public sealed class SpeedometerUIController : Component

@@ -8,7 +8,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus.Phone;
-using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Finds;
 
 namespace Kestrava.Game.Hud.PopUps;
 

@@ -11,7 +11,7 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Social.Chat;
 using SkiaSharp;
 
-namespace Kestrava.Game.Hud;
+namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>Which answers there are, and whether it goes by itself.</summary>
 public enum NotificationType { NotificationYesTime1, NotificationYesNoTime1, NotificationYes1, NotificationTime1 }

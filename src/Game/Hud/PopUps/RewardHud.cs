@@ -7,7 +7,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Finds;
 
 namespace Kestrava.Game.Hud.PopUps;
 

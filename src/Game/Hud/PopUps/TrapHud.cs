@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 

@@ -2,7 +2,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Loading;
-using Kestrava.Game.Sessions;
+using Kestrava.Game.Sessions.Manager;
 
 namespace Kestrava.Game.Menus.Play;
 

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Sessions.Manager;
 
 namespace Kestrava.Game.Menus.Play;
 

@@ -2,7 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Economy;
 using Kestrava.Realtime;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Challenge;
 
 /// <summary>
 /// Every few minutes the room gets a challenge: everybody tries to be the best at one thing until the time is up. Whoever holds the object starts the

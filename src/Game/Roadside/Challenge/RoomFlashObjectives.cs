@@ -1,7 +1,7 @@
 using Kestrava.Game.Economy;
-using static Kestrava.Game.Roadside.RoomFlash;
+using static Kestrava.Game.Roadside.Challenge.RoomFlash;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Challenge;
 
 /// <summary>What a round can be about, and what its first three win. No prize brings experience.</summary>
 public static class RoomFlashObjectives

@@ -8,9 +8,9 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Vehicles;
-using static Kestrava.Game.Roadside.RoomFlash;
+using static Kestrava.Game.Roadside.Challenge.RoomFlash;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Challenge;
 
 /// <summary>Watches the car that the local player drives, and tells the room's challenge when he gets better at it.</summary>
 public sealed class RoomFlashReporter : Component

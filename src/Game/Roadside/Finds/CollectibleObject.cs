@@ -8,7 +8,7 @@ using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Finds;
 
 /// <summary>One of a set.</summary>
 public sealed class CollectibleObject : HologramObject

@@ -8,7 +8,7 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Finds;
 
 /// <summary>A gift that lies beside the road, for each player once.</summary>
 public sealed class GiftObject : HologramObject

@@ -10,6 +10,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Roadside.Challenge;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside.Props;

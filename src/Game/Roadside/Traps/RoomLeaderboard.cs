@@ -2,7 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.World;
 using Kestrava.Realtime;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Traps;
 
 /// <summary>Somebody's best at one trap: km/h, or decimetres.</summary>
 public struct LeaderboardEntry

@@ -4,13 +4,14 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Roadside.Challenge;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Traps;
 
 /// <summary>One pass through a trap. Tiers are stars; the old one is that of the best before.</summary>
 public sealed record TrapPassResult(

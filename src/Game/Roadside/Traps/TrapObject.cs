@@ -5,7 +5,7 @@ using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Vehicles;
 
-namespace Kestrava.Game.Roadside;
+namespace Kestrava.Game.Roadside.Traps;
 
 /// <summary>A place on the road that measures the player's car. What it measures earns stars, and each star pays once. Names must be unique.</summary>
 public abstract class TrapObject : HologramObject

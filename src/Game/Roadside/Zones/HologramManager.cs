@@ -1,6 +1,8 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Roadside.Finds;
+using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 

@@ -3,7 +3,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
 /// What the notification channel has to say: it is open or lost, the account plays on another machine now, the game came back to the front.

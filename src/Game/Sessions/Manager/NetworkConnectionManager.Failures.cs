@@ -3,7 +3,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
 /// What the end of a runner means: nothing, when a flow asked for it; the way back to the menu, when the player was in a session; offline

@@ -2,7 +2,7 @@ using Kestrava.Game.Analytics;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>Out of the world: the own cars go with the player, other people's stay with them, and the menu works again.</summary>
 public sealed partial class NetworkConnectionManager

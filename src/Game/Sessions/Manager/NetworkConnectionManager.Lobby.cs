@@ -1,6 +1,6 @@
 using Kestrava.Engine.Time;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
 /// The way into the lobby, where the rooms are listed. One attempt runs at a time and everybody shares it; who wants another region supersedes

@@ -2,7 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Vehicles;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>Which rooms there are, and who is in ours.</summary>
 public sealed partial class NetworkConnectionManager

@@ -3,7 +3,7 @@ using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
 /// Back to a working menu when the connection fails, and from there back online, ever more patiently. Every recovery and every loop carries a

@@ -1,6 +1,6 @@
 using Kestrava.Game.Analytics;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>What the play menu and the list of friends ask for: a room of the list, a friend's, a private one, a new one.</summary>
 public sealed partial class NetworkConnectionManager

@@ -1,7 +1,7 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>What the manager writes down: sentences for people, and lines of keys and values that can be searched.</summary>
 public sealed partial class NetworkConnectionManager

@@ -1,6 +1,6 @@
 using Kestrava.Game.Analytics;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
 /// One button into the shared world: the fullest room that speaks the player's language, any other, or a new one. The whole way, file by file:

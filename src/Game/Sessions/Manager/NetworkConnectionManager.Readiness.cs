@@ -1,7 +1,7 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
 /// Whether the player can enter a room now: he is logged in, the notification channel is open, the lobby joined. It brings up what is missing,

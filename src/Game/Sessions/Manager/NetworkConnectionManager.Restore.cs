@@ -1,7 +1,7 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>Play Now does not give up at the first trouble: it tries to bring the connection back, a known number of times.</summary>
 public sealed partial class NetworkConnectionManager

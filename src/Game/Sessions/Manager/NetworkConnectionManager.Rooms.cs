@@ -1,6 +1,6 @@
 using System.Diagnostics;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>Into a room that is there, or into a new one; and what becomes of a start that fails.</summary>
 public sealed partial class NetworkConnectionManager

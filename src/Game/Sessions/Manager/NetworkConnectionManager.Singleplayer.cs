@@ -1,6 +1,6 @@
 using Kestrava.Game.Foundation.LiveConfig;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>The same world for one player, without a server.</summary>
 public sealed partial class NetworkConnectionManager

@@ -4,7 +4,7 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>From the loaded scenes to the player in his car, behind the loading screen.</summary>
 public sealed partial class NetworkConnectionManager

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>Every way into a session passes here, one at a time.</summary>
 public sealed partial class NetworkConnectionManager

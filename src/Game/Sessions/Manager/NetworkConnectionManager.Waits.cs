@@ -2,7 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>How flows wait. A wait that takes too long is a result, never an error.</summary>
 public sealed partial class NetworkConnectionManager

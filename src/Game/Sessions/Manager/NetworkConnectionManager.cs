@@ -7,7 +7,7 @@ using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 
-namespace Kestrava.Game.Sessions;
+namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
 /// Brings the player into rooms, and back to a working menu whatever happens. It owns the one runner of the game and admits one long flow at

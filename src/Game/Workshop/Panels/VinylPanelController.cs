@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
-using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;

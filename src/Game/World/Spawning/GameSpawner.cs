@@ -7,7 +7,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
