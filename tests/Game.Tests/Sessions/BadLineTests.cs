@@ -147,7 +147,7 @@ public sealed class BadLineTests : IDisposable
             town.Run(1);
             EnterTunnel();
             town.Run(1);
-            ann.Do(static () => InputManager.GasInput = 1);
+            ann.Do(static () => InputManager.GasInput = 0.6f);
             Both("Both are home", Race, "result", 60);
             foreach (var driver in (PeerWorld[])[ann, bob]) driver.Do(static () => InputManager.GasInput = 0);
             Assert.Equal((45000 - (race + 1) * Fee, 35000 + (race + 1) * Fee),
