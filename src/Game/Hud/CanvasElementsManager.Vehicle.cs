@@ -18,6 +18,7 @@ public sealed partial class CanvasElementsManager
     public AirborneHud? airborneHud;
     public SpeedCheckHud? speedCheckHud;
     public NitroBar? nitroFillImage;
+    public TouchPad? nitroPad;
     public GearPlate? gearPlate;
     public Switchboard[] switches = [];
 
@@ -104,6 +105,7 @@ public sealed partial class CanvasElementsManager
         if (nitroFillImage != null && car.carValuesManager is var values && values != null)
         {
             nitroFillImage.IsEnabled = values.NitroCapacity > 0;
+            if (nitroPad != null) nitroPad.Object.SetActive(nitroFillImage.IsEnabled);
             nitroFillImage.Part = values.NitroCapacity > 0 ? Math.Clamp(values.NitroCurrent / values.NitroCapacity, 0, 1) : 0;
         }
         if (gearPlate != null) gearPlate.Chosen = LetterOf(car.GetCurrentTransmissionMode());

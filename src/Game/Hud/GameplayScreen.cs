@@ -144,7 +144,7 @@ public sealed class GameplayScreen : Component
             [.. canvas.gameObjectsToHideForPhoneUI, gauge.Object, canvas.nitroFillImage.Object, canvas.gearPlate.Object];
         canvas.switches = [DriversControls.AddRow(keys), DriversControls.AddForFingers(fingers)];
         FirstDriveKeys.Add(keys, canvas);
-        TouchControls.New(fingers);
+        canvas.nitroPad = TouchControls.New(fingers);
 
         var passenger = screen.Child("Passenger").Fill();
         canvas.passengerUI = passenger.Object;

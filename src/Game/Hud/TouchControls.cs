@@ -12,14 +12,17 @@ namespace Kestrava.Game.Hud;
 /// <summary>Pedals and steering for fingers. What steers is chosen in the settings.</summary>
 public static class TouchControls
 {
-    public static void New(Area screen)
+    /// <returns>the key for nitro, which not every car has</returns>
+    public static TouchPad New(Area screen)
     {
         var hands = screen.Child("Hands").Fill(Surfaces.Margin, 0, Surfaces.Margin, Surfaces.Margin);
         AddSteering(hands);
         Pad(hands, At.BottomRight, Icons.Throttle, 96, 158, 0, 0).Feed("Gas", isAxis: true);
         Pad(hands, At.BottomRight, Icons.Brake, 98, 110, 110, 0).Feed("Brake", isAxis: true);
         Tell(Pad(hands, At.BottomRight, Icons.Handbrake, 62, 62, 128, 124), static hands => hands.OnHandbrakeDown(), static hands => hands.OnHandbrakeUp());
-        Tell(Pad(hands, At.BottomRight, Icons.Nitro, 70, 70, 13, 172), static hands => hands.OnNitroDown(), static hands => hands.OnNitroUp());
+        var nitro = Pad(hands, At.BottomRight, Icons.Nitro, 70, 70, 13, 172);
+        Tell(nitro, static hands => hands.OnNitroDown(), static hands => hands.OnNitroUp());
+        return nitro;
     }
 
     static void AddSteering(Area hands)
