@@ -16,6 +16,7 @@ public static class GroundedPlacementUtility
     const float CapsuleMinHeight = 0.5f;     // beyond its two caps
 
     static readonly Collider[] s_overlapBuffer = new Collider[128];
+    static readonly int trafficMask = Layers.Mask("Car", "Character");
 
     /// <summary>What the last search met, for whoever asks why it failed.</summary>
     public struct ClearPositionSearchDiagnostics
@@ -67,15 +68,22 @@ public static class GroundedPlacementUtility
         return true;
     }
 
-    /// <summary>What the body would touch there, itself included; good until the next question.</summary>
+    /// <summary>
+    /// What the body would touch there, itself included; good until the next question. Cars and people count from the ground up: a low nose below
+    /// another car's tail is stuck in it.
+    /// </summary>
     public static ReadOnlySpan<Collider> TouchedAt(Rigidbody body, Vector3 position, Quaternion rotation)
     {
         const float lowest = 0.5f; // metres over the ground
         if (!TryGetOwnBox(body, out var middle, out var half)) return [];
+        int found = Overlap(trafficMask, s_overlapBuffer);
         float top = middle.Y + half.Y, bottom = MathF.Max(middle.Y - half.Y, lowest);
         (middle.Y, half.Y) = ((top + bottom) / 2, (top - bottom) / 2);
-        int found = PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, s_overlapBuffer, ObstructionMask);
+        found += Overlap(ObstructionMask & ~trafficMask, s_overlapBuffer.AsSpan(found));
         return s_overlapBuffer.AsSpan(0, found);
+
+        int Overlap(int layers, Span<Collider> into) =>
+            PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, into, layers);
     }
 
     /// <summary>Nothing but the ignored colliders touches an upright capsule that stands there.</summary>

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
@@ -38,6 +39,25 @@ public sealed class GhostTests
         Assert.True(cars[0].IsIntangible);
         Run(1);
         Assert.False(cars[0].IsIntangible);
+    }
+
+    /// <summary>Wherever a car is set down, it is no ghost for good.</summary>
+    [Fact]
+    public void WhereACarFits_ItStandsInNobody()
+    {
+        TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
+        TestDrive.SpawnCar("saloon", new(0, 0.05f, 0));
+        var called = TestDrive.SpawnCar("coupe", new(0, 0.05f, 9)).vehicleManager;
+        var own = new List<Collider>();
+        GroundedPlacementUtility.TryGetColliderBounds(called.Object, own, out _);
+        float nearest = 0;
+        for (float away = 8; nearest == 0; away -= 0.01f)
+        {
+            called.vehicleRigidbody.Teleport(new(0.5f, 0.05f, away), Quaternion.Identity);
+            if (IntangibilityUtility.HasActorOverlap(called)) nearest = away;
+            Assert.Equal(nearest == 0, GroundedPlacementUtility.FitsAt(called.vehicleRigidbody, called.Transform.Position, Quaternion.Identity, own));
+        }
+        Assert.InRange(nearest, 4, 6);
     }
 
     static void Run(float seconds)
