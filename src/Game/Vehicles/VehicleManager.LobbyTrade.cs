@@ -87,6 +87,7 @@ public sealed partial class VehicleManager
     {
         if (!IsOwnedBy(call.Sender) || GetPlayerFromUserId(buyerUserId).IsNone) return;
         activeTrade = null;
+        suppressEmptyParkRelease = false; // it is no longer the seller's to look after
         VehicleOwnerUserId = buyerUserId;
         WriteSale(false);
     }

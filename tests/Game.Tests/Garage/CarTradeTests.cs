@@ -183,6 +183,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
         Assert.Equal(("45000 1", "35000 1"), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
         Assert.True(Until(() => ann.Ask(static () => !IsOffered() && AnnsCar!.VehicleOwnerUserId == "bob")));
+        Assert.True(Until(() => ann.Ask(static () => !AnnsCar!.HasRuntimeStateAuthority)), "the seller still looks after it");
     }
 
     [Theory]
