@@ -268,7 +268,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         var ground = instance.Get<MeshRenderer>();
         TerrainShaderQuality.RegisterChunk(instance, ground != null ? [ground] : null);
         ShaderDowngradeRuntime.Register(instance, ground != null ? [ground] : null);
-        chunk.State = ChunkState.Loaded;
+        (chunk.State, chunk.isUnreadable) = (ChunkState.Loaded, false);
         if (verbose) GameLog.Info($"[WorldChunkStreaming] Loaded chunk {chunk.Entry.address}");
     }
 
