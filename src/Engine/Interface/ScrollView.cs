@@ -18,6 +18,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     Vector2 returning;
     bool isPulled;
     Area? justShown;
+    bool isShownCentred;
 
     [Needed] public Area Content = null!;
 
@@ -137,10 +138,11 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     }
 
     /// <summary>Moves just far enough to show an element whole, also one that gets its place only with the next picture.</summary>
-    public void Show(Area element)
+    /// <param name="isCentred">with its neighbours on both sides</param>
+    public void Show(Area element, bool isCentred = false)
     {
+        (justShown, isShownCentred) = (element, isCentred);
         Reveal(element);
-        justShown = element;
     }
 
     void Reveal(Area element)
@@ -150,7 +152,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
         Velocity = Vector2.Zero;
         MoveTo(Kept(Start + move * new Vector2(ScrollsAcross ? 1 : 0, ScrollsDown ? 1 : 0)));
 
-        static float Gap(float low, float high, float room) => low < 0 ? -low : high > room ? room - high : 0;
+        float Gap(float low, float high, float room) => isShownCentred ? (room - low - high) / 2 : low < 0 ? -low : high > room ? room - high : 0;
     }
 
     protected internal override void Disabled()

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
@@ -73,5 +74,24 @@ public sealed class OfflineEventTests : IDisposable
         if (does == "is in an event") EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false));
         road.AskForEvents();
         Assert.Equal((answer.Length == 0, answer), (OfflineLevelSelectController.Instance!.IsOpen, InfoToast.Instance!.infoToastText.Content));
+    }
+
+    [Fact]
+    public void The_chosen_level_stands_between_its_neighbours()
+    {
+        var view = OfflineLevelSelectController.Instance!.view;
+        road.StartRoutine(Open());
+        for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
+        var cards = new List<Button>();
+        view.ToggleRoot.FindInChildren(cards);
+        float Middle(Area area) => area.ScreenPoint(new(0.5f)).X;
+        Assert.Equal(Middle(view.ToggleRoot.FindInChildren<ScrollView>()!.Window), Middle(cards.Single(static card => card.Name == "Level 6").Area), 1f);
+
+        IEnumerator<Wait> Open()
+        {
+            yield return Wait.NextFrame;
+            var levels = Enumerable.Range(1, 10).Select(static level => new OfflineLevelSelectView.EntryData($"{level}", 0, true, default, default, default));
+            view.ShowMenu(EventMode.TimeTrial, null, [.. levels], "6");
+        }
     }
 }

@@ -52,7 +52,7 @@ public sealed class OfflineLevelSelectView : EventUIPanel
         Draw(screen => cards = EventScreens.AddLevels(screen, title, says, cardsToShow, hasPages, index => SelectEntry(entries[index].EventKey), Press));
         SelectEntry(keyToSelect);
         int chosen = entries.FindIndex(level => level.EventKey == SelectedEventKey);
-        if (chosen >= 0) ToggleRoot.FindInChildren<ScrollView>()!.Show(cards[chosen].Area);
+        if (chosen >= 0) ToggleRoot.FindInChildren<ScrollView>()!.Show(cards[chosen].Area, isCentred: true);
     }
 
     public void SelectEntry(string eventKey)
