@@ -296,6 +296,23 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(2, peers[0].Ask(static () => Drivers));
     }
 
+    [Fact]
+    public void Nobody_holds_up_a_race_by_coming_and_going()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.TryJoinLobby(Binding))), "No way in");
+        for (int time = 0; time < 10 && ann.Ask(static () => State == RaceSessionState.Waiting); time++)
+        {
+            cid.Do(static () => Races.TryJoinLobby(Binding));
+            town.Run(1);
+            cid.Do(static () => Races.RequestExit());
+            town.Run(0.5);
+        }
+        Assert.Equal(RaceSessionState.Active, ann.Ask(static () => State));
+    }
+
     void Leave(PeerWorld who, How how)
     {
         if (how == How.Politely)

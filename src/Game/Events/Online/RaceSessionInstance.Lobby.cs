@@ -10,6 +10,7 @@ public sealed partial class RaceSessionInstance
     const float InviteCooldownSeconds = 3;
 
     readonly Dictionary<PlayerRef, int> _inviteCooldowns = []; // until which tick
+    readonly HashSet<PlayerRef> hasCome = []; // also if he has left since
 
     public float inviteLifetimeSeconds = 5;
 
@@ -20,7 +21,7 @@ public sealed partial class RaceSessionInstance
         ParticipantSlots[slot] = new() { PlayerRef = player };
         PendingInvites.Remove(player);
         bettingState.InitializePlayerBet(player);
-        KeepCountdownOpen(minCountdownAfterJoinSeconds);
+        if (hasCome.Add(player)) KeepCountdownOpen(minCountdownAfterJoinSeconds); // or one could hold up the others for ever
     }
 
     int FindEmptySlot()
