@@ -7,7 +7,10 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events;
+using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud;
@@ -387,6 +390,33 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No start");
         bob.Do(static () => CanvasElementsManager.Instance!.raceInviteHud!.approveButton.Press());
         Assert.Equal("This race is no longer open.", bob.Ask(static () => InfoToast.Instance!.infoToastText.Content));
+    }
+
+    static void DriveAlone()
+    {
+        EventServices.AddOfflineScreens(new("screens"), time: null, points: null);
+        var group = new SceneObject("alone");
+        group.Add<DriftChallengeDefinition>(drift => drift.finishCheckpoint = new SceneObject("finish", group).Add<EventRaceCheckpoint>());
+        var drifts = new SceneObject("drifts").Add<DriftChallengeEventManager>();
+        (drifts.teleportPlayerToStart, drifts.preRaceCountdownSeconds) = (false, 0);
+        Assert.True(drifts.TryStartInternal(new() { EventKey = "alone", Mode = EventMode.DriftChallenge, GroupRoot = group }, default));
+    }
+
+    [Fact]
+    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(HearOfInvitations);
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        town.Run(0.5);
+        ann.Do(static () => Races.TryInviteEveryone());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
+        bob.Do(DriveAlone);
+        bob.Do(static () => CanvasElementsManager.Instance!.raceInviteHud!.approveButton.Press());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
+        town.Run(1);
+        Assert.False(bob.Ask(static () => EventStateController.Instance!.HasActiveOfflineSession || EventUIController.ShowsResult), "The lobby is covered");
     }
 
     void EverybodyTaps(Key key)

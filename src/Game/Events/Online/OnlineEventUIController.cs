@@ -339,7 +339,8 @@ public sealed class OnlineEventUIController : EventUIController
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Get into a car first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show("This race is no longer open.", ReadFor); // begun or full
-            else manager.TryJoinLobby(binding);
+            else if (manager.TryJoinLobby(binding))
+                EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled); // of an event begun since he was asked
         }
     }
 
