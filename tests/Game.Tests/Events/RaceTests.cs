@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
@@ -18,6 +19,7 @@ using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
@@ -45,6 +47,7 @@ public sealed class RaceTests : IDisposable
     static RaceSessionState State => IsIn ? Races.Session!.SessionState : RaceSessionState.Aborted;
     static int Pot => IsIn ? Races.Session!.bettingState.TotalPot : 0;
     static int Drivers => IsIn ? Races.Session!.ParticipantCount : 0;
+    static RaceParticipantSlot Own => IsIn && Races.Session!.TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
 
     // ---- a plain with a start, a finish and everybody who runs races
 
@@ -297,6 +300,20 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && !Screens.lobbyView.IsVisible), 5), "He still waits");
         Assert.Equal((Wallet, "Race is on"), (bob.Ask(static () => CurrencyManager.Cash), bob.Ask(static () => InfoToast.Instance!.infoToastText.Content)));
         Assert.Equal(2, peers[0].Ask(static () => Drivers));
+    }
+
+    static void Travel() => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(500, 0.5f, 500), Quaternion.Identity);
+
+    [Fact]
+    public void Whoever_travels_from_the_grid_has_left_the_race_and_has_his_money_back()
+    {
+        Meet(Drag);
+        OpenLobby();
+        var bob = peers[1];
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.IsReady), 5), "He never stands on the grid");
+        bob.Do(Travel);
+        Assert.True(town.RunUntil(() => peers[0].Ask(static () => State == RaceSessionState.Active), 12), "No race");
+        Assert.Equal((false, Wallet, 2), (bob.Ask(static () => Own.Occupied), bob.Ask(static () => CurrencyManager.Cash), peers[0].Ask(static () => Drivers)));
     }
 
     [Fact]

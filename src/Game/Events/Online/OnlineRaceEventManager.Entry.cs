@@ -92,10 +92,10 @@ public abstract partial class OnlineRaceEventManager
         if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace);
     }
 
-    /// <summary>Whoever travels has left; who is put back on his wheels has not.</summary>
+    /// <summary>Whoever travels has left, also from the grid, or he would start half-way; who is put back on his wheels has not.</summary>
     void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext reason)
     {
-        if (Context is { HasBegun: true } context && car == context.Car && reason == VehicleTeleportContext.Default) RequestExit();
+        if (Context is { IsBeingStaged: false } context && car == context.Car && reason == VehicleTeleportContext.Default) RequestExit();
     }
 
     /// <summary>So has whoever takes another car, which no countdown holds.</summary>

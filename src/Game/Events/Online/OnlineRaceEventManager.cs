@@ -29,7 +29,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public EventSession? EventSession;
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
-        public bool IsLeaving, HasBegun, UsedPot;
+        public bool IsLeaving, IsBeingStaged, HasBegun, UsedPot;
         public OnlineRaceOutcome Outcome;
 
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
@@ -165,8 +165,11 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         context.Car.SetRaceStagingHold(true);
         int slot = context.NetworkSession.FindSlot(RoomRunner.LocalPlayer);
         if (!context.Binding.TryGetStartWorldPoseForIndex(slot, out var place, out var rotation)) return false;
-        return await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
+        context.IsBeingStaged = true;
+        bool isThere = await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
             context.Car, place, rotation, MotionSync.TeleportMotionPolicy.Zero, StagedGhostSeconds, lockXZ: true);
+        context.IsBeingStaged = false;
+        return isThere;
     }
 
     void BeginRace(SessionContext context)
