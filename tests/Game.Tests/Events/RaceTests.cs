@@ -48,6 +48,7 @@ public sealed class RaceTests : IDisposable
     static int Pot => IsIn ? Races.Session!.bettingState.TotalPot : 0;
     static int Drivers => IsIn ? Races.Session!.ParticipantCount : 0;
     static RaceParticipantSlot Own => IsIn && Races.Session!.TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
+    static bool HasFinished() => Own.HasFinished;
 
     // ---- a plain with a start, a finish and everybody who runs races
 
@@ -143,7 +144,6 @@ public sealed class RaceTests : IDisposable
         bob.Do(static () => InputManager.GasInput = 1);
         if (leaves == When.OnTheFinishLine)
         {
-            static bool HasFinished() => Races.Session!.ParticipantSlots[Races.Session.FindSlot(RoomRunner.LocalPlayer)].HasFinished;
             Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "Nobody finishes");
             Leave(ann, how);
         }
@@ -172,6 +172,7 @@ public sealed class RaceTests : IDisposable
         }
     }
 
+    static void OpenBooks() => UserDetails.Instance = new() { Account = { UserId = "me" }, Books = { ["me"] = new() } };
     static string Word() => UserDetails.Instance!.Books["me"].Wishes.Find(static wish => wish.Path.EndsWith("/end", StringComparison.Ordinal))?.Body ?? "";
 
     /// <summary>The server asks all of them, and they are still on their way.</summary>
@@ -181,7 +182,7 @@ public sealed class RaceTests : IDisposable
     public void Everybody_names_the_winner_whom_he_has_seen(int winner, string named)
     {
         Meet(Speed);
-        foreach (var peer in peers) peer.Do(static () => UserDetails.Instance = new() { Account = { UserId = "me" }, Books = { ["me"] = new() } });
+        foreach (var peer in peers) peer.Do(OpenBooks);
         OpenLobby();
         Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
         if (winner == 1) peers[1].Do(static () => InputManager.GasInput = 1);
@@ -302,7 +303,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(2, peers[0].Ask(static () => Drivers));
     }
 
-    static void Travel() => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(500, 0.5f, 500), Quaternion.Identity);
+    static void Travel() => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(1900, 0.5f, 0), Quaternion.Identity);
 
     [Fact]
     public void Whoever_travels_from_the_grid_has_left_the_race_and_has_his_money_back()
@@ -314,6 +315,25 @@ public sealed class RaceTests : IDisposable
         bob.Do(Travel);
         Assert.True(town.RunUntil(() => peers[0].Ask(static () => State == RaceSessionState.Active), 12), "No race");
         Assert.Equal((false, Wallet, 2), (bob.Ask(static () => Own.Occupied), bob.Ask(static () => CurrencyManager.Cash), peers[0].Ask(static () => Drivers)));
+    }
+
+    /// <summary>Most points win, so he waits for the others, and may look around.</summary>
+    [Fact]
+    public void Whoever_has_finished_keeps_his_place_wherever_he_goes()
+    {
+        Meet(Drift);
+        foreach (var peer in peers) peer.Do(OpenBooks);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var bob = peers[1];
+        bob.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "He never finishes");
+        Assert.False(bob.Ask(static () => OnlineRaceEventManager.IsLocalExitButtonAvailable));
+        bob.Do(Travel);
+        foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.Equal(1, bob.Ask(static () => place));
+        Assert.All(peers, static peer => Assert.Equal("bob", JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>())); // and the pot is his
     }
 
     [Fact]

@@ -1,6 +1,8 @@
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Online;
@@ -8,6 +10,8 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>Bends that are passed sideways pay points; most points at the finish win, if one gets there in time.</summary>
 public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventScoreProvider
 {
+    const float SaysFor = 4; // s
+
     EventTriggerObject[] bonuses = [];
     int score, scorePerTrigger;
 
@@ -51,7 +55,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     bool HandleBonus(EventTriggerObject bend, VehicleManager car)
     {
-        if (Context is not { IsRacing: true } || !car.carManager.driftDetector.IsDrifting) return false;
+        if (Context is not { IsRacing: true, HasFinished: false } || !car.carManager.driftDetector.IsDrifting) return false;
         score += scorePerTrigger;
         BonusScoreAwarded?.Invoke(scorePerTrigger);
         ScoreUpdated?.Invoke(score);
@@ -67,7 +71,12 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
         base.OnSessionDetached(context);
     }
 
-    protected override void RecordFinishTime(RaceSessionInstance session, float finishTime) => session.RequestSetFinishScore(finishTime, score);
+    protected override void RecordFinishTime(RaceSessionInstance session, float finishTime)
+    {
+        session.RequestSetFinishScore(finishTime, score);
+        if (session.GetParticipantSnapshot().Any(static driver => !driver.HasFinished && driver.PlayerRef != RoomRunner.LocalPlayer))
+            InfoToast.Show("Waiting for the other drivers", SaysFor);
+    }
 
     // ---- the result
 

@@ -120,15 +120,24 @@ public abstract partial class OnlineRaceEventManager
         return new(place.Result, place.Placement, place.TotalParticipants, reward);
     }
 
-    /// <summary>So that the winner gets the pot. Whoever holds the race may say anything, so each looks whether the winner can have been at the line.</summary>
+    /// <summary>
+    /// Whoever holds the race may say anything, so each looks whether a driver can have been at the line: at once, for he may travel while others still drive.
+    /// </summary>
+    void JudgeFinishes(SessionContext context)
+    {
+        var session = context.NetworkSession;
+        for (; context.JudgedResults < Math.Min(session.FinalResultCount, RaceSessionTracker.MaxDrivers); context.JudgedResults++)
+            if (session.FinalResults[context.JudgedResults] is { HasFinished: true } result && CanHaveFinished(session, result.PlayerRef, result.FinishTime))
+                context.SeenAtTheLine.Add(result.PlayerRef);
+    }
+
+    /// <summary>So that the winner gets the pot.</summary>
     void NameWinner(SessionContext context)
     {
         if (context.Stake.HasSpoken) return;
-        var session = context.NetworkSession;
-        var winner = session.Winner;
-        if (RoomRunner.UserIdOf(winner) is not { Length: > 0 } userId) return;
-        var result = session.FinalResults.ToArray().FirstOrDefault(result => result.PlayerRef == winner);
-        context.Stake.NameWinner(CanHaveFinished(session, winner, result.FinishTime) ? userId : "");
+        JudgeFinishes(context);
+        var winner = context.NetworkSession.Winner;
+        if (RoomRunner.UserIdOf(winner) is { Length: > 0 } userId) context.Stake.NameWinner(context.SeenAtTheLine.Contains(winner) ? userId : "");
     }
 
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>

@@ -29,8 +29,10 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public EventSession? EventSession;
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
-        public bool IsLeaving, IsBeingStaged, HasBegun, UsedPot;
+        public bool IsLeaving, IsBeingStaged, HasBegun, HasFinished, UsedPot;
         public OnlineRaceOutcome Outcome;
+        public readonly HashSet<PlayerRef> SeenAtTheLine = [];
+        public int JudgedResults;
 
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
         public bool IsHere => NetworkSession != null && NetworkSession.HasSpawned;
@@ -46,7 +48,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     protected SessionContext? Context { get; private set; }
     public RaceSessionInstance? Session => Context?.NetworkSession;
 
-    /// <summary>Whoever drives may leave by the instruments; in the lobby its own button does it.</summary>
+    /// <summary>Whoever drives may leave by the instruments. In the lobby its own button does it; who has finished would only lose his place.</summary>
     public static bool IsLocalExitButtonAvailable { get; private set; }
 
     static OnlineEventUIController? Screens => OnlineEventUIController.Instance;
@@ -136,6 +138,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             Go(context);
             while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _))
             {
+                JudgeFinishes(context);
                 if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
                 yield return Wait.NextFrame;
             }
@@ -211,4 +214,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         if (context.Car != null) context.Car.SetRaceStagingHold(false);
         OnRaceBegan(context);
     }
+
+    /// <summary>From here on nothing that the player does changes his place.</summary>
+    protected static void CrossFinishLine(SessionContext context) => (context.HasFinished, IsLocalExitButtonAvailable) = (true, false);
 }

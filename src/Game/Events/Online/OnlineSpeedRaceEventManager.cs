@@ -63,6 +63,7 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
         ShowOnlyNextCheckpoint();
         if (checkpointProgress < totalCheckpointCount) return;
         isRunning = false;
+        CrossFinishLine(context);
         RecordFinishTime(context.NetworkSession, RaceTime(context.NetworkSession));
     }
 
