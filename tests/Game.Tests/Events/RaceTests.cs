@@ -317,6 +317,27 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((false, Wallet, 2), (bob.Ask(static () => Own.Occupied), bob.Ask(static () => CurrencyManager.Cash), peers[0].Ask(static () => Drivers)));
     }
 
+    [Fact]
+    public void An_answer_that_comes_too_late_takes_nobody_out_of_a_race()
+    {
+        Meet(Speed);
+        foreach (var peer in peers)
+            peer.Do(static () =>
+            {
+                new SceneObject("ways").Add<TeleportManager>();
+                NotificationPanel.Build(Canvas.New("notices").Area);
+            });
+        var (bob, cid) = (peers[1], peers[2]);
+        bob.Do(static () => TeleportManager.Instance!.RequestTeleportTo(new(3), 5, 0));
+        Assert.True(town.RunUntil(() => cid.Ask(static () => NotificationPanel.Instance!.Current is not null), 2), "Nobody asks");
+        peers.Remove(cid);
+        OpenLobby();
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.Occupied), 2), "He is not in the lobby");
+        cid.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
+        town.Run(1);
+        Assert.Equal((true, false), bob.Ask(static () => (Own.Occupied, TeleportManager.Instance!.IsAwaitingResponseFrom(new(3)))));
+    }
+
     /// <summary>Most points win, so he waits for the others, and may look around.</summary>
     [Fact]
     public void Whoever_has_finished_keeps_his_place_wherever_he_goes()

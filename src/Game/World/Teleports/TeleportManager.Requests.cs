@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Hud.PopUps;
@@ -121,6 +122,7 @@ public sealed partial class TeleportManager
         if (requestId != live._activeOutgoing.requestId) return; // an answer to an older question
         live._hasActiveOutgoing = false;
         if (!approved) InfoToast.Show($"{ResolvePlayerName(responder)} declined your teleport request.");
+        else if (EventStateController.Instance?.HasActiveSession == true) InfoToast.Show("Leave the event first."); // begun since he asked
         else if (IsPose(responderWorldPosition, responderRotation))
             _ = TeleportMyVehicleNextTo(responderWorldPosition, responderRotation, live._activeOutgoing.sideOffset,
                 live._activeOutgoing.backOffset, live._activeOutgoing.intangibleSeconds);
