@@ -2,6 +2,10 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Sessions.Manager;
@@ -12,6 +16,30 @@ namespace Kestrava.Game.Tests.Sessions;
 public sealed class SessionTests : Stage
 {
     const string Conflict = "You have ALREADY JOINED THE SPECIFIED GAME.";
+
+    /// <summary>He pressed Play at once, and the loading screen came before he could read it.</summary>
+    [Theory]
+    [InlineData("Connecting to server, please wait...", false)]
+    [InlineData("Playing in offline mode.", true)]
+    public void OnTheRoadThePlayerReadsWhatIsStillTrue(string message, bool isRead)
+    {
+        Open();
+        var notices = InfoToast.Build(Canvas.New("toast").Area).Object;
+        notices.Add<ConnectionNotices>();
+        var loading = new SceneObject("loading").Add<LoadingScreenSingleton>(static screen => screen.canvas = new("cover"));
+        GameState.IsInMenu = true;
+        Run(0.1);
+        Manager.ReportConnectionError(message);
+        Run(0.1);
+        Assert.True(InfoToast.IsSeen);
+        loading.Show();
+        Run(6);
+        Assert.False(InfoToast.IsSeen);
+        GameState.IsInMenu = false;
+        loading.Hide();
+        Run(0.2);
+        Assert.Equal(isRead, InfoToast.IsSeen);
+    }
 
     static SessionInfo Room(string name, int players, string? language = "en", int isPrivate = 0) => new(name, players, 8, new(language, isPrivate));
 

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Sessions.Manager;
@@ -35,8 +36,10 @@ public sealed class ConnectionNotices : Component
             if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // covered before anybody could read it
             (shown, freeAt) = (null, 0);
         }
-        else if (waiting.Count > 0 && Clock.UnscaledTime >= freeAt)
+        else
         {
+            if (!GameState.IsInMenu) waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal)); // he has waited
+            if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
             shown = waiting[0];
             waiting.RemoveAt(0);
             InfoToast.Show(shown, Readable);
