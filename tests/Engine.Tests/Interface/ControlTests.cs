@@ -49,6 +49,18 @@ public class ControlTests
         Assert.Equal(10, slider.Value);
     }
 
+    /// <summary>Some settings are only taken over then.</summary>
+    [Fact]
+    public void A_slider_that_was_pulled_settles_where_it_is_let_go()
+    {
+        var slider = New<Slider>(screen, 0, 0);
+        List<float> settled = [];
+        slider.Settled += settled.Add;
+        GameLoop.Step(0.01f);
+        Hand.Drag(slider.Area.ScreenPoint(new(0.2f, 0.5f)), slider.Area.ScreenPoint(new(0.8f, 0.5f)));
+        Assert.Equal(0.8f, Assert.Single(settled), 0.01f);
+    }
+
     [Fact]
     public void Arrows_move_the_focus_only_inside_an_open_panel_and_it_returns()
     {

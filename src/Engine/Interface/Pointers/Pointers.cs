@@ -87,8 +87,8 @@ public static class Pointers
             e.IsDragging = true;
             if (e.Dragged != null && e.Dragged != e.Clickable)
             {
-                // a list is pulled, so the button under the finger is let go without a click
-                LetGo(e);
+                // a list is pulled, so the button under the finger is let go without a click; a knob is held until the finger leaves
+                if (e.Pressed != e.Dragged) LetGo(e);
                 e.Clickable = null;
             }
             Tell<IPointerDrag>(e.Dragged, e, static (handler, e) => handler.DragBegan(e));
