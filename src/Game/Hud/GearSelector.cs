@@ -130,8 +130,9 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
     {
         var best = currentGear.position;
         float bestScore = 0;
+        var cameFrom = currentPath.Count > 1 ? currentPath[^2] : null;
         foreach (var next in GetConnectedGears(currentGear))
-            if (Follow(next) && !currentPath.Contains(next))
+            if (next != cameFrom && Follow(next) && !currentPath.Contains(next))
             {
                 currentPath.Add(next);
                 currentGear = next;

@@ -1,6 +1,8 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
@@ -255,5 +257,37 @@ public sealed class DriversScreenTests : SaveFolder
         Run(9);
         Assert.Equal(["ann no", "cat yes"], heard);
         Assert.False(hud.IsVisible);
+    }
+
+    [Fact]
+    public void A_finger_pulls_the_lever_along_its_lanes_and_back()
+    {
+        _ = new TestDrive("coupe");
+        var input = new SceneObject("input").Add<InputManager>();
+        var lever = Canvas.New("road").Area.Child<GearSelector>();
+        lever.Area.Hang(At.Middle, GearSelector.Width, GearSelector.Height);
+        Run(0.1f);
+        Vector2 reverse = new(28, 28), neutral = new(28, 70), drive = new(28, 113), manual = new(70, 113), up = new(70, 70);
+
+        Assert.Equal(Transmission.TransmissionMode.Manual, Pull(drive, manual));
+        Assert.Equal(Transmission.TransmissionMode.Manual, Pull(manual, up));
+        Assert.Equal(Transmission.TransmissionMode.Drive, Pull(manual, up, manual, drive));
+        Assert.Equal(Transmission.TransmissionMode.Reverse, Pull(drive, neutral, reverse));
+
+        Transmission.TransmissionMode Pull(params Vector2[] way)
+        {
+            Touch(TouchPhase.Began, way[0]);
+            for (int i = 1; i < way.Length; i++)
+                for (int step = 1; step <= 10; step++) Touch(TouchPhase.Moved, Vector2.Lerp(way[i - 1], way[i], step / 10f));
+            Touch(TouchPhase.Ended, way[^1]);
+            Run(0.5f);
+            return input.GetCurrentTransmissionMode();
+        }
+
+        void Touch(TouchPhase phase, Vector2 at)
+        {
+            Devices.ReportTouch(1, phase, lever.Area.ScreenPoint(new(at.X / GearSelector.Width, 1 - at.Y / GearSelector.Height)));
+            GameLoop.Step(1f / 60);
+        }
     }
 }
