@@ -54,7 +54,7 @@ public sealed class GameplayScreen : Component
     {
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
             || hasResult != EventUIController.ShowsResult) Arrange();
-        places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive); // it stands above the gauge and goes with it
+        places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive); // it goes with what stands below it
         news.Alpha = CanvasElementsManager.HasOwnHead ? 0 : 1;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
     }
