@@ -78,7 +78,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         nicknamePanelController.OnNextPressed += HandleNicknameNext;
         customizationPanelController.OnFinishPressed += (model, colors) => StartRoutine(HandleCustomizationFinish(model, colors));
         customizationPanelController.OnRandomizeRequested += HandleRandomizeRequested;
-        customizationPanelController.OnBackPressed += ShowNicknameStep;
+        customizationPanelController.OnBackPressed += () => HandleBackButton();
         customizationPanelController.OnModelStepped += CycleCharacterModel;
         APIManager.OnStartupProfilePrefillAvailable += HandleStartupProfilePrefillAvailable;
     }
@@ -152,11 +152,11 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     public bool HasInternalBack => characterCustomizationPanel.IsActive;
     public string InternalBackLabel => "Back";
 
-    /// <summary>From the looks to the name. What was chosen stays.</summary>
+    /// <summary>From the looks to the name, unless the server has that already. What was chosen stays.</summary>
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
-        ShowNicknameStep();
+        if (!isFinishing) ShowNicknameStep();
         return true;
     }
 
