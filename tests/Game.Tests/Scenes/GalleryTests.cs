@@ -75,8 +75,11 @@ public class GalleryTests
         var toggle = All<Toggle>()[1];
         Click(toggle);
         Assert.True(toggle.IsOn);
-        Click(All<Slider>()[0], x: 0.02f);
-        Assert.InRange(All<Slider>()[0].Value, 0, 5);
+        var slider = All<Slider>()[0];
+        Click(slider, x: 0.02f);
+        Assert.InRange(slider.Value, 0, 5);
+        Click(slider, x: 1 - 70 / slider.Area.Width); // the line ends there, and the number begins
+        Assert.Equal(100, slider.Value, 0.5f);
 
         var field = All<InputField>()[0];
         Click(field);

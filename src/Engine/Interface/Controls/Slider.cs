@@ -15,8 +15,8 @@ public sealed class Slider : Control, IPointerDrag
     /// <summary>How far an arrow leads; 0: one step, or a twentieth of the line.</summary>
     public float KeyStep;
 
-    /// <summary>The line ends this many units inside the element, so that a knob stays on it.</summary>
-    public float Inset;
+    /// <summary>Units from the left edge to the line, and from its end to the right edge: room for half a knob, and for the value in words.</summary>
+    public float Before, Behind;
 
     public event Action<float>? Changed;
 
@@ -36,6 +36,11 @@ public sealed class Slider : Control, IPointerDrag
 
     /// <summary>Where the value lies between minimum and maximum, 0 to 1.</summary>
     public float Part => Maximum > Minimum ? (value - Minimum) / (Maximum - Minimum) : 0;
+
+    /// <summary>Where the value lies on the element, in units from its left edge.</summary>
+    public float KnobAt => Before + Line * Part;
+
+    float Line => Area.Width - Before - Behind;
 
     public void SetRange(float minimum, float maximum)
     {
@@ -68,10 +73,7 @@ public sealed class Slider : Control, IPointerDrag
 
     void Follow(PointerEvent e)
     {
-        float line = Area.Width - 2 * Inset;
-        if (!IsUsable || line <= 0) return;
-        float part = (Area.PartAt(e.Position).X * Area.Width - Inset) / line;
-        Value = Maths.Lerp(Minimum, Maximum, part);
+        if (IsUsable && Line > 0) Value = Maths.Lerp(Minimum, Maximum, (Area.PartAt(e.Position).X * Area.Width - Before) / Line);
     }
 
     protected internal override bool Change(int direction)

@@ -187,6 +187,7 @@ public static class Building
         {
             slider.SetRange(minimum, maximum);
             slider.SetWithoutNotifying(value);
+            (slider.Before, slider.Behind) = (SliderLook.KnobHalf, SliderLook.KnobHalf + (format is null ? 0 : SliderLook.ValueRoom));
             (look.Slider, look.Format) = (slider, format);
         });
 

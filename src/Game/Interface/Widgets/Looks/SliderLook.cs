@@ -8,7 +8,7 @@ namespace Kestrava.Game.Interface.Widgets.Looks;
 /// <summary>A line with a knob, and the value in words behind it when there is a format.</summary>
 public sealed class SliderLook : Graphic, IContent
 {
-    const float KnobHalf = 6, ValueRoom = 64;
+    public const float KnobHalf = 6, ValueRoom = 64;
 
     [Needed] public Slider Slider = null!;
 
@@ -25,7 +25,7 @@ public sealed class SliderLook : Graphic, IContent
 
     protected override void Draw(Pen pen)
     {
-        float middle = pen.Height / 2, end = pen.Width - (Format is null ? 0 : ValueRoom), at = KnobHalf + (end - 2 * KnobHalf) * Slider.Part;
+        float middle = pen.Height / 2, end = pen.Width - Slider.Behind + KnobHalf, at = Slider.KnobAt;
         var color = Slider.State == ControlState.Off ? Ink.Faint : Ink.Light;
         pen.Box(SKRect.Create(0, middle - 2, end, 4), Ink.Light.WithAlpha(44), 2);
         pen.Box(SKRect.Create(0, middle - 2, at, 4), color, 2);
