@@ -63,6 +63,9 @@ public static class Focus
 
     public static bool IsResting => Clock.UnscaledTime < actsFrom;
 
+    /// <summary>Keys or pad are changing a value. What it is to be is certain when they let go.</summary>
+    public static bool IsPulling => Current is Grip { IsHeld: true } || direction != Vector2.Zero && changesValue == true;
+
     static bool IsWithin(SceneObject element, SceneObject top)
     {
         for (var at = element; at != null; at = at.Parent)

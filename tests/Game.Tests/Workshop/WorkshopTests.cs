@@ -270,6 +270,29 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_color_pulled_with_keys_or_a_pad_is_saved_when_the_player_lets_go()
+    {
+        Open("Paint");
+        Steps(20);
+        var field = Workshop.Object.FindInChildren<ColorField>()!;
+        string file = Directory.GetFiles(Path.Combine(Folder, "CarConfigs"), "*.json").Single();
+        byte[] saved = File.ReadAllBytes(file);
+        field.Grip.Take();
+        Devices.ReportKey(Key.Down, true);
+        var before = Car.GetPaint(0).color;
+        for (int i = 0; i < 10; i++)
+        {
+            Steps(2);
+            Assert.Equal(saved, File.ReadAllBytes(file));
+        }
+        Devices.ReportKey(Key.Down, false);
+        Assert.NotEqual(before, Car.GetPaint(0).color);
+        field.Grip.LetGo(isMeant: true);
+        Steps(2);
+        Assert.NotEqual(saved, File.ReadAllBytes(file));
+    }
+
+    [Fact]
     public void What_is_no_color_code_leaves_the_paint_alone()
     {
         Open("Paint");

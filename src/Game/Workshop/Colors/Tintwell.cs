@@ -117,7 +117,7 @@ public sealed partial class Tintwell : Component
 
     protected override void Frame()
     {
-        bool isDown = Devices.IsHeld(MouseButton.Left) || Devices.Touches.Count > 0;
+        bool isDown = Devices.IsHeld(MouseButton.Left) || Devices.Touches.Count > 0 || Focus.IsPulling;
         if (!isDown && _editedDuringPress)
         {
             _editedDuringPress = false;
