@@ -15,7 +15,7 @@ public readonly record struct AssistDriveMetrics(int occupiedEdgeId, float heldT
 /// Keeps the local player's car in its lane while he holds the wheel loosely. It gives way to him at once, and in everything that is more than driving along:
 /// handbrake, drifts, jumps, reversing, walking pace.
 /// </summary>
-public sealed class RoadFlowSteeringAssist : Component
+public sealed partial class RoadFlowSteeringAssist : Component
 {
     public const float PoseJumpMeters = 30, PoseJumpSqrMeters = PoseJumpMeters * PoseJumpMeters;
     public const float DriverQuietSeconds = 1; // after the driver has steered
@@ -70,7 +70,7 @@ public sealed class RoadFlowSteeringAssist : Component
     {
         if (_secondsFollowing + _secondsZero > 0) NavLog.AssistSummary(Metrics);
         _follow.Reset();
-        RoadSteer.ResetSteerHistory(ref _steerHistory);
+        ResetSteerHistory(ref _steerHistory);
         (_driverQuiet, _hasFollowPose, _lastFollowPose, _wasDriverSteering) = (0, false, default, false);
         (Authority, _secondsFollowing, _secondsZero, LastTickWeight, LastDesiredT) = (0, 0, 0, 0, 0);
         CurrentCommand = new() { consumer = RoadSteerConsumer.Occupancy };
@@ -85,7 +85,7 @@ public sealed class RoadFlowSteeringAssist : Component
         if (_routeFollower is null || References.CurrentVehicle.CarManager != _carManager)
         {
             Authority = 0;
-            CurrentCommand = RoadSteer.FinishWithZero(ref _steerHistory, RoadSteerConsumer.Occupancy, NavRoadFollowTickPath.None, 0, 0, dt);
+            CurrentCommand = FinishWithZero(ref _steerHistory, RoadSteerConsumer.Occupancy, NavRoadFollowTickPath.None, 0, speed, dt);
             return CurrentCommand.applied;
         }
         var hint = PrepareDestHint(_routeFollower);
@@ -103,18 +103,18 @@ public sealed class RoadFlowSteeringAssist : Component
 
         bool isOnRoad = tick.weight > 0 && _follow.occupied.IsValid;
         float pathYaw = isOnRoad ? NavRoadFollow.OccupiedEdgePathYawDegrees(_routeFollower.Network, _follow.occupied, _follow.lastAcceptedTravelSign,
-            RoadSteer.LookaheadMeters(speed), tick.occupiedTangent) : 0;
+            LookaheadMeters(speed), tick.occupiedTangent) : 0;
         var drift = _carManager.driftDetector;
-        var consumer = ClassifyConsumer(_carController.IsHandbrakeActive, speed < RoadSteer.AssistOnSpeed, IsReversing(forwardSpeed),
+        var consumer = ClassifyConsumer(_carController.IsHandbrakeActive, speed < AssistOnSpeed, IsReversing(forwardSpeed),
             !_carManager.wheelsGrounded, drift != null && drift.PhysicsIsDrifting, isRecent, isOnRoad);
         bool isOpen = consumer == RoadSteerConsumer.None;
-        CurrentCommand = RoadSteer.ApplySteerFrame(ref _steerHistory, _follow.debugTickPath, isOpen, consumer, isOnRoad,
+        CurrentCommand = ApplySteerFrame(ref _steerHistory, _follow.debugTickPath, isOpen, consumer, isOnRoad,
             isOnRoad ? _follow.occupied.edgeId : -1, _follow.lastAcceptedTravelSign, heading, tick.occupiedTangent, tick.desiredT,
             isOnRoad ? _follow.occupied.t : 0, speed, dt, pathYaw);
-        Authority = RoadSteer.IsLiveAssistPath(_follow.debugTickPath, isOpen, isOnRoad) ? 1 : 0;
+        Authority = IsLiveAssistPath(_follow.debugTickPath, isOpen, isOnRoad) ? 1 : 0;
         if (Authority > 0) _secondsFollowing += dt;
         else _secondsZero += dt;
-        NavRoadFollow.CompleteHoldQuality(ref _follow, RoadSteer.QualityEDot(_follow.debugHoldQuality, _steerHistory, 0, dt), speed);
+        NavRoadFollow.CompleteHoldQuality(ref _follow, QualityEDot(_follow.debugHoldQuality, _steerHistory, 0, dt), speed);
         if (NavLog.LogsEnabled) LogNews(tick, speed);
         return CurrentCommand.applied;
     }

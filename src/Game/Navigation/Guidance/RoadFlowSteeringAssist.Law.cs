@@ -20,8 +20,8 @@ public record struct RoadSteerHistory
     public float smoothed;
 }
 
-/// <summary>The steering law: back to the road's direction, back to the line, and into the bend ahead, all of it gently.</summary>
-public static class RoadSteer
+// the steering law: back to the road's direction, back to the line, and into the bend ahead, all of it gently
+public sealed partial class RoadFlowSteeringAssist
 {
     public const float AssistOnSpeed = 5, AssistFullSpeed = 13; // metres per second
     public const float AssistCap = 0.55f, AssistStrength = 0.75f;
