@@ -4,8 +4,11 @@ using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
@@ -92,6 +95,23 @@ public sealed class OfflineEventTests : IDisposable
             yield return Wait.NextFrame;
             var levels = Enumerable.Range(1, 10).Select(static level => new OfflineLevelSelectView.EntryData($"{level}", 0, true, default, default, default));
             view.ShowMenu(EventMode.TimeTrial, null, [.. levels], "6");
+        }
+    }
+
+    [Fact]
+    public void The_road_holds_the_car_in_an_event_too()
+    {
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+        References.SetCurrentVehicle(car);
+        new SceneObject("way").Add<PlayerRouteNavigation>();
+        var hands = car.carManager!.roadFlowSteeringAssist;
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        foreach (float metres in (float[])[20, 70])
+        {
+            car.vehicleRigidbody.Transform.SetPose(new(0, car.Transform.Position.Y, metres), Quaternion.Identity);
+            for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
+            Assert.True(EventStateController.Instance!.HasActiveSession);
+            Assert.Equal(((int)Way.South, metres), (hands.Occupied.edgeId, MathF.Round(hands.Occupied.s)));
         }
     }
 }

@@ -44,7 +44,7 @@ public sealed class PlayerRouteNavigation : Component
     static bool EnableAutoIntersectionTurns => Read(GameConfigs.EnableAutoIntersectionTurns);
     static bool Read(GameConfigEntry<bool> entry) => LiveConfigService.HasCompletedStartupLoad ? LiveConfigService.GetBool(entry.Key) : entry.DefaultValue;
 
-    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
+    internal static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
     bool HasAgent => _agentVehicle != null;
 
     // ---- where to
@@ -111,7 +111,12 @@ public sealed class PlayerRouteNavigation : Component
     {
         NavRoadFollow.EnableAutoIntersectionTurns = EnableAutoIntersectionTurns;
         if (_rests != IsInEvent) RestOrGoOn();
-        if (_follower is null || !HasAgent || _rests) return;
+        if (_follower is null || !HasAgent) return;
+        if (_rests)
+        {
+            TakePose(); // whoever holds the lane needs no route, but asks where the car is
+            return;
+        }
         var velocity = _agentRigidbody != null ? _agentRigidbody.Velocity : Vector3.Zero;
         var agent = _agentVehicle!.Transform;
         _status = _follower.Update(WorldOriginManager.WorldFromLocal(agent.Position), agent.Forward, velocity, Clock.FrameTime);
@@ -164,8 +169,8 @@ public sealed class PlayerRouteNavigation : Component
 
     void BindConsumers(RouteFollower? follower)
     {
-        if (_rests) follower = null;
         if (_steeringAssist != null) _steeringAssist.SetRouteFollower(EnableSteeringAssist ? follower : null);
+        if (_rests) follower = null;
         if (_ribbon != null) _ribbon.SetRouteFollower(follower);
         if (_arrow != null) _arrow.SetRouteFollower(follower);
     }

@@ -88,7 +88,7 @@ public sealed partial class RoadFlowSteeringAssist : Component
             CurrentCommand = FinishWithZero(ref _steerHistory, RoadSteerConsumer.Occupancy, NavRoadFollowTickPath.None, 0, speed, dt);
             return CurrentCommand.applied;
         }
-        var hint = PrepareDestHint(_routeFollower);
+        var hint = PlayerRouteNavigation.IsInEvent ? new(false, -1, -1, -1) : PrepareDestHint(_routeFollower);
         Vector3 pose = _routeFollower.WorldPosition, heading = NavRoadFollow.Flatten(Transform.Forward);
         if (_hasFollowPose && IsPoseJump(_lastFollowPose, pose)) ResetAll();
         (_lastFollowPose, _hasFollowPose) = (pose, true);
