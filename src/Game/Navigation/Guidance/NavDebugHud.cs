@@ -182,9 +182,11 @@ public sealed class NavDebugHud : Component
             $"spd! {follower.VisualSpeedViolationCount}  {follower.VisualRouteStartDistance:0}..{follower.VisualRouteEndDistance:0}");
         if (follower.Approach is { isApproaching: true, worldPosition: var access })
             Line($"approach ({access.X:0.0}, {access.Z:0.0})  access {RouteTracker.HorizontalDistance(follower.WorldPosition, access):0.0}m");
-        if (follower.PmeEpisodeState is PmeEpisodeState.PmeActive or PmeEpisodeState.ReleasedBlocked)
-            Line($"pme key {follower.PmeEpisodeKey.IntersectionId}/{follower.PmeEpisodeKey.IngressIndex}/{follower.PmeEpisodeKey.PlannedManeuverIndex}");
         var crossing = follower.Intersection;
+        var (episode, key) = (follower.PmeEpisodeState, follower.PmeEpisodeKey);
+        if (episode is PmeEpisodeState.PmeActive or PmeEpisodeState.ReleasedBlocked)
+            Line($"pme {episode}  key {key.IntersectionId}/{key.IngressIndex}/{key.PlannedManeuverIndex}  searches {follower.PmeEpisodeSearchCount}");
+        else if (episode != PmeEpisodeState.Unlatched || crossing.intersectionId >= 0) Line($"pme {episode}");
         if (crossing.intersectionId < 0) return;
         Line($"latch {crossing.intersectionId}  in {crossing.ingressPort}  planned {crossing.plannedIndex}  leftoverMan {follower.OccupiedManeuverIndex}");
         Line($"survivors {crossing.SurvivorCount}  mask 0x{crossing.survivorMask:X8}  occ {follower.OccupiedConnectorIndex}");
