@@ -39,4 +39,18 @@ public class AuthoringTests
         exclude.includeChildren = false;
         Assert.Equal((false, true), (NavExclude.Covers(road), NavExclude.Covers(district)));
     }
+
+    [Fact]
+    public void The_line_of_a_course_follows_its_spline_with_few_points()
+    {
+        GameLoop.Begin();
+        var line = new SceneObject("Course").Add<SplineRoadLineSource>(course => course.Source = new SceneObject("Spline").Add<SplineContainer>());
+        line.Source!.Transform.Position = new(0, 5, 100);
+        line.BuildPoints();
+        Assert.Empty(line.Points);
+        line.Source.Knots.AddRange([Vector3.Zero, new(0, 0, 50), new(0, 0, 100)]);
+        line.BuildPoints();
+        Assert.Equal([0, 14, 28, 42, 56, 70, 84, 98, 100], line.Points.Select(point => (int)MathF.Round(point.distance)));
+        Assert.Equal((100, new(0, 5, 200), Vector3.UnitY), (MathF.Round(line.Length), line.Points[^1].position, line.Points[^1].surfaceUp));
+    }
 }

@@ -88,7 +88,22 @@ public sealed class RoadLineCourseAsset
     const float OtherWarning = 0.08f;
 
     /// <summary>Makes a course of positions along a road, and thins it out where it is straight.</summary>
-    public static RoadLineCourseAsset FromRoad(ReadOnlySpan<(Vector3 Position, Vector3 Up)> road, bool isClosed, float maxAngleError = 2)
+    public static RoadLineCourseAsset FromRoad(ReadOnlySpan<(Vector3 Position, Vector3 Up)> road, bool isClosed)
+    {
+        var (points, length) = PointsAlong(road, isClosed, 2);
+        return FromPoints(points, length, isClosed, DefaultWindow, 1);
+    }
+
+    public static RoadLineCourseAsset FromPoints(RoadLinePoint[] points, float length, bool isClosed, Vector4 window, float tilesPerMetre)
+    {
+        var course = new RoadLineCourseAsset();
+        int capacity = RoadLineWindowBuilder.GetRequiredCapacity(window, CourseRoadLineRenderer.RebuildDistanceMeters);
+        course.SetBakeData(points, capacity, length, isClosed, window, tilesPerMetre);
+        return course;
+    }
+
+    /// <param name="maxAngleError">degrees that a left out point may hide; none: every point stays</param>
+    public static (RoadLinePoint[] Points, float Length) PointsAlong(ReadOnlySpan<(Vector3 Position, Vector3 Up)> road, bool isClosed, float? maxAngleError)
     {
         var points = new RoadLinePoint[road.Length];
         float length = 0;
@@ -99,11 +114,7 @@ public sealed class RoadLineCourseAsset
         }
         if (isClosed && points.Length > 0) length += Vector3.Distance(road[^1].Position, road[0].Position);
         RoadLineMeshBuilder.PrepareTurnWarnings(points, points.Length, BendLookAhead, RedDegreesPerMetre, isClosed);
-        int count = SimplifyPoints(points, points.Length, maxAngleError, isClosed);
-        var course = new RoadLineCourseAsset();
-        int capacity = RoadLineWindowBuilder.GetRequiredCapacity(DefaultWindow, CourseRoadLineRenderer.RebuildDistanceMeters);
-        course.SetBakeData(points.AsSpan(0, count), capacity, length, isClosed, DefaultWindow, 1);
-        return course;
+        return (maxAngleError is { } angle ? points[..SimplifyPoints(points, points.Length, angle, isClosed)] : points, length);
     }
 
     public static int SimplifyPoints(RoadLinePoint[] points, int pointCount, float maxAngleError, bool isClosed)
