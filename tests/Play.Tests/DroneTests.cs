@@ -95,6 +95,11 @@ public sealed class DroneTests : WholeGame
         Assert.Equal((0f, true), (drone.controls.Alpha, drone.reenableUIButton.IsActive));
         Tap(Key.H);
         Assert.Equal((1f, false), (drone.controls.Alpha, drone.reenableUIButton.IsActive));
+        drone.HandleHeightSlider(1);
+        Wait(0.3f);
+        drone.HandleHeightSlider(0);
+        Wait(0.1f);
+        AssertPictureStays(Key.V);
         Tap(Key.H);
 
         CanvasElementsManager.Instance.HideGameplayUI(); // a screen covers it for a while
@@ -127,5 +132,18 @@ public sealed class DroneTests : WholeGame
         from = CharacterManager.LocalInstance.Position;
         Hold(Key.W, 1);
         Assert.True(Vector3.Distance(from, CharacterManager.LocalInstance.Position) > 1, "He cannot walk");
+
+        // he has no car to look at
+        CanvasElementsManager.Instance.OpenDroneMode();
+        Wait(0.5f);
+        AssertPictureStays(Key.V);
+    }
+
+    static void AssertPictureStays(Key key)
+    {
+        var from = Eye.Transform.Position;
+        Tap(key);
+        Wait(0.3f);
+        Assert.True(Vector3.Distance(from, Eye.Transform.Position) < 0.1f, $"With {key} it leapt from {from} to {Eye.Transform.Position}");
     }
 }

@@ -78,7 +78,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     {
         if (_camera != null) _camera.SeesLayers &= ~(1u << Layers.Marker);
         TakeFreePose();
-        if (CurrentViewMode == DroneViewMode.LookAt && HasCar) InitializeOrbitFromCameraPose(CarPoint);
+        if (CurrentViewMode == DroneViewMode.LookAt) BeginToLook();
     }
 
     public void OnExit()
@@ -92,6 +92,14 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         if (_cameraTransform is null) return;
         var angles = Maths.ToEuler(_cameraTransform.Rotation);
         (_freePosition, _freeYaw, _freePitch) = (_cameraTransform.Position, angles.Y, NormalizePitch(angles.X));
+    }
+
+    /// <summary>At the car, or for whoever has none, at what lies ahead of him now.</summary>
+    void BeginToLook()
+    {
+        if (_cameraTransform is not { } place) return;
+        _lockedWorldPoint = HasCar ? CarPoint : place.Position + place.Forward * lockFallbackDistance;
+        InitializeOrbitFromCameraPose(_lockedWorldPoint);
     }
 
     static float NormalizePitch(float pitch) => pitch > 180 ? pitch - 360 : pitch;
@@ -119,9 +127,13 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     {
         if (CurrentViewMode == mode) return;
         CurrentViewMode = mode;
-        if (mode == DroneViewMode.LookAt) ClearLock();
-        if (mode == DroneViewMode.LookAt && HasCar) InitializeOrbitFromCameraPose(CarPoint);
-        else TakeFreePose();
+        if (mode == DroneViewMode.Free)
+        {
+            FlyOnFromOrbit();
+            return;
+        }
+        ClearLock();
+        BeginToLook();
     }
 
     public void ToggleLockToViewPoint()
@@ -185,9 +197,8 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         ApplyJoystick(deltaTime);
         HandleDragLook(deltaTime);
         LookWithKeys(deltaTime);
-        if (CurrentViewMode == DroneViewMode.LookAt)
-            return ComputeOrbitState(HasCar ? CarPoint : _cameraTransform.Position + _cameraTransform.Forward * lockFallbackDistance);
-        return IsLockEnabled ? ComputeOrbitState(_lockedWorldPoint)
+        if (CurrentViewMode == DroneViewMode.LookAt && HasCar) _lockedWorldPoint = CarPoint;
+        return IsOrbiting ? ComputeOrbitState(_lockedWorldPoint)
             : new(_freePosition + Lift, Maths.Euler(_freePitch, _freeYaw, 0) * Roll, _currentFov);
     }
 
