@@ -18,6 +18,7 @@ public sealed partial class CharacterManager
     const float Ducks = 0.30f, Slides = 0.75f, Shuts = 0.25f; // seconds
     const float AtDoor = 2.2f; // metres from the seat, from which one is seen to climb in
     const float Halts = 0.4f;  // metres a second; a faster car is boarded and left at once
+    const float Stands = 0.7f; // cosine; one that lies on its side or roof as well, or he would be seen to climb head down
     const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f, ExitFallbackSearchRadius = 5; // metres
     const float BehindCar = 3.8f; // metres from its middle
     static readonly Vector3 Chest = new(0, 0.9f, 0); // over the feet
@@ -31,8 +32,7 @@ public sealed partial class CharacterManager
     {
         if (!car.TryGetSeatIkHandler(seat, out var place)) return;
         bool comesFromSeat = IsInVehicle;
-        bool climbs = !comesFromSeat && CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts
-            && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
+        bool climbs = !comesFromSeat && CanClimb(car) && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
         StopClimbing();
         (currentVehicle, seatIndex) = (car, seat);
         IntangibilityUtility.ClearIntangibility(this);
@@ -85,7 +85,7 @@ public sealed partial class CharacterManager
     {
         StopClimbing();
         var car = currentVehicle!;
-        bool climbs = CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts, hasSeat = car.TryGetSeatIkHandler(seatIndex, out var place);
+        bool climbs = CanClimb(car), hasSeat = car.TryGetSeatIkHandler(seatIndex, out var place);
         seatIndex = -1;
         if (HasStateAuthority && car.carManager.carContentLoader is var looks && looks != null) looks.ReleaseOccupantInterior();
         if (hasSeat) climbing = StartRoutine(ClimbOut(place, climbs));
@@ -150,6 +150,8 @@ public sealed partial class CharacterManager
         }
         OnVehicleStateChanged?.Invoke(false);
     }
+
+    bool CanClimb(VehicleManager car) => CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts && car.Transform.Up.Y > Stands;
 
     void StopClimbing() => StopRoutine(climbing);
 
