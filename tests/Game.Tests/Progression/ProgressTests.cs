@@ -137,6 +137,40 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void AnOpenPageOffersTheNextRewardAsSoonAsItIsThere()
+    {
+        ProgressPanelManager.Build(Canvas.New("progress").Area);
+        var panel = ProgressPanelManager.Instance!;
+        panel.ShowDailyReward();
+        Assert.True(Days.TryClaim(1, out _));
+        Assert.False(Says("Day 2 of"));
+        WaitBeforeIt(23);
+        WaitBeforeIt(2);
+        Assert.True(Says("Day 2 of"));
+
+        panel.ShowWatch();
+        Assert.True(Adverts.TryClaim(out _));
+        Assert.True(Says("1 <color"));
+        WaitBeforeIt(11);
+        WaitBeforeIt(2);
+        Assert.True(Says("0 <color"));
+
+        void WaitBeforeIt(double hours)
+        {
+            clock.Now += TimeSpan.FromHours(hours);
+            for (int i = 0; i < 15; i++) GameLoop.Step(0.1f);
+        }
+
+        bool Says(string beginning)
+        {
+            var texts = new List<Text>();
+            foreach (var tab in panel.TabPanels)
+                if (tab.IsActive) tab.FindInChildren(texts);
+            return texts.Exists(text => text.Content.StartsWith(beginning, StringComparison.Ordinal));
+        }
+    }
+
+    [Fact]
     public void WhoHasDoneEverythingKeepsHisLastTasks()
     {
         foreach (var task in Content.Progress.Tasks.SkillTasks.Skip(2)) Data.SkillLevels[task.Id] = task.LevelTargets.Length;

@@ -17,6 +17,7 @@ public abstract class ProgressPage : Component
     Text? timerText;
     float _timerUpdateTimer;
     int _lastTimerSeconds;
+    TimeSpan shownTime;
     bool isDrawing;
 
     protected abstract TimeSpan TimeLeft { get; }
@@ -54,7 +55,11 @@ public abstract class ProgressPage : Component
         _lastTimerSeconds = int.MinValue;
     }
 
-    void UpdateTimer() => ProgressPanelRefreshClock.SetRemainingTime(timerText, TimeLeft, ref _lastTimerSeconds);
+    void UpdateTimer()
+    {
+        shownTime = TimeLeft;
+        ProgressPanelRefreshClock.SetRemainingTime(timerText, shownTime, ref _lastTimerSeconds);
+    }
 
     protected override void Frame()
     {
@@ -62,7 +67,8 @@ public abstract class ProgressPage : Component
         if (_timerUpdateTimer < TimerUpdateInterval) return;
         _timerUpdateTimer = 0;
         CheckTime();
-        UpdateTimer();
+        if (TimeLeft > shownTime) Redraw(); // whoever asked before us has begun the next window already
+        else UpdateTimer();
     }
 
     protected static void ShowNoAdvert() => InfoToast.Show(InfoToast.ToastId.AdNotAvailable);
