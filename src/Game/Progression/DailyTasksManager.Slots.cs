@@ -1,3 +1,7 @@
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.CarValues;
+using Kestrava.Game.Saves;
+
 namespace Kestrava.Game.Progression;
 
 // which tasks the player has, and new ones when their time is over
@@ -117,10 +121,18 @@ public sealed partial class DailyTasksManager
     }
 
     bool IsEligible(QuickTaskDefinition task) =>
-        task.Enabled && IsValidQuickTask(task) && !Data!.CompletedQuickTasks.Contains(task.Id) && !IsTaskActive(task.Id);
+        task.Enabled && IsValidQuickTask(task) && !Data!.CompletedQuickTasks.Contains(task.Id) && !IsTaskActive(task.Id)
+        && (task.Action is not (QuickActionType.Refuel or QuickActionType.ChangeOil) || HasEngine);
 
     bool IsEligible(SkillTaskDefinition task) =>
-        task.Enabled && HasValidSkillLevel(task, Data!.GetSkillLevel(task.Id)) && !IsTaskActive(task.Id);
+        task.Enabled && HasValidSkillLevel(task, Data!.GetSkillLevel(task.Id)) && !IsTaskActive(task.Id)
+        && (task.Stat != SkillStatType.NitroSeconds || HasEngine);
+
+    /// <summary>Whoever has nothing but electric cars can neither fill up nor burn nitro. Before his first car he may still choose.</summary>
+    static bool HasEngine => UserDetails.Instance is not { OwnedCarKeys: { Count: > 0 } cars } || !cars.All(IsElectric);
+
+    static bool IsElectric(string ownedCarKey) => CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _)
+        && CarRegistryHolder.TryGetCarById(model, out var car) && car.vehicleType == VehicleType.EV;
 
     bool IsTaskActive(string taskId)
     {

@@ -54,6 +54,7 @@ public static class PersistentServicesScene
         Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
         Keep<LanguageRegionManager>("Regions and languages");
         Keep<AdsManager>("Adverts");
+        Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
         Keep<ProgressionManager>("Progress", manager => manager.database = content.Progress.Tasks);
         Keep<DailyTasksManager>("Tasks of the day", manager => manager.enableQuickTasks = true);
         Keep<DailyRewardsManager>("Daily rewards", manager => manager.database = content.Progress.Daily);
@@ -64,7 +65,6 @@ public static class PersistentServicesScene
         Keep<ChatService>("Chat");
         Keep<NotificationManager>("News");
         Keep<RoomFlashReporter>("Challenge reporter");
-        Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);
         Keep<CharacterRegistryHolder>("People", holder => holder.characterRegistry = CharacterContent.Register());
         Keep<GlobalReferencesInstaller>("Catalogues", installer => installer.content = content);
         Keep<LanguageManager>("Language");

@@ -184,6 +184,29 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void WhoHasOnlyElectricCarsIsNotAskedToFillUpOrToBurnNitro()
+    {
+        string[] forEngines = ["refuel", "oil", "nitro", "burn"];
+        Tasks.enableQuickTasks = true;
+        Data.CompletedQuickTasks.Add("wash");
+        Player.OwnedCarKeys.Add("dot~000000000001");
+        Assert.Empty(AskedFor().Intersect(forEngines));
+        Player.OwnedCarKeys.Add("hatch~000000000002");
+        Assert.Equal(4, AskedFor().Intersect(forEngines).Count());
+
+        List<string?> AskedFor()
+        {
+            var asked = new List<string?>();
+            for (int set = 0; set < 20; set++)
+            {
+                Wait(13);
+                asked.AddRange([Tasks.Slot0?.TaskId, Tasks.Slot1?.TaskId, Tasks.Slot2?.TaskId]);
+            }
+            return asked;
+        }
+    }
+
+    [Fact]
     public void TheStreakRollsOnFromDayToDayAndBreaksWhenOneIsMissed()
     {
         for (int day = 1; day <= 7; day++)
