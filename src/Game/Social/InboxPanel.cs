@@ -65,6 +65,7 @@ public sealed class InboxPanel : Component
         ClanManager.OnClanInvitesChanged += Refresh;
         ClanManager.OnClanInfoChanged += Refresh;
         FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
+        NotificationManager.Instance?.OnRecentChanged += Refresh;
         Refresh();
     }
 
@@ -73,6 +74,7 @@ public sealed class InboxPanel : Component
         ClanManager.OnClanInvitesChanged -= Refresh;
         ClanManager.OnClanInfoChanged -= Refresh;
         FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+        NotificationManager.Instance?.OnRecentChanged -= Refresh;
     }
 
     void HandleFriendDataChanged(string userId) => Refresh();

@@ -44,6 +44,8 @@ public sealed class NotificationManager : Component
     /// <summary>What was told since the game began, the latest first, with the time in UTC.</summary>
     public IReadOnlyList<(Icon Sign, string Text, DateTime When)> Recent => recent;
 
+    public event Action? OnRecentChanged;
+
     protected override void Created()
     {
         APIManager.OnProfileReady += HandleProfileReady;
@@ -182,6 +184,7 @@ public sealed class NotificationManager : Component
     {
         recent.Insert(0, (sign ?? Icons.Cash, news, Clock.UtcNow));
         if (recent.Count > MostRecent) recent.RemoveAt(MostRecent);
+        OnRecentChanged?.Invoke();
         unread.Enqueue(news);
         if (unread.Count == 1) StartRoutine(TellOneByOne());
     }
