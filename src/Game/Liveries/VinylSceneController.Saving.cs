@@ -48,6 +48,16 @@ public sealed partial class VinylSceneController
         return false;
     }
 
+    /// <summary>What is in hand leaves the car and its save. A step back would only show it again.</summary>
+    public bool TakeOff()
+    {
+        CancelVinyl();
+        if (!TryBakeAndCommitCurrentTarget()) return false;
+        ForgetSteps();
+        OnVinylsChanged?.Invoke();
+        return true;
+    }
+
     /// <summary>Only what is paid is saved, also where something else is tried in its place. The picture for the other players follows by itself.</summary>
     public bool TryBakeAndCommitCurrentTarget()
     {

@@ -576,7 +576,7 @@ public sealed class WorkshopTests : WholeGame
         Editor.SelectVinylAtIndex(0);
         Steps(2);
         Question.Object.FindInChildren<Button>()!.Press();
-        Assert.Equal((0, 0), (Car.Vinyls.Length, Editor.GetVinylCount()));
+        Assert.Equal((0, 0, false), (Car.Vinyls.Length, Editor.GetVinylCount(), Editor.CanUndo)); // it would be seen, and gone after a restart
     }
 
     [Fact]

@@ -239,7 +239,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         scene.SelectVinylAtIndex(index);
         if (wasOnCar) Tell(new()
         {
-            AsksAlways = true, About = "Take it off?", Remove = RemoveSelected,
+            AsksAlways = true, About = "Take it off?", Remove = scene.TakeOff,
             Reverted = HandleCancel, Commit = scene.CommitVinyl, Kept = Deselect,
         });
         else scene.CancelVinyl();
@@ -311,7 +311,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
             AsksAlways = true, Commit = scene.CommitVinyl, Kept = Deselect, Reverted = HandleCancel,
             About = chosen.Length > 1 ? $"{chosen.Length} decals" : "", Duplicate = HandleDuplicate,
         };
-        if (scene.AreAllSelectedVinylsCommitted) change.Remove = RemoveSelected;
+        if (scene.AreAllSelectedVinylsCommitted) change.Remove = scene.TakeOff;
         foreach (int index in chosen)
         {
             var store = References.VinylDatabase!.GetVinylByNetId(scene.GetVinylDataAtIndex(index)!.netId)?.store;
@@ -342,12 +342,6 @@ public sealed partial class VinylPanelController : WorkshopPanel
         else scene.CancelVinyl();
         LookAtWholeCar();
         if (isPlate) mode.SetWithoutNotifying(templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
-    }
-
-    bool RemoveSelected()
-    {
-        scene.CancelVinyl();
-        return scene.TryBakeAndCommitCurrentTarget();
     }
 
     Action HandleDuplicate()
