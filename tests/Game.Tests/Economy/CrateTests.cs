@@ -102,6 +102,21 @@ public sealed class CrateTests : PlayerWithMoney
         }
     }
 
+    /// <summary>The row has led to it, so nothing else comes in its place.</summary>
+    [Fact]
+    public void TheLastCarThatThereIsToWinIsWon()
+    {
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(99));
+        var last = Model("muscle");
+        foreach (var car in CarRegistryHolder.GetCarList())
+            if (car != last) CarOwnershipManager.AcquireCar(car);
+        var crate = new CrateDefinition { id = "cars", generosity = 0, pityEnabled = true, allowedBuckets = [new(CrateBucket.Car, 1)] };
+        CrateService.GetOrCreateCrateInventory().PityCountByCrateId[crate.id] = 9;
+        Assert.Equal(last.store!.tier, CrateService.FindCertainCar(crate));
+        Assert.True(CrateService.TryBuyOpen(crate, out var result, out string reason), reason);
+        Assert.Equal(last, Assert.Single(result!.rewards).reward.car);
+    }
+
     [Fact]
     public void ACrateThatHasNothingGivesTheMoneyBack()
     {

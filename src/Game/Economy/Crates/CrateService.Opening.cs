@@ -19,9 +19,10 @@ public static partial class CrateService
     {
         (result, reason) = (null, "");
         var state = CrateUserState.Read(GetFocusCarModelId(crate));
+        var certainCar = CrateRollEngine.FindCertainCar(crate, state); // as the player has read it: the roll may give the last one there is
         var rewards = new List<CrateRollEngine.CrateRewardView>();
         CrateRollEngine.Roll(crate, state, rewards);
-        bool hasPity = ApplyPity(crate, state, rewards, out bool resetCounter);
+        bool hasPity = ApplyPity(crate, state, certainCar, rewards, out bool resetCounter);
         var granted = RewardService.GrantAll([.. rewards.Select(view => view.reward)], showPopup: false);
         rewards.RemoveAll(view => !granted.Remove(view.reward)); // what could not be given was not won
         if (rewards.Count == 0)
@@ -40,11 +41,11 @@ public static partial class CrateService
     public static StoreTier? FindCertainCar(CrateDefinition crate) => CrateRollEngine.FindCertainCar(crate, CrateUserState.Read(null));
 
     /// <summary>True when the last reward was replaced by a better one.</summary>
-    static bool ApplyPity(CrateDefinition crate, CrateUserState state, List<CrateRollEngine.CrateRewardView> rewards, out bool resetCounter)
+    static bool ApplyPity(
+        CrateDefinition crate, CrateUserState state, StoreTier? car, List<CrateRollEngine.CrateRewardView> rewards, out bool resetCounter)
     {
         resetCounter = false;
         if (!crate.pityEnabled || crate.pityThreshold <= 0 || rewards.Count == 0) return false;
-        var car = CrateRollEngine.FindCertainCar(crate, state);
         resetCounter = rewards.Exists(view => view.rarity >= (car ?? RewardResolver.TierFromValue(crate.pityValue))
             && (car is null || view.reward.kind == RewardKind.Car));
         int count = GetPityCount(crate);
