@@ -21,7 +21,7 @@ public sealed class PodiumShowroomZone : HologramObject
     public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
     {
         base.OnHologramExit(character, vehicle);
-        if (--visitors > 0) return;
+        if (--visitors > 0 || !IsActiveAndEnabled) return;
         StartRoutine(CloseUnlessSomebodyComesBack());
     }
 
