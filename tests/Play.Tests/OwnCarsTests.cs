@@ -91,7 +91,7 @@ public sealed class OwnCarsTests : WholeGame
         Assert.True(Me.EnterVehicle(VehicleManager.All[0], VehicleManager.DriverSeatIndex));
         Until(() => Me.isDriver, "the first car");
 
-        var podium = MapRegistry.ActiveLayout!.Holograms.OfType<PodiumShowroomZone>().Single().slots[0];
+        var podium = MapRegistry.ActiveLayout!.Holograms.OfType<PodiumShowroomZone>().Single().slots.Single(static slot => slot.offer.visual!.vinyls is { Length: > 0 });
         Assert.True(podium.offer.TryGetRegistryCar(out var model));
         var price = podium.offer.ResolvePrice(model);
         CurrencyManager.AddCurrency(price.type, price.amount);
@@ -103,6 +103,8 @@ public sealed class OwnCarsTests : WholeGame
         Assert.Equal((before - price.amount + won, cars + 1), (CurrencyManager.GetBalance(price.type), UserDetails.Instance.OwnedCarKeys.Count));
         string third = UserDetails.Instance.SelectedOwnedCarKey!;
         Until(() => IsOnlyCar(third) && Me.isDriver, "the wheel of the new car");
-        Assert.Matches(@"^\w\w-\d\d\w\d$", Me.currentVehicle!.carManager.carValuesManager.LicensePlateVinyls.Single()!.text);
+        var bought = Me.currentVehicle!.carManager.carValuesManager;
+        Assert.Matches(@"^\w\w-\d\d\w\d$", bought.LicensePlateVinyls.Single()!.text);
+        Assert.Equal(podium.offer.visual!.vinyls!.Length, bought.Vinyls!.Length);
     }
 }

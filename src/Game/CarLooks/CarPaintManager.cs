@@ -202,6 +202,12 @@ public sealed partial class CarPaintManager : Component
         bool isWindow = group.groupType == RendererGroupType.Window;
         if (!isWindow) ApplyTexture(group, material, paint.customMaterialId);
         var picture = isWindow ? windowOverlay : group.groupType == RendererGroupType.Paint ? overlay : null; // wheels and fittings have no place on the livery
+        PutOverlay(material, picture);
+    }
+
+    /// <summary>Decals over the paint or the glass; none takes them off.</summary>
+    public static void PutOverlay(Material material, Texture? picture)
+    {
         material.SetTexture("_OverlayMap", picture);
         material.SetFloat("_OverlayStrength", picture != null ? 1 : 0);
     }

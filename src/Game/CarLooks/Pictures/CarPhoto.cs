@@ -84,8 +84,7 @@ public sealed class CarPhoto : Graphic
             var model = CarContent.Car(Car);
             var materials = ShowCar.Materials(model, Photo.Dress);
             var livery = painting.Result;
-            materials[CarMaterial.Paint].SetTexture("_OverlayMap", livery);
-            materials[CarMaterial.Paint].SetFloat("_OverlayStrength", livery != null ? 1 : 0);
+            CarPaintManager.PutOverlay(materials[CarMaterial.Paint], livery);
             var car = new SceneObject(Car);
             car.Add<MeshRenderer>(looks =>
                 (looks.Mesh, looks.Materials) = (reading.Result, [.. reading.Result.SubMeshes.Select(part => materials[part.Name])]));

@@ -5,6 +5,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Roadside;
@@ -31,7 +32,13 @@ public static class ServicePlaces
             look.frontWheel.rimId = look.rearWheel.rimId = 12;
             (look.lightbarId, look.towbarId) = (1, 0);
         }),
-        ("muscle", static look => { Paint(look, "#17181B", MaterialType.Gloss); look.frontWheel.rimId = look.rearWheel.rimId = 13; look.frontHoodId = 2; }),
+        ("muscle", static look =>
+        {
+            Paint(look, "#17181B", MaterialType.Gloss);
+            look.frontWheel.rimId = look.rearWheel.rimId = 13;
+            look.frontHoodId = 2;
+            look.vinyls = [.. References.Content!.Designs.Find(static design => design.name == "Wild one")!.vinyls];
+        }),
         ("electric", static _ => { }),
     ];
 

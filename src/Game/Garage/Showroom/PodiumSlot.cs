@@ -37,6 +37,7 @@ public sealed partial class PodiumSlot : Component
         if (Current != State.Released || !offer.TryGetRegistryCar(out var car)) return;
         Current = State.Presenting;
         display = ShowCar.Build(car.carId, dress: offer.visual is { } visual ? CarDress.Of(visual) : null);
+        if (offer.visual is { } looks) display.Add<PodiumLivery>(livery => (livery.Car, livery.Looks) = (car.carId, looks));
         display.SetParent(Object, keepWorldPose: false);
         display.Layer = Layers.Car;
         display.Add<BoxCollider>(body => (body.Size, body.Centre) = (new(1.9f, BodyHeight, 4.4f), new(0, 0.25f + BodyHeight / 2, 0)));
