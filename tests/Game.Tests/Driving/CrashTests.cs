@@ -1,4 +1,6 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Events.Courses;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -30,6 +32,44 @@ public class CrashTests
         Assert.True(loudest > 60, $"{loudest}");
         drive.Run(6, () => new(Brake: drive.Last.Speed > 1 ? 1 : 0));
         Assert.Equal(0, drive.Car.ScrapeAmount);
+    }
+
+    /// <summary>Whatever juts out of a wall would hold who only grazes it.</summary>
+    [Fact]
+    public void A_car_slides_along_the_walls_of_the_coast_road()
+    {
+        var course = CourseData.ReadAll().Single(static course => course.Name == "Silver Strand");
+        var origin = course.Grid[0].Position;
+        var drive = new TestDrive("hatch", layGround: () => BakedGround.Lay(origin, course.Line, 30), yaw: course.Grid[0].Yaw);
+        int grazed = 0, held = 0;
+        for (int i = 0; i + 1 < course.Line.Length; i += 5)
+        {
+            var way = Maths.SafeNormalize(course.Line[i + 1] - course.Line[i]);
+            foreach (int side in (int[])[-1, 1])
+                if (Graze(course.Line[i] - origin, way, side * Vector3.Normalize(Vector3.Cross(Vector3.UnitY, way))) is { } isHeld)
+                    (grazed, held) = (grazed + 1, held + (isHeld ? 1 : 0));
+        }
+        Assert.True(grazed > 20, $"{grazed} walls");
+        Assert.True(held <= grazed / 10, $"{held} of {grazed} hold a car"); // trees and rocks may
+
+        bool? Graze(Vector3 lane, Vector3 way, Vector3 aside)
+        {
+            const float speed = 22, angle = 0.2f; // m/s, radians
+            if (!PhysicsWorld.Raycast(lane + Vector3.UnitY / 2, aside, 7, out var wall, 1 << Layers.Default)) return null;
+            var along = Vector3.Cross(wall.Normal, Vector3.UnitY);
+            if (Vector3.Dot(along, way) < 0) along = -along;
+            if (Vector3.Dot(along, way) < 0.9f) return null;
+            var heading = Vector3.Normalize((along * MathF.Cos(angle) - wall.Normal * MathF.Sin(angle)) with { Y = way.Y });
+            drive.Body.Teleport(wall.Point + wall.Normal * 1.5f - Vector3.UnitY * 0.4f, Maths.LookRotation(heading));
+            (drive.Body.Velocity, drive.Body.AngularVelocity) = (heading * speed, default);
+            float before = speed, worst = 0;
+            drive.Run(0.8f, until: () =>
+            {
+                (worst, before) = (MathF.Max(worst, before - drive.Last.Speed), drive.Last.Speed);
+                return false;
+            });
+            return worst > speed / 3;
+        }
     }
 
     /// <summary>As the island has them: walls without a thickness.</summary>

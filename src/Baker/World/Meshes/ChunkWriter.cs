@@ -19,14 +19,15 @@ public static class ChunkWriter
 
     /// <summary>Roads and everything else that cars touch, counted from the chunk's corner.</summary>
     public static IEnumerable<SolidTriangle> Solids(Chunk chunk) =>
-        Solids(chunk[Detail.Near], chunk.FirstRoadIndex, chunk.Corner).Where(triangle => Chunk.IsGround((Surface)triangle.Surface))
-            .Concat(Solids(chunk.Solid, 0, chunk.Corner));
+        Solids(chunk[Detail.Near], chunk.FirstRoadIndex, chunk.Corner, chunk.IsTrim).Where(triangle => Chunk.IsGround((Surface)triangle.Surface))
+            .Concat(Solids(chunk.Solid, 0, chunk.Corner, static _ => false));
 
-    static IEnumerable<SolidTriangle> Solids(MeshBuilder mesh, int from, Vector2 chunkCorner)
+    static IEnumerable<SolidTriangle> Solids(MeshBuilder mesh, int from, Vector2 chunkCorner, Predicate<int> isLeftOut)
     {
         var corner = new Vector3(chunkCorner.X, 0, chunkCorner.Y);
         for (int i = from; i < mesh.Indices.Count; i += 3)
         {
+            if (isLeftOut(i)) continue;
             Vertex a = mesh.Vertices[(int)mesh.Indices[i]], b = mesh.Vertices[(int)mesh.Indices[i + 1]], c = mesh.Vertices[(int)mesh.Indices[i + 2]];
             yield return new(a.Position - corner, b.Position - corner, c.Position - corner, (byte)a.Surface);
         }

@@ -25,7 +25,20 @@ public sealed class Chunk(int east, int north)
     /// <summary>Where the roads begin in the near mesh; before them comes the land, which is solid in a simpler form.</summary>
     public int FirstRoadIndex;
 
+    readonly HashSet<int> trims = []; // first indices of triangles in the near mesh
+
     public MeshBuilder this[Detail detail] => meshes[(int)detail];
+
+    /// <summary>Adds what is only looked at. Copings and caps jut out over the smooth wall that stops cars, and would hold whoever slides along it.</summary>
+    public void Trim(Action build)
+    {
+        var near = this[Detail.Near].Indices;
+        int from = near.Count;
+        build();
+        for (int i = from; i < near.Count; i += 3) trims.Add(i);
+    }
+
+    public bool IsTrim(int index) => trims.Contains(index);
 
     /// <summary>What of the near mesh one drives and walks on.</summary>
     public static bool IsGround(Surface surface) =>

@@ -298,8 +298,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     {
         piece.Sweep(side, Surface.Stone, Tint.White, new(at - 0.2f, -0.5f), new(at - 0.2f, 0.62f));
         piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + 0.2f, 0.62f), new(at + 0.2f, -2.5f));
-        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.25f, 0.62f), new(at - 0.25f, 0.74f), new(at + 0.25f, 0.74f),
-            new(at + 0.25f, 0.62f));
+        piece.Chunk.Trim(() => piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.25f, 0.62f), new(at - 0.25f, 0.74f),
+            new(at + 0.25f, 0.74f), new(at + 0.25f, 0.62f)));
         piece.Stop(side, at - 0.2f, -0.5f, 0.75f);
     }
 
@@ -313,14 +313,15 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     {
         const float wide = 0.45f, top = 0.66f, postsEvery = BetweenPillars / 3; // metres
         piece.Sweep(side, Surface.Stone, Tint.White, new(at, -0.05f), new(at, top));
-        piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.05f, top), new(at - 0.05f, top + 0.12f),
-            new(at + wide + 0.05f, top + 0.12f), new(at + wide + 0.05f, top));
+        piece.Chunk.Trim(() => piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.05f, top), new(at - 0.05f, top + 0.12f),
+            new(at + wide + 0.05f, top + 0.12f), new(at + wide + 0.05f, top)));
         piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + wide, top), new(at + wide, -1.1f));
         piece.Stop(side, at + 0.1f, -0.1f, top + 0.1f);
         if ((int)(piece.A.S / postsEvery) != (int)(piece.B.S / postsEvery))
         {
             piece.Mesh.Beam(piece.B.At(side * (at + wide / 2), -0.1f), piece.B.At(side * (at + wide / 2), top + 0.30f), 0.33f, Surface.Stone);
-            piece.Mesh.Beam(piece.B.At(side * (at + wide / 2), top + 0.30f), piece.B.At(side * (at + wide / 2), top + 0.42f), 0.38f, Surface.Kerb);
+            piece.Chunk.Trim(() => piece.Mesh.Beam(
+                piece.B.At(side * (at + wide / 2), top + 0.30f), piece.B.At(side * (at + wide / 2), top + 0.42f), 0.38f, Surface.Kerb));
         }
         Vector3 Arch(Slice cut, float up) => cut.At(side * (at + wide),
             up < 0 ? -1.1f - 1.4f * MathF.Pow(MathF.Abs(2 * (cut.S / BetweenPillars % 1) - 1), 2.5f) : -1.1f);
