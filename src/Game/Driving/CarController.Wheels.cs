@@ -11,6 +11,7 @@ public sealed partial class CarController
 {
     const float DefaultRadius = 0.3f; // m, of a car without driven wheels
     const float SlidingRpm = 75; // by which a wheel's speed may differ from the road's
+    const float LooseHands = 0.05f; // of the steering, as far as a thumb rests on a stick
     const float TrustedSpeed = 2; // m/s; slower, a wheel that rocks would shake the engine
 
     int drivenWheels;
@@ -62,12 +63,14 @@ public sealed partial class CarController
         float inertia = isCut ? 0 : EngineInertiaAtWheel();
         float brakeBasis = BrakeBasis() * carManager.axles.Count;
         var suspension = carManager.carSuspensionManager.GetEffectiveSuspensionSettings();
+        bool isSteered = MathF.Abs(steeringInput) > LooseHands || IsHandbrakeActive;
 
         for (int i = 0; i < carManager.axles.Count; i++)
         {
             var axle = carManager.axles[i];
             bool isLast = i == carManager.axles.Count - 1;
             axle.SetHoldAtRest(axleTorque == 0);
+            axle.leftWheel.IsSteered = axle.rightWheel.IsSteered = isSteered;
             if (axle.isSteerable) SteerAxle(axle, i);
             if (axle.isPowered) DriveAxle(axle, axleTorque, inertia);
             else DriveAxle(axle, 0, 0); // a workshop may have taken it off the engine

@@ -81,4 +81,15 @@ public class HandlingTests
         Assert.InRange(slide.Share, 0.75f, 1);
         Assert.InRange(slide.MeanSlip, 20, 45);
     }
+
+    /// <summary>It would circle on with a stone on the gas, and be paid for it.</summary>
+    [Theory, InlineData("hatch"), InlineData("estate"), InlineData("muscle"), InlineData("fastsaloon")]
+    public void A_slide_ends_when_nobody_steers_though_the_gas_is_held(string car)
+    {
+        var drive = new TestDrive(car);
+        Manoeuvres.PowerSlide(drive);
+        drive.Run(8, () => new(Gas: 0.6f));
+        Assert.InRange(MathF.Abs(drive.Last.Slip), 0, 8);
+        Assert.True(drive.Last.Speed > 8, "it has spun round");
+    }
 }

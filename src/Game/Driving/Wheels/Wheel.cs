@@ -39,6 +39,7 @@ public sealed class Wheel : Component
     // A loose tyre that only rolls along holds again after a moment, so that a drift ends when the driver lets go.
     const float RollingGrip = 0.9f;
     const float HoldsAgain = 2, BreaksLoose = 8; // per second
+    const float CalmsDown = 0.25f; // per second, while it is driven and nobody steers
 
     const float SkidSlip = 0.22f;
     const float LeastSlide = 2;                    // m/s below which a car that others drive does not seem to slide
@@ -69,6 +70,8 @@ public sealed class Wheel : Component
     public float SteerAngle;                        // degrees, positive to the right
     /// <summary>While nothing drives the car, a wheel near standstill resists like one that stands on its flattened side.</summary>
     public bool HoldsAtRest = true;
+    /// <summary>Somebody holds the steering or the handbrake. Gas alone would keep a drift going for ever.</summary>
+    public bool IsSteered = true;
     /// <summary>kg m² that the engaged gear adds to the wheel; 0 with an open clutch.</summary>
     public float DrivelineInertia;
     /// <summary>Heavy cars have bigger discs: what the wheel gets for each N·m of brake torque.</summary>
@@ -94,7 +97,7 @@ public sealed class Wheel : Component
     public float Spinning => IsGrounded ? AngularVelocity * Radius - Forward.Speed : 0; // m/s by which the tyre outruns the car
     public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
 
-    float rolling; // 0 to 1: nothing drives or brakes it
+    float rolling; // 0 to 1: nothing drives or brakes it, or nobody wants it to slide
     Vector3 forward, side; // in which it rolls, along the ground
     Vector3 passing; // m/s of the car over the ground below
     float blow; // N, when the strut hits its end; too short to give the tyre any grip
@@ -194,8 +197,9 @@ public sealed class Wheel : Component
             return;
         }
         LayOnGround(up);
-        bool rollsAlong = HoldsAtRest && BrakeTorque == 0;
-        rolling = Maths.MoveTowards(rolling, rollsAlong ? 1 : 0, (rollsAlong ? HoldsAgain : BreaksLoose) * Clock.FixedStep);
+        bool isBraked = BrakeTorque != 0;
+        float calming = isBraked ? -BreaksLoose : HoldsAtRest ? HoldsAgain : IsSteered ? -BreaksLoose : CalmsDown;
+        rolling = Maths.Clamp01(rolling + calming * Clock.FixedStep);
         Lean = (IsRight ? Camber : -Camber) * Maths.Radians + RollShare * Vector3.Dot(up, side);
     }
 
