@@ -115,6 +115,7 @@ public static class CarTemplate
             wheel.SideHold = anchor.isFront ? hold.Front : hold.Rear;
             wheel.BrakeServo = MathF.Max(1, model.weight * model.wheelRadius / CommonLoad);
             if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;
+            wheel.KeepsSteering = anchor.isFront && model.driveTrain == 2; // with the front wheels alone, spinning is what holds a drift
             return wheel;
         }
     }

@@ -32,6 +32,21 @@ public class HandlingTests
         Assert.InRange(Manoeuvres.Tap(new(car), 160), 1, 3.3f); // more would carry it out of its lane within a second
     }
 
+    [Theory, InlineData("hatch", 0.85f), InlineData("fastsaloon", 0.85f), InlineData("arc", 0.5f)]
+    public void It_still_steers_with_full_gas(string car, float least)
+    {
+        Assert.InRange(Turn(1) / Turn(0.3f), least, 1.1f);
+
+        float Turn(float gas)
+        {
+            var drive = new TestDrive(car);
+            Manoeuvres.Reach(drive, 100);
+            float before = drive.Last.Heading;
+            drive.Run(1, () => new(Gas: gas, Steer: 0.4f));
+            return drive.Last.Heading - before;
+        }
+    }
+
     [Theory, InlineData("pickup"), InlineData("suv")]
     public void A_heavy_car_stops_too(string car) => Assert.InRange(Manoeuvres.Brake(new(car)), 35, 55);
 

@@ -17,12 +17,13 @@ sealed class FourTyres
     const float HoldFactor = 5, HoldSpeed = 1.2f;  // rolling and brake torque count more near standstill
     const float StandHold = 0.45f, StandSpeed = 0.35f; // without drive a car stands on slopes up to the arc sine of this
     const float Overspin = 22;                     // m/s that a driven rim may run ahead of the car
-    const float AntiLock = 0.5f, AntiLockSide = 1000; // slip that braking may use, and how much less in a bend
+    const float MostSlip = 0.5f, LessAside = 1000; // what braking and driving may use, and how much less in a bend
+    const float LeastDrive = 0.1f;                 // what driving may always use, or no drift could be held
 
     readonly FrictionCurve[] curves = new FrictionCurve[4];
     Vector4 forwardSlip, forwardSpeed, forwardForce, forwardStiffness, forwardScale, sideSlip, sideSpeed, sideForce, sideStiffness, sideScale;
     Vector4 peak, strength, budget, circle, lean;
-    Vector4 spin, radius, inertia, load, motor, brake, servo, locking, holds;
+    Vector4 spin, radius, inertia, load, motor, brake, servo, locking, holds, keepsSteering;
 
     public void Take(Wheel[] wheels)
     {
@@ -52,6 +53,7 @@ sealed class FourTyres
         brake = new(a.BrakeTorque, b.BrakeTorque, c.BrakeTorque, d.BrakeTorque);
         servo = new(a.BrakeServo, b.BrakeServo, c.BrakeServo, d.BrakeServo);
         locking = new(a.LockingTorque, b.LockingTorque, c.LockingTorque, d.LockingTorque);
+        keepsSteering = new(a.KeepsSteering ? 1 : 0, b.KeepsSteering ? 1 : 0, c.KeepsSteering ? 1 : 0, d.KeepsSteering ? 1 : 0);
         holds = new(a.HoldsAtRest ? 1 : 0, b.HoldsAtRest ? 1 : 0, c.HoldsAtRest ? 1 : 0, d.HoldsAtRest ? 1 : 0);
     }
 
@@ -80,7 +82,7 @@ sealed class FourTyres
 
             var calm = Vector4.One / (Vector4.One + fast * fast);
             var (along, across) = Force(forwardSlip + ForwardBristles * calm * (rim - x), sideSlip - SideBristles * calm * y + CamberThrust * lean);
-            Spin(motor - along * radius, LimitBrake(fast), x, h);
+            Spin(LimitDrive() - along * radius, LimitBrake(fast), x, h);
 
             // the car answers within the step too: by what changed since the last one, shared by the wheels
             x += h / mass * (along - forwardForce);
@@ -119,12 +121,21 @@ sealed class FourTyres
         return new Vector4(curves[0].At(x.X), curves[1].At(x.Y), curves[2].At(x.Z), curves[3].At(x.W)) / x;
     }
 
-    /// <summary>Keeps the slip before the curve's peak, in a bend well before.</summary>
+    /// <summary>What a torque is cut to, so that its slip stays before the curve's peak, in a bend well before.</summary>
+    Vector4 ShareWithinGrip(float least)
+    {
+        var across = sideSlip * sideStiffness;
+        var room = Vector4.Max(new Vector4(MostSlip) / Vector4.SquareRoot(Vector4.One + LessAside * across * across), new(least));
+        return Clamp01((room - Vector4.Abs(forwardSlip) * forwardStiffness) / (0.3f * room));
+    }
+
+    Vector4 LimitDrive() =>
+        keepsSteering == Vector4.Zero ? motor : motor * (Vector4.One + keepsSteering * (ShareWithinGrip(LeastDrive) - Vector4.One));
+
     Vector4 LimitBrake(Vector4 fast)
     {
         if (brake == Vector4.Zero) return brake;
-        Vector4 across = sideSlip * sideStiffness, room = new Vector4(AntiLock) / Vector4.SquareRoot(Vector4.One + AntiLockSide * across * across);
-        var share = Clamp01((room - Vector4.Abs(forwardSlip) * forwardStiffness) / (0.3f * room));
+        var share = ShareWithinGrip(0);
         var limited = brake * servo * Vector4.ConditionalSelect(Vector4.GreaterThan(fast, new(2)), share, Vector4.One);
         return Vector4.ConditionalSelect(Vector4.GreaterThanOrEqual(brake, locking), brake, limited);
     }

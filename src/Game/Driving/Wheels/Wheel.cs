@@ -47,6 +47,8 @@ public sealed class Wheel : Component
 
     [Needed] public Rigidbody Body = null!;
     public bool IsRight;
+    /// <summary>Its drive is cut before it spins, for a spinning wheel does not steer: with full power a strong car would run straight on.</summary>
+    public bool KeepsSteering;
 
     // ---- written by the car's values
 
