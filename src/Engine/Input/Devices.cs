@@ -210,5 +210,6 @@ public static class Devices
         touches.Clear();
         IsTyping = IsPointerLocked = false;
         VirtualControls.Reset();
+        Keycaps.Reset();
     }
 }

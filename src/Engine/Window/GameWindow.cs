@@ -46,6 +46,7 @@ public sealed unsafe class GameWindow : IDisposable
 
         Gl = GL.GetApi(name => SDL_GL_GetProcAddress(name));
         Measure();
+        ReadKeycaps();
         var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
         RefreshRate = mode == null || mode->refresh_rate <= 0 ? 60 : mode->refresh_rate;
     }
@@ -141,6 +142,9 @@ public sealed unsafe class GameWindow : IDisposable
                 if (e.key.repeat) Devices.ReportKeyRepeat(key);
                 else Devices.ReportKey(key, e.key.down);
                 break;
+            case SDL_EventType.SDL_EVENT_KEYMAP_CHANGED:
+                ReadKeycaps();
+                break;
             case SDL_EventType.SDL_EVENT_TEXT_INPUT:
                 Devices.ReportText(Marshal.PtrToStringUTF8((nint)e.text.text) ?? "");
                 break;
@@ -188,6 +192,13 @@ public sealed unsafe class GameWindow : IDisposable
                 Devices.ReportPad(axis, axis is PadAxis.LeftY or PadAxis.RightY ? -value : value);
                 break;
         }
+    }
+
+    /// <summary>Boards with other scripts bear American letters as well, and answer with those.</summary>
+    static void ReadKeycaps()
+    {
+        foreach (var (place, key) in KeyCodes.ByScancode)
+            Keycaps.Report(key, SDL_GetKeyName(SDL_GetKeyFromScancode(place, SDL_Keymod.SDL_KMOD_NONE, true)) ?? "");
     }
 
     void ReportFinger(in SDL_TouchFingerEvent finger, TouchPhase phase) =>

@@ -141,7 +141,8 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     {
         var (start, end) = Selection;
         bool byWord = stroke.WithCtrl, selects = stroke.WithShift, goesToSelection = !selects && end > start;
-        switch (stroke.Key)
+        var key = stroke.WithCtrl ? Keycaps.ByLetter(stroke.Key) : stroke.Key;
+        switch (key)
         {
             case Key.Left: PutCaret(goesToSelection ? start : Beside(-1, byWord), selects); break;
             case Key.Right: PutCaret(goesToSelection ? end : Beside(1, byWord), selects); break;
@@ -158,7 +159,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
             case Key.V when stroke.WithCtrl: Write(Clipboard.Text); break;
             case Key.C or Key.X when stroke.WithCtrl && end > start && !IsSecret:
                 Clipboard.Text = text[start..end];
-                if (stroke.Key == Key.X) Write("");
+                if (key == Key.X) Write("");
                 break;
         }
     }

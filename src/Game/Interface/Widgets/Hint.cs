@@ -8,5 +8,8 @@ public readonly record struct Hint(string Key, string Pad)
     public static readonly Hint Confirm = new("ENTER", "A"), Back = new("ESC", "B"), Tabs = new("Q E", "LB RB");
     public static readonly Hint Choose = new("↑ ↓", "↑ ↓"), Change = new("← →", "← →");
 
-    public string Text => Devices.LastUsed switch { DeviceKind.Touch => "", DeviceKind.Pad => Pad ?? "", _ => Key ?? "" };
+    /// <summary>As it is printed on the player's keyboard.</summary>
+    public string Printed => Keycaps.Of(Key ?? "");
+
+    public string Text => Devices.LastUsed switch { DeviceKind.Touch => "", DeviceKind.Pad => Pad ?? "", _ => Printed };
 }

@@ -30,23 +30,23 @@ static class KeyList
             row.SizeDelta = new(0, RowHeight);
             var name = row.Text(does, Letters.Label, Ink.Soft);
             (name.SmallestSize, name.Area.Grow) = (10, 1);
-            row.Child<KeyName>("Key", key => key.Name = hint.Key);
+            row.Child<KeyName>("Key", key => key.Sign = () => hint.Printed);
             var button = row.Row(0, 1);
             button.SizeDelta = new(ButtonRoom, RowHeight);
-            button.Child<KeyName>("Button", key => key.Name = hint.Pad);
+            button.Child<KeyName>("Button", key => key.Sign = () => hint.Pad);
         }
     }
 
     sealed class KeyName : Graphic, IContent
     {
-        public new string Name = "";
+        public Func<string> Sign = static () => "";
 
-        public float NaturalWidth => Name.Length > 0 ? Surfaces.KeyWidth(Name) : 0;
+        public float NaturalWidth => Sign() is { Length: > 0 } sign ? Surfaces.KeyWidth(sign) : 0;
         public float HeightAt(float width) => 20;
 
         protected override void Draw(Pen pen)
         {
-            if (Name.Length > 0) pen.Key(Name, 0, pen.Height / 2, Ink.Text);
+            if (Sign() is { Length: > 0 } sign) pen.Key(sign, 0, pen.Height / 2, Ink.Text);
         }
     }
 }

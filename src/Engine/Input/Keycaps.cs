@@ -1,0 +1,44 @@
+namespace Kestrava.Engine.Input;
+
+/// <summary>
+/// What is printed on the player's keyboard. A <see cref="Key"/> is a place, named after what an American board has there; where that has a Y,
+/// a German one has a Z. Signs ask here, so that they show what the player finds under his fingers.
+/// </summary>
+public static class Keycaps
+{
+    static readonly Dictionary<string, string> printed = []; // for each American keycap
+    static readonly Dictionary<string, string> signs = [];
+
+    /// <summary>The window tells it at its start, and whenever the player takes another layout.</summary>
+    public static void Report(Key place, string letter)
+    {
+        if (OnAmerican(place) is not { } cap || letter.Length != 1 || letter[0] <= ' ') return;
+        printed[cap] = letter switch { "-" => "−", "=" => "+", "ı" => "I", "ß" => letter, _ => letter.ToUpperInvariant() };
+        signs.Clear();
+    }
+
+    /// <summary>"A D" is "Q D" on a French board. Names such as SHIFT stay.</summary>
+    public static string Of(string keys)
+    {
+        if (signs.TryGetValue(keys, out string? sign)) return sign;
+        return signs[keys] = string.Join(' ', keys.Split(' ').Select(static key => printed.GetValueOrDefault(key, key)));
+    }
+
+    /// <summary>For what goes by letters everywhere, such as Ctrl+A: the key that an American board would have for what this one says.</summary>
+    public static Key ByLetter(Key place) =>
+        OnAmerican(place) is { } cap && printed.GetValueOrDefault(cap) is [>= 'A' and <= 'Z' and var letter] ? Key.A + (letter - 'A') : place;
+
+    static string? OnAmerican(Key place) => place switch
+    {
+        >= Key.A and <= Key.Z => place.ToString(),
+        Key.Minus => "−",
+        Key.Equals => "+", // as a sign for more, without Shift
+        _ => null,
+    };
+
+    internal static void Reset()
+    {
+        printed.Clear();
+        signs.Clear();
+    }
+}
