@@ -105,7 +105,8 @@ sealed class TextBlock
             var last = runs.Count > 0 ? runs[^1] : default;
             bool goesOn = runs.Count > 0 && last.Span == spans[span] && last.Level == levels[at] && Bare[at] != '\n' && Bare[last.Start] != '\n'
                 && (isShared || script is null || script == itsScript);
-            var typeface = goesOn && isShared && last.Typeface.Has(character) ? last.Typeface
+            bool isDigit = char.IsAsciiDigit(Bare[at]); // the same ones in every language, whatever font stands beside them
+            var typeface = goesOn && isShared && !isDigit && last.Typeface.Has(character) ? last.Typeface
                 : isShared && character < 0x20 ? Typeface.Own(weight) : Typeface.For(character, weight);
             if (goesOn && ReferenceEquals(typeface, last.Typeface)) runs[^1] = last with { End = at + length };
             else
