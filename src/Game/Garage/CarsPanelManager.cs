@@ -43,6 +43,7 @@ public sealed partial class CarsPanelManager : Component
         var statistics = CarStatisticsUI.Build(screen);
         var row = screen.Row(name: "Lists").Band(0, 40, Surfaces.Margin + 2, Surfaces.Margin, AboveCards);
         var lists = row.Tabs(0, "My cars", "New cars");
+        lists.Area.Grow = 1; // so that it is what stands above the last car too
         var welcome = screen.Column(8, "Welcome").Hang(At.TopLeft, x: Surfaces.Margin, y: 88);
         welcome.Text("Choose your first car", Letters.Headline).HasShadow = true;
         var money = welcome.Text("", Letters.Lead, Ink.Soft);
