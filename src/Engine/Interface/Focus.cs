@@ -16,7 +16,7 @@ public static class Focus
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.7f;    // how straight it must lie for one who pulls a value beyond its end
     const float InLine = 3;       // how much nearer something seems that lies in the same row or column
-    const float OfMiddles = 0.15f; // how much it counts where in it the middle lies: something wide is straight below all that stands above it
+    const float OfMiddles = 0.06f; // how much it counts where in it the middle lies: something wide is straight below all that stands above it
 
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
