@@ -46,7 +46,7 @@ public sealed class JourneyTests : IDisposable
         }
         VirtualScreen.Release("w");
 
-        using (Process.Start("kill", $"{game.Id}")) Assert.True(game.WaitForExit(TimeSpan.FromMinutes(1)), "The game goes on");
+        using (Process.Start("/bin/sh", ["-c", $"kill {game.Id}"])) Assert.True(game.WaitForExit(TimeSpan.FromMinutes(1)), "The game goes on");
         Assert.Equal(0, game.ExitCode);
         var (fuel, tank) = ReadTank();
         Assert.True(fuel < tank, $"{fuel} of {tank} litres");

@@ -29,7 +29,7 @@ static class VirtualScreen
             screen.WaitForExit();
             Directory.Delete(folder, recursive: true);
         };
-        for (int tries = 0; tries < 100 && new FileInfo(number).Length == 0; tries++) Thread.Sleep(50);
+        while (!screen.HasExited && new FileInfo(number).Length == 0) Thread.Sleep(50);
         string name = File.ReadAllText(number).Trim();
         File.Delete(number);
         return name != "" ? $":{name}" : throw new InvalidOperationException("The virtual screen did not start: is Xvfb installed?");

@@ -102,8 +102,12 @@ public class TextTests
     [InlineData("क्षत्रिय")]
     public void Letters_that_join_are_also_painted_so(string words)
     {
-        using var shape = TextOutline.Of(words, Weight.Medium, 15 * TextStyle.Capitals);
-        Assert.Equal(WidthOf(words), shape.TightBounds.Right, 1.5f);
+        // What a second time adds: a single one ends before its width does, and much before where a box stands for letters that no font has.
+        string twice = $"{words} {words}";
+        using SKPath one = Painted(words), two = Painted(twice);
+        Assert.Equal(WidthOf(twice) - WidthOf(words), two.TightBounds.Right - one.TightBounds.Right, 0.5f);
+
+        static SKPath Painted(string words) => TextOutline.Of(words, Weight.Medium, 15 * TextStyle.Capitals);
     }
 
     [Fact]

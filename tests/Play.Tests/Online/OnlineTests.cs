@@ -108,14 +108,16 @@ public sealed class OnlineTests : IDisposable
 
     static Vector3 Place(VehicleManager car) => WorldOriginManager.WorldFromLocal(car.Transform.Position);
 
-    /// <summary>The way that the other's car was seen to drive.</summary>
-    float Watch(VehicleManager car, double seconds)
+    /// <summary>The other's car drives so far, evenly. On a busy machine that takes longer.</summary>
+    void Watch(VehicleManager car, float metres)
     {
+        const double patience = 60; // s
         float way = 0;
         var cores = new Cores();
         var (place, velocity, before, lastMove) = (Place(car), Vector3.Zero, Clock.FixedTime, Clock.FixedTime);
-        for (double end = Clock.FixedTime + seconds; Clock.FixedTime < end;)
+        for (double end = Clock.FixedTime + patience; way < metres;)
         {
+            Assert.True(Clock.FixedTime < end, $"The car drove only {way} m\n{Story}");
             BlindGame.LiveOn();
             float passed = (float)(Clock.FixedTime - before);
             if (passed <= 0) continue;
@@ -129,7 +131,6 @@ public sealed class OnlineTests : IDisposable
             way += Vector3.Distance(now, place);
             (place, before) = (now, Clock.FixedTime);
         }
-        return way;
     }
 
     [Fact]
@@ -148,7 +149,7 @@ public sealed class OnlineTests : IDisposable
         Until(() => VehicleManager.UsedInstance != null && Theirs != null && !LoadingScreenSingleton.Instance!.isVisible, "two cars on one road");
 
         other.Hold(gas: true);
-        Assert.True(Watch(Theirs!, seconds: 8) > 50, Story);
+        Watch(Theirs!, metres: 80);
         other.Hold(gas: false);
 
         var lines = servers.ConvertAll(server => server.Road);
