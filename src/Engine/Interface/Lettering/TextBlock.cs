@@ -99,7 +99,7 @@ sealed class TextBlock
             int character = char.IsSurrogatePair(Bare, at) ? char.ConvertToUtf32(Bare, at) : Bare[at];
             int length = character > 0xFFFF ? 2 : 1;
             var itsScript = Writing.Of(character);
-            bool isShared = Writing.IsShared(itsScript) || character < 0x20;
+            bool isLetterless = character is < 0x20 or RichText.IconMark, isShared = isLetterless || Writing.IsShared(itsScript);
 
             var weight = spans[span].IsBold ? Weight.Bold : style.Weight;
             var last = runs.Count > 0 ? runs[^1] : default;
@@ -107,7 +107,7 @@ sealed class TextBlock
                 && (isShared || script is null || script == itsScript);
             bool isDigit = char.IsAsciiDigit(Bare[at]); // the same ones in every language, whatever font stands beside them
             var typeface = goesOn && isShared && !isDigit && last.Typeface.Has(character) ? last.Typeface
-                : isShared && character < 0x20 ? Typeface.Own(weight) : Typeface.For(character, weight);
+                : isLetterless ? Typeface.Own(weight) : Typeface.For(character, weight);
             if (goesOn && ReferenceEquals(typeface, last.Typeface)) runs[^1] = last with { End = at + length };
             else
             {
