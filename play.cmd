@@ -1,5 +1,6 @@
 @echo off
 rem Builds the game, makes its content and starts it. What stands behind goes to the game: play.cmd --help
+setlocal
 cd /d "%~dp0"
 if "%~1"=="--help" (
   type src\Desktop\Options.txt

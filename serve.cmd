@@ -1,5 +1,6 @@
 @echo off
 rem Builds the server and starts it: accounts, and the rooms in which players meet. What stands behind goes to the server: serve.cmd --help
+setlocal
 cd /d "%~dp0"
 if "%~1"=="--help" (
   type src\Server\Settings.txt

@@ -1,6 +1,7 @@
 @echo off
 rem Builds the game, makes its content and passes the tests. test.cmd Engine runs one project: Engine, Server or Game.
 rem The tests in Play need a virtual screen, which only Linux has.
+setlocal
 cd /d "%~dp0"
 call .build\prepare.cmd Kestrava.slnx
 if not %errorlevel%==0 exit /b 1

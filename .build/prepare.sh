@@ -14,6 +14,9 @@ answer() {
   done
 }
 
+# nothing that the SDK does at its own first start: a greeting, a certificate for web pages, a look after parts that nobody has
+export DOTNET_NOLOGO=1 DOTNET_GENERATE_ASPNET_CERTIFICATE=0 DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
+
 command -v dotnet >/dev/null && dotnet --list-sdks | grep -q '^10\.' ||
   stop "Kestrava needs the .NET 10 SDK: install it from https://dot.net, then start this again."
 
@@ -41,15 +44,18 @@ has_driver() { compgen -G '/usr/lib*/dri/*' >/dev/null || compgen -G '/usr/lib/*
 need_graphics() {
   [ "$(uname)" = Linux ] || return 0
   has_library libGL.so.1 && has_library libfontconfig.so.1 && has_driver ||
-    install "libgl1 libgl1-mesa-dri libfontconfig1" "mesa-libGL mesa-dri-drivers fontconfig" "mesa fontconfig"
+    install "libgl1 libgl1-mesa-dri fontconfig" "mesa-libGL mesa-dri-drivers fontconfig" "mesa fontconfig"
 }
 
-# The game brings letters for most languages, but not for Hindi. It starts without them too, so it asks once.
+# The game brings letters for most languages, but not for these. It starts without them too, so it asks once.
 need_letters() {
-  command -v fc-list >/dev/null && [ -z "$(fc-list :charset=0915)" ] && [ ! -e artifacts/letters ] || return 0
+  [ "$(uname)" = Linux ] && [ ! -e artifacts/letters ] || return 0
   mkdir -p artifacts && touch artifacts/letters
-  (install fonts-lohit-deva lohit-devanagari-fonts noto-fonts) || true
+  has_letters 0915 || (install fonts-lohit-deva lohit-devanagari-fonts noto-fonts) # Hindi
+  has_letters 65E5 || (install fonts-wqy-microhei wqy-microhei-fonts wqy-microhei) # Chinese and Japanese
+  return 0
 }
+has_letters() { fc-list ":charset=$1" 2>/dev/null | grep -q .; }
 
 need_virtual_screen() {
   [ "$(uname)" = Linux ] || return 0
@@ -57,11 +63,11 @@ need_virtual_screen() {
     install "xvfb xdotool" "xorg-x11-server-Xvfb xdotool" "xorg-server-xvfb xdotool"
 }
 
-# build PROJECTS [STEP]: then makes all content, or only what one step makes
+# build PROJECTS [STEP]: then makes all content, or only what one step makes. Its helpers would wait for more work with a gigabyte beside the game.
 build() {
   step "Building"
   for project in $1; do
-    dotnet build "$project" -c Release --nologo -v quiet -clp:"ErrorsOnly;NoSummary" || stop "The build failed."
+    dotnet build "$project" -c Release --nologo -v quiet -clp:"ErrorsOnly;NoSummary" -nodeReuse:false || stop "The build failed."
   done
   step "Making the content"
   dotnet src/Baker/bin/Release/net10.0/Kestrava.Baker.dll "${@:2}" || stop "The content could not be made."
