@@ -9,7 +9,7 @@ public static class Storage
     public static string DataFolder
     {
         get => dataFolder ??= Path.Combine(
-            Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "Kestrava");
+            Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Kestrava");
         set
         {
             Release();
@@ -66,12 +66,13 @@ public static class Storage
         string trial = Path.Combine(DataFolder, "trial.tmp");
         try
         {
+            Directory.CreateDirectory(DataFolder);
             File.WriteAllBytes(trial, [1]); // a full disk takes empty files
             File.Delete(trial);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
-            throw new IOException($"nothing can be saved in {DataFolder}: {fault.Message}");
+            throw new IOException($"Nothing can be saved in {DataFolder}: {fault.Message}");
         }
     }
 

@@ -37,7 +37,7 @@ public sealed class StartupTests : SaveFolder
 
     [Theory]
     [InlineData("content/", ".json")]
-    [InlineData("nothing can be saved", "kestrava")]
+    [InlineData("Nothing can be saved", "kestrava")]
     public void AGameThatCannotStartSaysWhyAndLetsThePlayerLeave(string what, string where)
     {
         string tables = Storage.TablesFolder;
