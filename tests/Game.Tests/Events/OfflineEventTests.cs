@@ -45,7 +45,7 @@ public sealed class OfflineEventTests : IDisposable
     public void Dispose() => GameLoop.Quit();
 
     [Theory]
-    [InlineData("nothing", "Time is up.")]
+    [InlineData("nothing", "Time ran out before the finish.")]
     [InlineData("finishes", "Too few points.")]
     [InlineData("leaves", "You left the event.")]
     [InlineData("takes another car", "You left the event.")]

@@ -51,7 +51,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     /// <summary>What a run that counts for nothing lacks.</summary>
     public string WhyLost => phase == RunPhase.Staged ? vehicle == null ? "Get into a car first." : "The drive could not begin. Please try again."
-        : HasCountdownTimer && timeRemaining <= 0 ? "Time is up."
+        : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish."
         : GameSpawner.BringsToLand ? "The car sank." : "Too few points.";
 
     // ---- for the screens
