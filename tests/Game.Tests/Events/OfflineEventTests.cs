@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Events;
@@ -9,6 +10,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Tests.Navigation;
+using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
@@ -47,6 +49,7 @@ public sealed class OfflineEventTests : IDisposable
     [Theory]
     [InlineData("nothing", "Time ran out before the finish.")]
     [InlineData("finishes", "Too few points.")]
+    [InlineData("crosses the start of a round again", "Time ran out before the finish.")]
     [InlineData("leaves", "You left the event.")]
     [InlineData("takes another car", "You left the event.")]
     [InlineData("has no car", "Get into a car first.")]
@@ -54,8 +57,9 @@ public sealed class OfflineEventTests : IDisposable
     {
         road.OpenDroneMode();
         road.SetPhoneUI(true);
+        if (does.Contains("round")) LayRound();
         Assert.Equal(does != "has no car", EventManagerBase.TryStartEventByKey(Course, new(null, does == "has no car" ? null : car, null, false)));
-        if (does == "finishes") finish.OnHologramEnter(null, car);
+        if (does == "finishes" || does.Contains("round")) finish.OnHologramEnter(null, car);
         if (does == "leaves") EventStateController.Instance!.TryRequestExitActiveSession(EventEndReason.Cancelled);
         if (does == "takes another car") TestDrive.SpawnCar("roadster", new(20, 0.1f, 0)).vehicleManager.EnableLocalDriverMode();
         for (int frame = 0; frame < 70; frame++) GameLoop.Step(1 / 60f);
@@ -63,6 +67,14 @@ public sealed class OfflineEventTests : IDisposable
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
         Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
+    }
+
+    void LayRound()
+    {
+        (Vector3, Vector3)[] square = [(new(0, 0, 0), Vector3.UnitY), (new(0, 0, 90), Vector3.UnitY), (new(90, 0, 90), Vector3.UnitY), (new(90, 0, 0), Vector3.UnitY)];
+        var line = new SceneObject("line").Add<RoadLineRenderer>(static line => line._materialTemplate = RoadLineLook.ForCourse());
+        finish.Object.Parent!.Get<DriftChallengeDefinition>()!.roadLineRenderer = line.Object.Add<CourseRoadLineRenderer>(course =>
+            (course._lineRenderer, course._courseAsset) = (line, RoadLineCourseAsset.FromRoad(square, isClosed: true)));
     }
 
     [Theory]

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Driving.Input;
@@ -6,6 +7,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Offline;
@@ -19,6 +21,8 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     DriftDetector? driftDetector;
     DriftHud? driftHud;
     int currentScore, liveComboScore, scorePerTrigger; // the combo counts once it ends, or at the finish
+    float awayFirst; // metres from the finish of a round to where one must have been before it counts
+    bool isRound;
 
     event Action<int>? onScoreUpdated, BonusScoreAwarded;
 
@@ -55,6 +59,8 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         FollowCourse(definition.roadLineRenderer);
         HoldSession(session);
         CollectCourseElements(definition);
+        awayFirst = HalfOfRound(definition.roadLineRenderer, finishCheckpoint!.Transform.Position);
+        isRound = awayFirst > 0;
         timeRemaining = timeLimitSeconds;
         onScoreUpdated?.Invoke(CurrentScore);
         if (HasCountdownTimer) RaiseTimer();
@@ -120,9 +126,25 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
 
     // ---- the end
 
+    /// <summary>
+    /// A round ends where it begins. Whoever rolls back and starts once more has not finished it, nor has who comes by on the other side of the road.
+    /// </summary>
+    bool IsTooEarly(VehicleManager car) =>
+        isRound && (awayFirst > 0 || Vector3.Dot(car.vehicleRigidbody.Velocity, finishCheckpoint!.Transform.Forward) < 0);
+
+    static float HalfOfRound(CourseRoadLineRenderer? line, Vector3 finish) => line == null || line.CourseAsset is not { IsClosed: true } course ? 0
+        : course.Points.Max(point => Vector3.Distance(line.Transform.TransformPoint(point.position), finish)) / 2;
+
+    protected override void Frame()
+    {
+        if (IsRunning && awayFirst > 0 && vehicle != null
+            && Vector3.Distance(vehicle.Transform.Position, finishCheckpoint!.Transform.Position) > awayFirst) awayFirst = 0;
+        base.Frame();
+    }
+
     void HandleCheckpointTriggered(EventRaceCheckpoint checkpoint, CharacterManager? character, VehicleManager car)
     {
-        if (!IsRunning) return;
+        if (!IsRunning || IsTooEarly(car)) return;
         phase = RunPhase.Over;
         int stars = CalculateEarnedStars(CurrentScore);
         if (stars == 0)
