@@ -83,10 +83,10 @@ public sealed class CrateDetailsPanel : Component
     {
         list.Text(crate.rewardDescription, Letters.Body).Wraps = true;
         AddFact("Tiers", $"{crate.maxTier} – {crate.minTier}");
-        AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0.#}");
+        AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0}");
         if (crate.freeClaim) AddFact("Free again after", CrateActions.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
         if (crate.cashBuyPriceRises)
-            AddFact("Each one bought adds", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
+            AddFact("Price rises each time by", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
         if (crate.pityEnabled) AddFact("Something good at the latest after", $"{crate.pityThreshold}");
     }
 
