@@ -63,6 +63,7 @@ sealed class UpgradeTable
         var token = new StoreItem
         {
             displayName = $"{part.name.TrimEnd('s')} parts", tier = StoreTier.A, acquisition = StoreAcquisition.Crate, tokenSpriteIndex = (int)part.part,
+            hideTierInfo = true, // a crate tells how good a handful of them is
         };
         content.Sell(File, token, StoreCategory.Upgrade, $"{part.part}-token", OwnershipModel.UpgradeToken);
         return token;

@@ -156,7 +156,7 @@ public sealed class InventoryPanelManager : Component
     void AddItem(StoreItem item, int count)
     {
         var card = grid.Pressable(item.displayName, PressGround.Card);
-        if (item.tier != StoreTier.F) card.Area.TierLight(item.tier, 0.42f, 0.42f);
+        if (item is { hideTierInfo: false, tier: not StoreTier.F }) card.Area.TierLight(item.tier, 0.42f, 0.42f);
         var picture = card.Area.Child("Picture").Band(1, 92, 26, 26, 14);
         picture.IgnoresLayout = true;
         if (item.category == StoreCategory.Car) picture.Car(item.id[(item.id.IndexOf('/') + 1)..], 150).Area.Fill();
