@@ -12,7 +12,7 @@ namespace Kestrava.Game.Menus.Stage;
 /// <summary>Where cars are looked at: a road under the last light, hills around it, a town at their foot, and lamps on the middle.</summary>
 public static class EveningStage
 {
-    const float HillsFrom = 480, HillHeight = 120; // metres
+    const float HillsFrom = 480, HillHeight = 120, MiddleOfRoad = -2; // metres
 
     public static void Build()
     {
@@ -46,7 +46,7 @@ public static class EveningStage
     {
         var size = new Vector3(900, 0.1f, 900);
         var floor = new SceneObject("Floor");
-        floor.Transform.Position = new(0, -size.Y / 2, 0);
+        floor.Transform.Position = new(MiddleOfRoad, -size.Y / 2, 0); // where the beds of its two lanes meet
         var asphalt = Solids.Box(size, Surface.Asphalt);
         foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.85f, 0, 0, 1)); // black with rubber, and new
         floor.Add<MeshRenderer>().Mesh = asphalt;
@@ -61,7 +61,7 @@ public static class EveningStage
         const float Thickness = 0.004f, Width = 0.13f, Dash = 4, Gap = 6; // metres
         AddLine(2.6f, 0, 420);
         AddLine(-6.6f, 0, 420);
-        for (int i = -12; i <= 12; i++) AddLine(-2, 1.4f + i * (Dash + Gap), Dash);
+        for (int i = -12; i <= 12; i++) AddLine(MiddleOfRoad, 1.4f + i * (Dash + Gap), Dash);
 
         static void AddLine(float x, float z, float length)
         {
