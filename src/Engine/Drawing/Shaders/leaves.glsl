@@ -32,6 +32,6 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         float low = 1. - max(dot(n, v), 0.);
         m.color = tint.rgb * copyTint.rgb * MeadowTone * (.88 + .32 * low * low * low);
     }
-    else covers *= inTheOpen();
+    if (!is(SurfaceBlade) || n.y < 0.) covers *= inTheOpen(); // grass stays, the dark heart of a bush goes with its leaves
     return m;
 }
