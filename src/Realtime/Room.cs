@@ -16,7 +16,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     internal const int MostArguments = 4096; // bytes of one call
     internal const int MostUserId = 64, MostName = 96, MostProof = 32; // bytes
     const int MostObjects = 128; // spawned by one user and still there, however often he came
-    const int MostTogether = 1024; // of all; games take in twice as many
+    const int MostWords = 1 << 16; // in them: a hundred whole cars
+    const int Makers = 9; // eight users and the scenes may each have so much; games take in twice as many
+    const string Scenes = ""; // no user has this id
     const uint MostSkipped = 256; // numbers between two objects of a player: those that were never announced
     const int BytesForOne = 150; // that the room has to say on somebody's behalf cost him as much as a packet
     const int CreditPerSecond = 400;
@@ -268,13 +270,12 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         bool isHis = first.InScene ? player.Number == Master
             : first.Slot == player.Slot && first.Count - 1 - lastCount[player.Slot] < MostSkipped || MayBring(player, first);
         if (!isHis) return Refusal.NotAllowed;
-        if (objectList.Count(replica => replica.Group.SpawnedBy == player.UserId) >= MostObjects || !MakeRoom()) return Refusal.TooMany;
-
         changes.Clear();
         if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
         bool isAnothers = !first.InScene && group.InputAuthority != 0 && group.InputAuthority != player.Number && !MayBring(player, first);
         if (isAnothers || group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
-        group.SpawnedBy = player.UserId;
+        group.SpawnedBy = first.InScene ? Scenes : player.UserId;
+        if (!MakeRoom(group)) return Refusal.TooMany;
         foreach (var part in group.Parts) part.Holder = player.Number;
         changes.Apply(revision);
         if (!first.InScene) lastCount[first.Slot] = Math.Max(lastCount[first.Slot], group.Parts[^1].Id.Count);
@@ -290,16 +291,25 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         return Refusal.None;
     }
 
-    /// <summary>In a crowded room the oldest things go that nobody holds and whose maker has left.</summary>
-    bool MakeRoom()
+    /// <summary>
+    /// Every newcomer has to hear of all that is here. In a crowded room the oldest things go whose maker has left, and first those that nobody holds.
+    /// </summary>
+    bool MakeRoom(SpawnedGroup group)
     {
-        while (objectList.Count >= MostTogether)
+        int words = group.Parts.Sum(WordsOf);
+        var his = objectList.Where(replica => replica.Group.SpawnedBy == group.SpawnedBy);
+        if (his.Count() >= MostObjects || his.Sum(WordsOf) + words > MostWords) return false;
+        while (objectList.Count >= Makers * MostObjects || objectList.Sum(WordsOf) + words > Makers * MostWords)
         {
-            var left = objectList.Find(replica => replica.Holder == 0 && !players.Exists(player => player.UserId == replica.Group.SpawnedBy));
+            var left = objectList.Where(replica => !replica.Group.InScene && !players.Exists(player => player.UserId == replica.Group.SpawnedBy))
+                .MinBy(static replica => replica.Holder != 0);
             if (left is null) return false;
+            left.Group.Root.Holder = 0; // also its last holder must hear of it
             Despawn(left.Group.Root);
         }
         return true;
+
+        static int WordsOf(Replica replica) => replica.Words.Length;
     }
 
     /// <summary>What he held when his last room ended, whoever had spawned it there.</summary>

@@ -102,20 +102,23 @@ public class HostileTests
     static extern ref uint LastNumber(RoomPeer peer);
 
     /// <summary>Each of these left something in the room that kept others from playing there for as long as it lived.</summary>
-    [Theory, InlineData(true, false), InlineData(false, true)]
-    public void WhoComesAfterASaboteurIsSeen(bool wastesNumbers, bool leavesThings)
+    [Theory, InlineData(true, false, false), InlineData(false, true, false), InlineData(false, true, true)]
+    public void WhoComesAfterASaboteurIsSeen(bool wastesNumbers, bool leavesThings, bool hasAccomplice)
     {
         honest.Receive();
         witness.Receive();
         for (int visit = 0; visit < (leavesThings ? 20 : 1); visit++)
         {
-            var visitor = room.Join("saboteur");
+            var visitor = room.Join(hasAccomplice ? $"saboteur {visit}" : "saboteur");
             visitor.Receive();
             if (wastesNumbers) LastNumber(visitor.Peer) = (1 << 27) - 2;
             for (int i = 0; i < (leavesThings ? 128 : 1); i++) Spawn(visitor.Peer);
             for (int second = 0; second < 3 * 60; second++) room.Step();
             visitor.Leave();
             witness.Receive();
+            if (!hasAccomplice) continue;
+            foreach (var thing in attacker.Objects.ToArray())
+                if (thing.Holder == 0) attacker.RequestAuthority(thing.Id);
         }
         var newcomer = room.Join("newcomer");
         newcomer.Receive();
@@ -123,6 +126,22 @@ public class HostileTests
         Drive(1, [(newcomer.Peer, car)]);
         Drive(2, [(newcomer.Peer, car)]);
         Assert.Equal(car.Words, witness.Peer.Find(car.Id)?.Words);
+    }
+
+    /// <summary>Whoever comes and goes makes the server say it all again, and keep it until he has heard.</summary>
+    [Fact]
+    public void ARoomHoldsNoMoreThanNewcomersCanHear()
+    {
+        var fat = new Layout([.. Enumerable.Repeat(car, 10)]);
+        for (int i = 0; i < 16; i++)
+        {
+            var group = attacker.Prepare(1, [.. Enumerable.Repeat(fat, 8)]);
+            foreach (var part in group.Parts)
+                for (int word = 0; word < part.Words.Length; word++) attacker.Write(part, word, 1);
+            attacker.Announce(group);
+        }
+        var newcomer = room.Join("newcomer");
+        Assert.InRange(newcomer.Down.Bytes, 50_000, 300_000);
     }
 
     /// <summary>Games count a room's ticks in 31 bits, and nothing that is timed by them would ever end.</summary>
