@@ -1,5 +1,7 @@
+using System.Net;
 using System.Threading.RateLimiting;
 using Kestrava.Server.Accounts;
+using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.RateLimiting;
 
 namespace Kestrava.Server;
@@ -15,6 +17,7 @@ static class Floodgates
     public const string Login = "login";
     const int PlayersBehindOneAddress = 20;
     const int LargeAtOnce = 8, LargeWaiting = 500; // of one address
+    const int LinesOfOneAddress = 1000; // open at once; a game has up to ten
 
     public static void Set(RateLimiterOptions limits, Settings settings)
     {
@@ -24,6 +27,31 @@ static class Floodgates
         limits.AddPolicy(Login, http => Window(Address(http), settings.LoginsPerMinute, TimeSpan.FromMinutes(1)));
         limits.AddPolicy(Large, http => RateLimitPartition.GetConcurrencyLimiter(Address(http),
             _ => new() { PermitLimit = LargeAtOnce, QueueLimit = LargeWaiting }));
+    }
+
+    /// <summary>Whoever only holds lines open would leave none for the others: a program may have no more than some thousands.</summary>
+    public static void LimitLines(IConnectionBuilder door, IPAddress? balancer)
+    {
+        var open = new Dictionary<IPAddress, int>();
+        door.Use(next => async line =>
+        {
+            if (line.RemoteEndPoint is not IPEndPoint { Address: var place }) return; // hung up already
+            lock (open)
+            {
+                int count = open.GetValueOrDefault(place);
+                if (count >= LinesOfOneAddress && !place.Equals(balancer)) return;
+                open[place] = count + 1;
+            }
+            try
+            {
+                await next(line);
+            }
+            finally
+            {
+                lock (open)
+                    if (--open[place] == 0) open.Remove(place);
+            }
+        });
     }
 
     public static string Address(HttpContext http) => http.Connection.RemoteIpAddress?.ToString() ?? "";

@@ -51,7 +51,11 @@ sealed class GameServer : IAsyncDisposable
         {
             web.Limits.MaxRequestBodySize = MostBody;
             web.Limits.MinResponseDataRate = new(SlowestReader, TimeSpan.FromSeconds(10));
-            web.Listen(IPAddress.Any, host.Port, door => door.UseHttps(certificate));
+            web.Listen(IPAddress.Any, host.Port, door =>
+            {
+                Floodgates.LimitLines(door, settings.Balancer);
+                door.UseHttps(certificate);
+            });
         });
         builder.Services.ConfigureHttpJsonOptions(json => json.SerializerOptions.PropertyNamingPolicy = Json.Options.PropertyNamingPolicy);
         builder.Services.Configure<HostOptions>(host => host.BackgroundServiceExceptionBehavior = BackgroundServiceExceptionBehavior.Ignore);

@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
 using System.Text;
 using Kestrava.Realtime.Udp;
 using Kestrava.Server.Rooms;
@@ -274,6 +276,55 @@ public sealed class HostileTests : Town
         await eve.Earn(20);
         for (int i = 0; i < 20; i++) await eve.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" });
         Assert.InRange((await bob.Get("/users/me/notifications")).AsArray().Count, 1, 12);
+    }
+
+    /// <summary>He is away, and finds what friends and honest strangers wrote.</summary>
+    [Theory]
+    [InlineData(24, 0, false, 200)]
+    [InlineData(25, 0, true, 409)]
+    [InlineData(0, 500, false, 409)]
+    [InlineData(0, 500, true, 200)]
+    public async Task NobodyFillsTheInboxOfAnother(int fromEve, int fromOthers, bool areFriends, int expected)
+    {
+        var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
+        await eve.Earn(1);
+        if (areFriends) Write($"INSERT INTO friends (user_id, friend_id) VALUES ('{eve.Id}', '{bob.Id}')");
+        Write($$"""
+            WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < {{fromEve + fromOthers}})
+            INSERT INTO notifications (id, user_id, type, payload, created_at, sender)
+            SELECT i, '{{bob.Id}}', 'money_received', '{}', '', CASE WHEN i <= {{fromEve}} THEN '{{eve.Id}}' END FROM n
+            """);
+        Assert.Equal(expected, (await eve.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" })).Status);
+    }
+
+    /// <summary>The server keeps and judges each pot, and a room tells each newcomer everything.</summary>
+    [Fact]
+    public async Task NobodyRacesEverywhereAtOnce()
+    {
+        var eve = await Enter("Eve");
+        for (int i = 0; i < 30; i++) Assert.Equal(200, await Knock(eve, "Quay", mayCreate: true));
+        Assert.Equal(429, await Knock(eve, "Quay"));
+        const string hundred = "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100)";
+        Write($"{hundred} INSERT INTO pots (id, opened_at) SELECT i, '9999' FROM n");
+        Write($"{hundred} INSERT INTO stakes (pot, player, cash, is_racing) SELECT i, '{eve.Id}', 0, 0 FROM n");
+        Assert.Equal(409, (await eve.Call("POST", "/pots/another/stake", new { cash = 0, is_racing = false })).Status);
+        Assert.Equal(200, (await eve.Call("POST", "/pots/7/stake", new { cash = 0, is_racing = false })).Status);
+    }
+
+    /// <summary>A program may have only so many, and without one nobody can say a word.</summary>
+    [Fact]
+    public async Task NobodyTakesAllLines()
+    {
+        var lines = new List<Socket>();
+        for (int i = 0; i < 1100; i++)
+        {
+            lines.Add(new(SocketType.Stream, ProtocolType.Tcp));
+            lines[^1].Bind(new IPEndPoint(IPAddress.Parse("127.0.0.2"), 0));
+            await lines[^1].ConnectAsync(IPEndPoint.Parse(Address));
+        }
+        Assert.Equal(0, await lines[^1].ReceiveAsync(new byte[1]).WaitAsync(TimeSpan.FromSeconds(5))); // hung up
+        await Enter("Ann");
+        lines.ForEach(static line => line.Dispose());
     }
 
     /// <summary>Games repeat what answers 500 and above.</summary>

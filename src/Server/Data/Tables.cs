@@ -14,15 +14,21 @@ static class Tables
         string bytes = database.IsEmbedded ? "blob" : "bytea";
         await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");
         await SeparateFreeMoney(change, database.IsEmbedded);
+        if (!await HasColumn(change, database.IsEmbedded, "notifications", "sender")) await change.Run($"ALTER TABLE notifications ADD COLUMN sender text");
     });
+
+    static async Task<bool> HasColumn(Change change, bool isEmbedded, string table, string column)
+    {
+        var columns = new Change.Sql(isEmbedded
+            ? $"pragma_table_info('{table}') WHERE name"
+            : $"information_schema.columns WHERE table_name = '{table}' AND column_name");
+        return await change.Number($"SELECT count(*) FROM {columns} = {column}") > 0;
+    }
 
     /// <summary>A database of before: what is more than an account begins with was earned.</summary>
     static async Task SeparateFreeMoney(Change change, bool isEmbedded)
     {
-        var columns = new Change.Sql(isEmbedded
-            ? "pragma_table_info('users') WHERE name"
-            : "information_schema.columns WHERE table_name = 'users' AND column_name");
-        if (await change.Number($"SELECT count(*) FROM {columns} = 'free_cash'") > 0) return;
+        if (await HasColumn(change, isEmbedded, "users", "free_cash")) return;
         foreach (string currency in (string[])["cash", "gold", "gem"])
             await change.Run($"ALTER TABLE users ADD COLUMN {new Change.Sql($"free_{currency}")} bigint NOT NULL DEFAULT 0");
         await change.Run($"""
@@ -67,6 +73,7 @@ static class Tables
         CREATE TABLE IF NOT EXISTS stakes (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, cash bigint NOT NULL CHECK (cash >= 0), is_racing integer NOT NULL,
             PRIMARY KEY (pot, player));
+        CREATE INDEX IF NOT EXISTS stakes_by_player ON stakes (player);
         CREATE TABLE IF NOT EXISTS verdicts (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, winner text, said_at text NOT NULL, PRIMARY KEY (pot, player));
         CREATE TABLE IF NOT EXISTS vinyls (

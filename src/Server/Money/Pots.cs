@@ -11,6 +11,7 @@ namespace Kestrava.Server.Money;
 sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pots> log) : Rounds(beat: TimeSpan.FromSeconds(5), log)
 {
     const string Nobody = "";
+    const int MostPots = 100; // of one player in an hour: each is kept and judged
     static readonly TimeSpan longestRace = TimeSpan.FromHours(1), memory = TimeSpan.FromDays(1);
     static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // with whoever is offline when the others have spoken
     static readonly Change.Sql cash = new("cash");
@@ -32,6 +33,8 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             INSERT INTO stakes (pot, player, cash, is_racing) VALUES ({pot}, {player.Id}, {amount}, {(amount > 0 && (isRacing || hasBegun) ? 1 : 0)})
             ON CONFLICT (pot, player) DO UPDATE SET cash = excluded.cash, is_racing = excluded.is_racing
             """);
+        if (await change.Number($"SELECT count(*) FROM stakes WHERE player = {player.Id}") > MostPots)
+            throw new Refused(409, "You have a stake in too many races.");
         return true;
     });
 

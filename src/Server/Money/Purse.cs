@@ -81,7 +81,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
             await inbox.Mind(change, player.Id, receiver);
             await Move(change, player.Id, receiver, amount, currency);
             string senderUsername = await FriendBook.NameOf(change, player.Id);
-            return await Inbox.Put(change, receiver, "money_received", new { senderUsername, amount, currencyType });
+            return await Inbox.Put(change, receiver, "money_received", new { senderUsername, amount, currencyType }, player.Id);
         }));
     }
 

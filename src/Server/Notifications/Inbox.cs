@@ -1,6 +1,7 @@
 using System.Text.Json;
 using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
+using Kestrava.Server.Social;
 
 namespace Kestrava.Server.Notifications;
 
@@ -12,7 +13,8 @@ sealed record Notification(string Id, string Type, JsonElement Payload, DateTime
 /// </summary>
 sealed class Inbox(Database database, Channels channels)
 {
-    const int MostAtOnce = 200, MostUnread = 1000;
+    const int MostAtOnce = 200, MostUnread = 1000, MostOfStrangers = 500; // friends get through when strangers have had their share
+    const int MostOfOne = 25; // unread letters
     const int LettersPerMinute = 12; // from one player to another
 
     readonly Throttle letters = new(LettersPerMinute, TimeSpan.FromMinutes(1));
@@ -32,17 +34,20 @@ sealed class Inbox(Database database, Channels channels)
     public async Task Mind(Change change, string sender, string receiver)
     {
         if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "You have told this player enough for now.");
-        if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver}") >= MostUnread)
+        int most = await FriendBook.AreFriends(change, sender, receiver) ? MostUnread : MostOfStrangers;
+        if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver}") >= most)
             throw new Refused(409, "This player cannot be reached now.");
+        if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver} AND sender = {sender}") >= MostOfOne)
+            throw new Refused(409, "This player has not read your last news yet.");
     }
 
     /// <summary>Writes it down in the same transaction as the deed that it tells of. Afterwards <see cref="Deliver"/> it.</summary>
-    public static async Task<Message> Put(Change change, string user, string type, object payload)
+    public static async Task<Message> Put(Change change, string user, string type, object payload, string? sender = null)
     {
         var notification = new Notification(Secrets.NewLongId(), type, JsonSerializer.SerializeToElement(payload, Json.Options), Moment.Read(Moment.Now));
         await change.Run($"""
-            INSERT INTO notifications (id, user_id, type, payload, created_at)
-            VALUES ({notification.Id}, {user}, {type}, {notification.Payload.GetRawText()}, {Moment.Now})
+            INSERT INTO notifications (id, user_id, type, payload, created_at, sender)
+            VALUES ({notification.Id}, {user}, {type}, {notification.Payload.GetRawText()}, {Moment.Now}, {sender})
             """);
         return new(user, "notification", notification);
     }

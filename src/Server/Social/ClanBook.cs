@@ -74,7 +74,7 @@ sealed class ClanBook(Database database, Inbox inbox)
             InviterUsername = await FriendBook.NameOf(change, inviter),
             OtherUserId = other,
             OtherUsername = await FriendBook.NameOf(change, other),
-        });
+        }, other);
 
     // ---- the clan
 

@@ -117,7 +117,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         return await Inbox.Put(change, user, News, new { op, requestId, otherUserId, otherUsername });
     }
 
-    static async Task<bool> AreFriends(Change change, string one, string other) =>
+    public static async Task<bool> AreFriends(Change change, string one, string other) =>
         await change.Text($"SELECT friend_id FROM friends WHERE user_id = {one} AND friend_id = {other}") is not null;
 
     public static async Task<string> NameOf(Change change, string user) =>
