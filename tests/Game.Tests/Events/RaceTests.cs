@@ -235,6 +235,18 @@ public sealed class RaceTests : IDisposable
         Assert.InRange(asked, 1, 5);
     }
 
+    /// <summary>Everybody times himself. The only gate of this course is its finish.</summary>
+    [Fact]
+    public void Nobody_has_come_in_before_a_car_can_have_driven_there()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        peers[1].Do(static () => Races.Session!.RequestSetFinishTime(0.001f));
+        town.Run(1);
+        Assert.False(peers[0].Ask(static () => Races.Session!.HasFinished(new(2))));
+    }
+
     /// <summary>He has changed his game, says that eight have come in already, and goes.</summary>
     [Theory]
     [InlineData(nameof(RaceSessionInstance.FinalResultCount))]

@@ -63,10 +63,11 @@ public abstract partial class OnlineRaceEventManager
         var (course, driver) = (EnsureManifest(binding), CharacterManager.FindByPlayerRef(player));
         if (course.Checkpoints is not [.., var line] gates) return true;
         if (driver == null) return false;
-        float lap = 0;
+        var first = gates[0].Transform.Position;
+        float lap = 0, toFirst = binding.DefaultStartPoints.Select(start => Vector3.Distance(start.Transform.Position, first)).DefaultIfEmpty().Min();
         for (int i = 1; i < gates.Length; i++) lap += Vector3.Distance(gates[i - 1].Transform.Position, gates[i].Transform.Position);
         var place = (driver.currentVehicle is var car && car != null ? car.Transform : driver.Transform).Position;
-        return finishTime >= lap * course.Laps / FastestCar
+        return finishTime >= (toFirst + lap * course.Laps) / FastestCar
             && Vector3.Distance(place, line.Transform.Position) <= NearTheLine + FastestCar * MathF.Max(now - finishTime, 0);
     }
 
