@@ -150,12 +150,12 @@ sealed class FriendBook(Database database, Inbox inbox)
             FormattableString where = $"WHERE users.id <> {user} AND {called} {those}";
             var found = await change.All($"""
                 SELECT users.id, name, xp, picture, f.friend_id, s.id, r.id
-                FROM users LEFT JOIN friends f ON f.user_id = {user} AND f.friend_id = users.id
+                FROM (SELECT users.* FROM users {where} ORDER BY name_key LIMIT {size + 1} OFFSET {start}) users
+                LEFT JOIN friends f ON f.user_id = {user} AND f.friend_id = users.id
                 LEFT JOIN friend_requests s ON s.sender = {user} AND s.receiver = users.id
-                LEFT JOIN friend_requests r ON r.receiver = {user} AND r.sender = users.id
-                {where} ORDER BY name_key LIMIT {size + 1} OFFSET {start}
+                LEFT JOIN friend_requests r ON r.receiver = {user} AND r.sender = users.id ORDER BY name_key
                 """, ReadFound);
-            long total = withTotal ? await change.Number($"SELECT count(*) FROM users {where}") : 0;
+            long total = withTotal ? await change.Number($"SELECT count(*) FROM (SELECT 1 FROM users {where} LIMIT {size * LongestPage}) found") : 0;
             bool hasMore = found.Count > size;
             return new FoundPage(total, (total + size - 1) / size, hasMore, hasMore ? found[..size] : found);
         });
