@@ -176,6 +176,7 @@ static class Endpoints
             string status = now.InRoom ? "in_room" : now.AppOnline ? "online" : "offline";
             return new { now.GameId, now.Region, IsPrivate = now.IsPrivate ?? false, Status = status };
         });
+        game.MapPost("/users/{id}/follow", (Player me, string id, Presence presence) => Done(presence.SetOut(me.Id, id)));
     }
 
     static void MapClans(RouteGroupBuilder game)

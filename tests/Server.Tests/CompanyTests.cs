@@ -69,6 +69,20 @@ public sealed class CompanyTests : Town
             (await asker.Get("/rooms/7391"))["players"]!.AsArray().Select(static guest => guest!["username"]!.GetValue<string>());
     }
 
+    /// <summary>At the same moment, and into each other's room: they would only change places.</summary>
+    [Fact]
+    public async Task OfTwoWhoFollowEachOtherOneStays()
+    {
+        var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
+        await ann.Post("/friends/requests", new { receiver_id = bob.Id });
+        await bob.Post("/friends/requests", new { receiver_id = ann.Id });
+        Assert.Equal([200, 409], (await Task.WhenAll(follow(ann, bob), follow(bob, ann))).Order());
+        Write("UPDATE journeys SET begun_at = '2000-01-01T00:00:00.000Z'");
+        Assert.Equal((200, 409, 403), (await follow(bob, ann), await follow(ann, bob), await follow(eve, ann)));
+
+        static async Task<int> follow(Caller who, Caller whom) => (await who.Call("POST", $"/users/{whom.Id}/follow")).Status;
+    }
+
     [Fact]
     public async Task TwoWhoAskEachOtherAreFriends()
     {

@@ -159,6 +159,10 @@ public sealed partial class APIManager
     public Task<ApiResponse<PlayerRoomStatus>> GetPlayerRoomStatusAsync(string userId) =>
         SendRequestAsync<PlayerRoomStatus>(HttpMethod.Get, $"/users/{Escape(userId)}/status");
 
+    /// <summary>The player leaves his room for that of a friend. Refused while the friend is on the way to him.</summary>
+    public Task<ApiResponse<SuccessResponse>> SetOutToFriendAsync(string userId) =>
+        SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/{Escape(userId)}/follow");
+
     // ---- ids and texts in addresses may come from other players
 
     static string Escape(string? id) => Uri.EscapeDataString(id ?? "");

@@ -94,6 +94,9 @@ static class Tables
             user_id text PRIMARY KEY REFERENCES users, channel text NOT NULL, machine text NOT NULL,
             room text, region text, is_private integer NOT NULL, entered_at text, seen_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS presence_by_room ON presence (room);
+        CREATE TABLE IF NOT EXISTS journeys (
+            one text NOT NULL REFERENCES users, other text NOT NULL REFERENCES users, traveller text NOT NULL, begun_at text NOT NULL,
+            PRIMARY KEY (one, other));
 
         CREATE TABLE IF NOT EXISTS rooms (
             key text PRIMARY KEY, machine text NOT NULL, address text NOT NULL, version text, region text, told text, seen_at text NOT NULL);

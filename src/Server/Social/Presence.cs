@@ -18,6 +18,7 @@ sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxP
 sealed class Presence : Rounds
 {
     static readonly TimeSpan beat = TimeSpan.FromSeconds(5), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
+    static readonly TimeSpan departure = TimeSpan.FromSeconds(10); // then whoever set out has left his room, and everybody sees it
     const string FriendPresence = "friend_presence";
     const int MostFarewells = 500; // in one round, or the living would have to wait for the next
 
@@ -109,6 +110,19 @@ sealed class Presence : Rounds
     /// <summary>Only friends may ask.</summary>
     public async Task<Whereabouts> Of(string user, string asker) =>
         (await OfFriends(asker)).Find(friend => friend.FriendId == user) ?? throw new Refused(403, "Only friends can be followed.");
+
+    /// <summary>Two friends who set out to each other at the same moment would only change places: the first one goes, and the other one waits for him.</summary>
+    public async Task SetOut(string user, string friend)
+    {
+        await Of(friend, user);
+        var (one, other) = string.CompareOrdinal(user, friend) < 0 ? (user, friend) : (friend, user);
+        bool goes = await database.Write(change => change.Run($"""
+            INSERT INTO journeys VALUES ({one}, {other}, {user}, {Moment.Now})
+            ON CONFLICT (one, other) DO UPDATE SET traveller = excluded.traveller, begun_at = excluded.begun_at
+            WHERE journeys.traveller = excluded.traveller OR journeys.begun_at < {Moment.Ago(departure)}
+            """)) > 0;
+        if (!goes) throw new Refused(409, "Your friend is on the way to you.");
+    }
 
     /// <summary>With the one who asks, whose channel may not be open yet.</summary>
     public static async Task<long> CountOnline(Change change, string user) =>

@@ -49,7 +49,9 @@ public static class FriendRooms
         if (sessions != null) sessions.JoinSpecificRoom(room, region);
     }
 
-    /// <summary>Whoever has a room would lose it for nothing; null when he may go. A private one tells nobody outside.</summary>
+    /// <summary>
+    /// Whoever has a room would lose it for nothing; null when he may go, and then his friend waits for him. A private one tells nobody outside.
+    /// </summary>
     internal static async Task<string?> WhyStay(string userId, string room)
     {
         if (APIManager.Instance is var api && api == null) return NetworkConnectionManager.CannotReachRoom;
@@ -58,6 +60,8 @@ public static class FriendRooms
         if (friend.Data?.GameId != room) return "Your friend has left this room.";
         var answer = await api.GetRoomDetailsAsync(room);
         if (!answer.IsSuccess && answer.StatusCode != 404) return NetworkConnectionManager.CannotReachRoom;
-        return answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers ? "This room is full. Please pick another room." : null;
+        if (answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers) return "This room is full. Please pick another room.";
+        var departure = await api.SetOutToFriendAsync(userId);
+        return departure.IsSuccess ? null : departure.StatusCode == 409 ? "Your friend is on the way to you." : NetworkConnectionManager.CannotReachRoom;
     }
 }
