@@ -74,7 +74,11 @@ public sealed partial class FriendPanelManager : Component
         nobody.NothingFromServer(Icons.Players, "Nobody here yet. Find the people you like to drive with.", help);
         var search = help.MainButton("Find players", Icons.Search);
         search.Area.SizeDelta = new(228, 52);
-        search.Clicked += () => SelectTab(SearchTab);
+        search.Clicked += () =>
+        {
+            SelectTab(SearchTab);
+            searchInputField.BeginWriting();
+        };
         noFriendPanel = nobody.Object;
     }
 
