@@ -1,11 +1,13 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
@@ -16,7 +18,9 @@ namespace Kestrava.Game.Characters;
 /// </summary>
 public sealed partial class CharacterManager
 {
-    const float Approach = 2.2f, MostApproach = 2.5f; // metres a second; seconds
+    const float Approach = 2.2f, Hurry = 3.5f; // metres a second to the door, and round the car
+    const float MostApproach = 2.5f, MostDetour = 5; // seconds
+    const float PastAxle = 1.35f; // metres, where he passes the bumper
     const float Reach = 6; // metres to the middle of the car; one that has driven off meanwhile is gone
 
     const float ReadingTime = 3; // seconds
@@ -51,17 +55,57 @@ public sealed partial class CharacterManager
     IEnumerator<Wait> WalkUp(VehicleManager car, int seat, VehicleSeat place)
     {
         IsVehicleActionPending = true;
-        for (float time = 0; time < MostApproach && car != null && car.CanEnter(this, seat); time += Clock.FrameTime)
+        float end = FindOpenEnd(car, place), most = IsBesideDoor(place) ? MostApproach : MostDetour;
+        for (float time = 0; time < most && car != null && car.CanEnter(this, seat); time += Clock.FrameTime)
         {
-            var way = (BesideSeat(place) - Transform.Position) with { Y = 0 };
+            bool isDetour = !IsBesideDoor(place);
+            var way = ((isDetour ? NextCorner(place, end) : BesideSeat(place)) - Transform.Position) with { Y = 0 };
             if (way.Length() < 0.12f) break;
-            localCharacterController.Guided = Vector3.Normalize(way) * MathF.Min(Approach, way.Length() * 4 + 0.4f);
+            localCharacterController.Guided = Vector3.Normalize(way) * (isDetour ? Hurry : MathF.Min(Approach, way.Length() * 4 + 0.4f));
             Face(way.Length() > 0.5f ? way : place.root.Position - Transform.Position);
             yield return Wait.NextFrame;
         }
         localCharacterController.Guided = null; // whatever the car says, he can walk on
         IsVehicleActionPending = false;
         if (car != null && Vector3.Distance(Transform.Position, car.Transform.Position) < Reach) EnterVehicle(car, seat);
+    }
+
+    // ---- round the car, seen from its middle, when his door is on the other side
+
+    bool IsBesideDoor(VehicleSeat place)
+    {
+        var (here, door) = FromCar(place);
+        return here.X * MathF.Sign(door.X) > MathF.Abs(door.X) - BesideDoor;
+    }
+
+    (Vector3 Here, Vector3 Door) FromCar(VehicleSeat place)
+    {
+        var body = place.root.Object.Parent!.Transform;
+        return (body.InverseTransformPoint(Transform.Position), body.InverseTransformPoint(BesideSeat(place)));
+    }
+
+    /// <summary>Before or behind the car: the shorter way, unless something stands there.</summary>
+    float FindOpenEnd(VehicleManager car, VehicleSeat place)
+    {
+        if (car.carManager.carValuesManager.carScriptableData?.bakedWheelAnchors is not { Count: > 0 } wheels) return 0;
+        var (here, door) = FromCar(place);
+        float front = wheels.Max(static wheel => wheel.localPosition.Z) + PastAxle, rear = wheels.Min(static wheel => wheel.localPosition.Z) - PastAxle;
+        var (nearer, farther) = here.Z + door.Z > front + rear ? (front, rear) : (rear, front);
+        return IsOpen(nearer) || !IsOpen(farther) ? nearer : farther;
+
+        bool IsOpen(float end)
+        {
+            var body = place.root.Object.Parent!.Transform;
+            Vector3 from = body.TransformPoint(new(-door.X, door.Y, end)) + Chest, way = body.TransformPoint(new(door.X, door.Y, end)) + Chest - from;
+            return !PhysicsWorld.Raycast(from, way, way.Length(), out _, GroundedPlacementUtility.GroundMask);
+        }
+    }
+
+    Vector3 NextCorner(VehicleSeat place, float end)
+    {
+        var (here, door) = FromCar(place);
+        bool isPastBumper = here.Z * MathF.Sign(end) > MathF.Abs(end) - 0.2f;
+        return place.root.Object.Parent!.Transform.TransformPoint(door with { X = isPastBumper ? door.X : -door.X, Z = end });
     }
 
     /// <summary>Sits down at once if this peer simulates the car; else asks the one that does, for no longer than he would wait. −1: any seat.</summary>
