@@ -105,13 +105,13 @@ public sealed class TradeTests : Town
         Assert.Equal([annsCash, bobsCash, cidsCash], await Task.WhenAll(racers.Select(racer => racer.Cash())));
     }
 
-    /// <summary>Whoever is online still races.</summary>
+    /// <summary>Whoever is online still races, also when his channel breaks for a moment.</summary>
     [Fact]
     public async Task APotWaitsForNobodyWhoHasGone()
     {
         var (ann, bob, gone) = (await Enter("Ann"), await Enter("Bob"), await Enter("Cid"));
         await ann.Earn(1000);
-        foreach (var (pot, rival) in (ValueTuple<string, Caller>[])[("sprint", bob), ("drag", gone)])
+        foreach (var (pot, rival) in (ValueTuple<string, Caller>[])[("sprint", bob), ("drag", gone), ("drift", gone)])
             foreach (var racer in (Caller[])[ann, rival])
             {
                 await racer.Earn(1000);
@@ -125,8 +125,13 @@ public sealed class TradeTests : Town
         Write("UPDATE verdicts SET said_at = '2000-01-01T00:00:00.000Z'");
         await annsChannel.Hear("purse_changed");
         Assert.Equal(43_000, await ann.Cash());
-        await bob.Post("/pots/sprint/end", new { user_id = ann.Id });
+        bobsChannel.Dispose();
+        await ann.Post("/pots/drift/end", new { user_id = ann.Id });
+        Write("UPDATE verdicts SET said_at = '2000-01-01T00:00:00.000Z' WHERE pot = 'drift'");
+        await annsChannel.Hear("purse_changed");
         Assert.Equal(45_000, await ann.Cash());
+        await bob.Post("/pots/sprint/end", new { user_id = ann.Id });
+        Assert.Equal(47_000, await ann.Cash());
     }
 
     /// <summary>Neither by watching without a stake, nor by silence, nor with a purse that takes no more.</summary>

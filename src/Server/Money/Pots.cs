@@ -85,17 +85,23 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         foreach (string player in players) channels.Tell(new(player, "purse_changed", null));
     }
 
-    /// <summary>Those who are silent have gone, or the race has been over for long.</summary>
+    /// <summary>
+    /// Those who are silent have gone, or the race has been over for long. Whoever is online still races, and then the others have as good as spoken just
+    /// now: a line that breaks for a moment takes nobody's victory.
+    /// </summary>
     protected override async Task Round()
     {
         Tell(await database.Write(async change =>
         {
             var moved = new List<string>();
+            await change.Run($"""
+                UPDATE verdicts SET said_at = {Moment.Now} WHERE pot IN (
+                    SELECT pot FROM stakes JOIN presence ON user_id = player WHERE is_racing = 1 AND seen_at > {Presence.Alive}
+                    AND player NOT IN (SELECT player FROM verdicts WHERE pot = stakes.pot))
+                """);
             foreach (string pot in await change.All($"""
                 SELECT id FROM pots WHERE winner IS NULL AND (opened_at < {Moment.Ago(longestRace)}
-                OR id IN (SELECT pot FROM verdicts GROUP BY pot HAVING min(said_at) < {Moment.Ago(patience)}) AND NOT EXISTS (
-                    SELECT 1 FROM stakes JOIN presence ON user_id = player WHERE pot = pots.id AND is_racing = 1 AND seen_at > {Presence.Alive}
-                    AND player NOT IN (SELECT player FROM verdicts WHERE pot = pots.id)))
+                OR id IN (SELECT pot FROM verdicts GROUP BY pot HAVING min(said_at) < {Moment.Ago(patience)}))
                 """, row => row.GetString(0)))
                 moved.AddRange(await Judge(change, pot, isOver: true));
             await change.Run($"DELETE FROM pots WHERE opened_at < {Moment.Ago(memory)}");
