@@ -52,6 +52,23 @@ public class RecoveryTests
     }
 
     [Fact]
+    public void From_a_crowded_yard_it_comes_onto_no_roof()
+    {
+        var drive = new TestDrive("hatch", start: new(-6, 0.5f, 0), layGround: static () =>
+        {
+            Lay(new(30, 10, 30), Vector3.Zero);
+            Vector3[] roof = [new(0, 5, -15), new(0, 5, 15), new(15, 5, 15), new(15, 5, -15)]; // seen from above only
+            new SceneObject("roof").Add<MeshCollider>(house => house.Mesh = new(roof, [0, 1, 2, 0, 2, 3], [0, 0]));
+            for (int x = -14; x < 15; x += 2)
+                for (int z = -14; z <= 14; z += 2)
+                    if (x != -6 || MathF.Abs(z) > 2) Lay(new(0.1f, 10, 0.1f), new(x + 0.6f, 4, z));
+        });
+        drive.Car.PerformSnapRecovery();
+        drive.Run(1);
+        Assert.InRange(drive.Last.Position.Y, -1, 2);
+    }
+
+    [Fact]
     public void A_car_that_travels_while_it_is_being_righted_stays_there()
     {
         var drive = new TestDrive("hatch", layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));

@@ -14,6 +14,7 @@ sealed class RecoveryProbe
     const float SmoothOpenSpaceProbeDistance = 8; // m
     const float RecoveryGroundRayUp = 6, RecoveryGroundRayDown = 50, MaxRecoveryGroundDrop = 12; // m
     const float RecoveryGroundLift = 0.08f, Headroom = 1; // m
+    const float LeastStorey = 1.5f, RoofThickness = 0.3f; // m
     const float MinLevelNormalY = 0.9781476f, MinRecoverySupportNormalY = 0.7880108f; // cosines of 12 and 38 degrees
     const float MinSupportPlaneDeviation = 0.35f, MaxSupportPlaneDeviation = 0.9f, SuspensionDeviationMultiplier = 0.6f; // m, m, of the springs' travel
     const float MinRecoveryBoundsSizeSqr = 0.25f;
@@ -128,12 +129,16 @@ sealed class RecoveryProbe
             var support = supports[i];
             var sample = candidate + support.Offset;
             if (!PhysicsWorld.Raycast(sample + Vector3.UnitY * up, -Vector3.UnitY, up + RecoveryGroundRayDown, out var hit, GroundedPlacementUtility.GroundMask)
-                || hit.Point.Y < sample.Y - MaxRecoveryGroundDrop) return false;
+                || hit.Point.Y < sample.Y - MaxRecoveryGroundDrop || IsRoof(hit.Point, candidate.Y)) return false;
             (support.Point, support.Normal) = (hit.Point, hit.Normal);
             supports[i] = support;
         }
         return true;
     }
+
+    /// <summary>It lies higher than the car does, and there is ground below it too.</summary>
+    static bool IsRoof(Vector3 ground, float from) => ground.Y > from + LeastStorey && PhysicsWorld.Raycast(
+        ground - Vector3.UnitY * RoofThickness, -Vector3.UnitY, ground.Y - from + MaxRecoveryGroundDrop, out _, GroundedPlacementUtility.GroundMask);
 
     bool HasUsableSupportPlane(float leastNormalY)
     {
