@@ -141,10 +141,11 @@ public sealed class Area : Component
     /// <summary>The pixel of a point between 0, 0 (lower left) and 1, 1 (upper right).</summary>
     public Vector2 ScreenPoint(Vector2 part) => Vector2.Transform((part - pivot) * Found, ToScreen);
 
+    /// <summary>Nothing, when it does not appear on the screen: a sign in the world may lie behind the camera.</summary>
     public bool Contains(Vector2 pixels)
     {
         var part = PartAt(pixels);
-        return Found.X > 0 && Found.Y > 0 && part is { X: >= 0 and < 1, Y: >= 0 and < 1 };
+        return Found.X > 0 && Found.Y > 0 && ToScreen.GetDeterminant() != 0 && part is { X: >= 0 and < 1, Y: >= 0 and < 1 };
     }
 
     // ---- layout

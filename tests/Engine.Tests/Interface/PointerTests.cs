@@ -163,8 +163,8 @@ public class PointerTests
         sign.Transform.Position = new(1, 0, 5);
         var canvas = sign.Add<WorldCanvas>(canvas => canvas.Size = new(200, 100));
         int clicks = 0;
-        var button = Box(canvas.Area, "button", 0, 0, 100, 100).Object.Add<Button>();
-        button.Clicked += () => clicks++;
+        var area = Box(canvas.Area, "button", 0, 0, 100, 100);
+        area.Object.Add<Button>().Clicked += () => clicks++;
         Assert.True(SpinWait.SpinUntil(() =>
         {
             GameLoop.Step(0.01f);
@@ -178,6 +178,8 @@ public class PointerTests
         Hand.Click(new Vector2(middle + pixelsPerMetre * 0.5f, 360));
         Assert.Equal(1, clicks);
         sign.Transform.Rotation = Numbers.Maths.Euler(0, 180, 0);
+        GameLoop.Step(0.01f);
+        area.Pivot = At.Middle;
         GameLoop.Step(0.01f);
         Hand.Click(new Vector2(middle + pixelsPerMetre * 0.5f, 360)); // its back
         Assert.Equal(1, clicks);
