@@ -11,7 +11,8 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
     vec4 a = surfaces[surface * 3], c = surfaces[surface * 3 + 2];
     Matter m = Matter(a.rgb * tint.rgb, a.w, 0., 0., .1, n, tint.a, vec3(0));
     covers = 1.;
-    vec4 t = texture(detail, vec3(uv, max(c.x, 0.)), -.1);
+    // bark has furrows that run up the stem, and the picture would show its edge if it began anew
+    vec4 t = texture(detail, vec3(is(SurfaceBark) ? vec2(uv.x * .66667, abs(fract(world.y * .4) - .5) * 2.) : uv, max(c.x, 0.)), -.1);
 #ifdef _SHADER_QUALITY_LOW
     if (c.w < 0.) {
         covers = t.a * 1.45 - .1;
@@ -26,11 +27,13 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
     }
 #endif
     if (is(SurfaceLeaf) || is(SurfaceNeedle)) m.color *= copyTint.rgb;
-    if (is(SurfaceBark)) m.color *= .35 + 1.3 * t.r;
+    if (is(SurfaceBark)) m.color *= mix(.36, 1.30, smoothstep(.37, .61, t.r));
     if (is(SurfaceBlade)) {
         // grass takes the colour of the ground it stands on
         float low = 1. - max(dot(n, v), 0.);
         m.color = tint.rgb * copyTint.rgb * MeadowTone * (.88 + .32 * low * low * low);
+        // the dark heart of a crown looks down; between its leaves one must see twigs, not a ball
+        if (n.y < -.05) covers = clamp(texture(detail, vec3(groundAt.x + groundAt.y, world.y, TextureTwig)).a * 6. - 2., 0., 1.) * inTheOpen();
     }
     if (!is(SurfaceBlade) || n.y < 0.) covers *= inTheOpen(); // grass stays, the dark heart of a bush goes with its leaves
     return m;
