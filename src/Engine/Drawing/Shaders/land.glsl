@@ -37,7 +37,7 @@ Matter land(vec3 v, vec3 n) {
     bool isField = is(SurfaceField);
     vec2 at = (isField ? uv : q) * .25, dx = dFdx(at) * exp2(SHARP), dy = dFdy(at) * exp2(SHARP);
 
-    float dry = clamp((tint.r / max(tint.g, .01) - .55) / .48, 0., 1.), gravel = uv.y, patchy = wide.r * .5 + middle.r * .5;
+    float dry = clamp((tint.r / max(tint.g, .01) - .55) / .48, 0., 1.), gravel = clamp(uv.y + (wide.b - .5) * 1.5 * smoothstep(0., .25, uv.y), 0., 1.), patchy = wide.r * .5 + middle.r * .5;
     vec3 grass = tint.rgb * MeadowTone * .333 * (.66 + .68 * wide.r) * (.80 + .40 * middle.r) * (.88 + .32 * low);
     grass = mix(grass, grass * vec3(1.20, 1.02, .70), smoothstep(.50, .72, wide.a));
 
@@ -94,7 +94,7 @@ Matter land(vec3 v, vec3 n) {
 
     // the asphalt's edge has crumbled
     if (is(SurfaceVerge)) {
-        float inwards = (1. - gravel) * 2.5 + (middle.r - .5) * .30 + (t.r - .5) * .16;
+        float inwards = (1. - uv.y) * 2.5 + (middle.r - .5) * .30 + (t.r - .5) * .16;
         m.color = mix(vec3(.105, .104, .103) * (.62 + .9 * t.r), m.color, smoothstep(.04, .10, inwards));
     }
 
