@@ -32,14 +32,17 @@ Matter things(vec3 v, vec3 n) {
 #ifdef WALLS
     // stone has dressed blocks in courses; old paint has faded in patches, and the foot of a painted wall is darker
     bool isStone = is(SurfaceStone);
-    vec4 over = texture(detail, isStone ? vec3(at * vec2(.45, .75), TextureSlabs) : vec3(vec2(object.x + object.z, object.y) * .043, TextureWear), -.4);
+    vec4 over = texture(detail, isStone ? vec3(at * vec2(.45, .75), TextureSlabs) : vec3((object.x + object.z) * .17, object.y * .035, TextureWear), -.4); // rain runs down
     if (isStone) m.color *= over.rgb * 2.;
-    if (is(SurfacePlaster)) m.color *= copyTint.rgb * mix(.62, 1., smoothstep(0., .7, object.y - .35 * over.g + t.r * .4)) * (.84 + .26 * over.g);
+    if (is(SurfacePlaster)) m.color *= copyTint.rgb * mix(.62, 1., smoothstep(0., .7, object.y - .35 * over.g + t.r * .4)) * mix(vec3(.72, .73, .74), vec3(1.13, 1.12, 1.10), over.g);
     if (is(SurfaceWindow)) {
         // some are lit at night; their pairs of panes differ
         float on = step(.62, tint.a) * step(.05 + .9 * fract(floor(tint.a * 255. + .5) * .37), origin.w), room = fract(sin(dot(floor(uv * vec2(1.7, 2.6)), vec2(12.9, 78.2))) * 4375.5);
         m.glow = a.rgb * tint.rgb * b.w * on * (.42 + .58 * smoothstep(.2, 2.3, uv.y)) * (.62 + .38 * room);
         m.open = 1.;
+        // where somebody lives the light is warm, and behind most panes hangs a net curtain, up to the height of a face
+        float who = fract(tint.r * 61.7 + tint.b * 37.3), hem = .58 + .5 * who;
+        if (who > .32 && tint.b < .5 * tint.r) m.color = mix(m.color, vec3(.30, .285, .25) * (.72 + .28 * sin(uv.x * 47. + 2. * sin(uv.x * 13.))), smoothstep(hem, hem - .04, uv.y));
     }
     if (is(SurfaceShop)) {
         // goods stand behind the pane: their picture lies nearly a metre deeper, so it slides as one drives past
