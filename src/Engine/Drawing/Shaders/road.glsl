@@ -59,7 +59,7 @@ Matter road(vec3 v, vec3 n, out float film) {
     // tyres polish two tracks into the lane, and what drips from engines falls between them
     float track = tracks(lane, .25), drip = exp(-lane * lane * 14.) * wear.a;
     m.color *= 1. - .20 * track - .26 * drip;
-    m.rough -= .20 * track;
+    m.rough -= .14 * track;
 
     float tar = 0.;
 #ifndef _SHADER_QUALITY_LOW
@@ -76,7 +76,7 @@ Matter road(vec3 v, vec3 n, out float film) {
     tar = max(stripe(crack, .019 + .012 * tone, pixel.x) * sick, max(stripe(joint, .028, pixel.y), stripe(edge, .022, soft) * isRepaired));
     tar = max(tar, stripe(uv.x - .10 - .02 * sin(along * .8), .013, pixel.x) * .8 * age);
     m.color = mix(m.color, vec3(.016), tar * .82);
-    m.rough = mix(m.rough, .42, tar);
+    m.rough = mix(m.rough, .62, tar);
 #endif
 
     m.color *= 1. - skid * (.42 + .30 * grain.r);

@@ -74,7 +74,8 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     vec3 face = m.normal;
 #endif
     float reaches = nl > 0. ? sunOn(world, face, .012) * mix(.45, 1., shade) : 0.; // a low sun shines under the car, and it must still stand
-    vec3 sun = sunColor * (nl * reaches), sky = skyOn(m.normal) * (m.open * shade * (1. + .3 * wrap)), f0 = mix(vec3(.04), m.color, m.metal);
+    // the grains of a rough surface hide each other's shine, or streets towards the sun would be as pale as sand
+    vec3 sun = sunColor * (nl * reaches), sky = skyOn(m.normal) * (m.open * shade * (1. + .3 * wrap)), f0 = mix(vec3(.04 - .028 * smoothstep(.5, .85, m.rough)), m.color, m.metal);
     vec3 diffuse = m.color * (1. - m.metal), lamps = vec3(0), shine = vec3(0);
     addLamps(world, m.normal, v, m.rough, wrap, lamps, shine);
 #ifdef LEAVES
