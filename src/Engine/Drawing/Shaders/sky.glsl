@@ -14,9 +14,10 @@ float starlight(vec3 d) {
     vec2 at = a.y > max(a.x, a.z) ? d.xz / a.y : a.x > a.z ? d.yz / a.x + 3. : d.xy / a.z + 7.;
     at *= 70.;
     vec2 cell = floor(at);
-    float bright = chance(cell + 11.), size = clamp(length(fwidth(at)) * .6, .02, .12); // where two sides of the cube meet it would be endless
+    float bright = chance(cell + 11.), size = clamp(length(fwidth(at)) * .42, .014, .09); // where two sides of the cube meet it would be endless
     vec2 off = at - cell - .2 - .6 * vec2(chance(cell + 3.), chance(cell + 5.));
-    return step(.66, bright) * exp(-dot(off, off) / (size * size)) * (.05 + pow(bright, 40.) * 2.2);
+    float crowded = .5 + .5 * sin(d.x * 5.3 + 2. * d.z) * sin(d.z * 4.1 - d.y * 3.); // here a band of them, there hardly any
+    return step(.90 - .38 * crowded, bright) * exp(-dot(off, off) / (size * size)) * (.05 + .22 * pow(bright, 9.) + pow(bright, 90.) * 2.6);
 }
 
 vec3 sky(vec3 d, float disc) {
