@@ -58,14 +58,15 @@ struct Dress { vec3 color, normal, strand; float rough, coat, sheen; };
 Dress eyeball(Dress d, vec3 iris) {
     // looked at along the gaze: white, iris with its dark rim, pupil; the lid shades the upper part
     vec2 p = uv - copyNumbers.yz;
+    float near = smoothstep(.5, .12, length(fwidth(uv))); // an eye of a few pixels would be one white spark
     float r = length(p), fibres = texture(detail, vec3(atan(p.y, p.x) * .8, r * .2, TexturePlaster)).r;
     iris = (iris * .85 + .006) * mix(.45, 1.7, smoothstep(.35, .95, r - p.y * .35)) * (.6 + fibres * .9);
-    d.color = mix(vec3(.40, .375, .36) * mix(1., .72, smoothstep(1.2, 2.6, length(uv))), iris, smoothstep(1.06, .96, r));
+    d.color = mix(vec3(.40, .375, .36) * mix(.55, 1., near) * mix(1., .72, smoothstep(1.2, 2.6, length(uv))), iris, smoothstep(1.06, .96, r));
     d.color *= mix(1., .30, smoothstep(.80, .97, r) * smoothstep(1.10, .98, r));
     d.color = mix(vec3(.006), d.color, smoothstep(.42, .50, r)) * mix(1., .34, smoothstep(.15, .95, uv.y));
-    d.color += vec3(.9) * smoothstep(.20, .10, length(p - vec2(-.26, .30)));
-    d.rough = .12;
-    d.coat = .16;
+    d.color += vec3(.9) * near * smoothstep(.20, .10, length(p - vec2(-.26, .30)));
+    d.rough = mix(.6, .12, near);
+    d.coat = .16 * near;
     // a blink is the lid's colour drawn down over the eye
     if (uv.y > 1.3 - 2.4 * copyNumbers.x) {
         d.color = material[1].rgb * .30;
