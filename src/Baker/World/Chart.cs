@@ -46,7 +46,7 @@ public sealed class Chart
     {
         public static readonly Tints Print = new(Colour(0xE6ECCB), Colour(0xEFE7C9), Colour(0xE4D6BE), Colour(0xEFEAE2), Colour(0xBBD3A0),
             Colour(0x9DBB86), Colour(0xF5E6B8),
-            Colour(0xCFE6EC), Colour(0x93BFD3), Colour(0x5C93AD), Colour(0xE9DDD2), Colour(0xDDD9DC), Colour(0xDFE2DC), Colour(0xE3D3BE),
+            Colour(0x9CC6E0), Colour(0x5C8FBA), Colour(0x3A6A90), Colour(0xE9DDD2), Colour(0xDDD9DC), Colour(0xDFE2DC), Colour(0xE3D3BE),
             [Colour(0xF1EBC2), Colour(0xE4E9B8), Colour(0xF3E2AE), Colour(0xD9E4B0), Colour(0xEBE6CC), Colour(0xE9DDB0)]);
     }
 
