@@ -127,6 +127,5 @@ Matter land(vec3 v, vec3 n) {
     float tide = height + (wide.r - .5) * .35, soaked = smoothstep(2.7, 1.6, shore) * smoothstep(.55, .10, tide);
     m.color *= 1. - .5 * soaked;
     m.rough = mix(.96, .42, soaked);
-    m.color = mix(m.color, vec3(.80, .83, .88), smoothstep(330., 420., world.y + wide.r * 90.) * smoothstep(.55, .8, n.y));
     return m;
 }
