@@ -61,9 +61,9 @@ Dress eyeball(Dress d, vec3 iris) {
     float near = smoothstep(.5, .12, length(fwidth(uv))); // an eye of a few pixels would be one white spark
     float r = length(p), fibres = texture(detail, vec3(atan(p.y, p.x) * .8, r * .2, TexturePlaster)).r;
     iris = (iris * .85 + .006) * mix(.45, 1.7, smoothstep(.35, .95, r - p.y * .35)) * (.6 + fibres * .9);
-    d.color = mix(vec3(.40, .375, .36) * mix(.55, 1., near) * mix(1., .72, smoothstep(1.2, 2.6, length(uv))), iris, smoothstep(1.06, .96, r));
+    d.color = mix(vec3(.40, .375, .36) * mix(1., .72, smoothstep(1.2, 2.6, length(uv))), iris, smoothstep(1.06, .96, r));
     d.color *= mix(1., .30, smoothstep(.80, .97, r) * smoothstep(1.10, .98, r));
-    d.color = mix(vec3(.006), d.color, smoothstep(.42, .50, r)) * mix(1., .34, smoothstep(.15, .95, uv.y));
+    d.color = mix(vec3(.006), d.color, smoothstep(.42, .50, r)) * mix(1., .34, smoothstep(.15, .95, uv.y)) * mix(.5, 1., near);
     d.color += vec3(.9) * near * smoothstep(.20, .10, length(p - vec2(-.26, .30)));
     d.rough = mix(.6, .12, near);
     d.coat = .16 * near;
@@ -129,6 +129,7 @@ vec4 person(vec3 v, vec3 n) {
     int number = surface - 200, stuff = number & 7;
     Dress d = dress(stuff, number / 8, n);
     n = d.normal;
+    d.rough = bent(d.rough, bend(n)); // or lips and seams would sparkle in lamplight
     float nv = max(dot(n, v), .001), facing = dot(n, sunDirection), open = tint.a, shade = underCars(world);
     vec3 sun = sunColor * (max(facing, 0.) * (facing > 0. ? sunOn(world, n, .012) : 0.)), sky = skyOn(n) * open * shade, lamps = vec3(0), shine = vec3(0);
     addLamps(world, n, v, d.rough, 0., lamps, shine);
