@@ -15,6 +15,7 @@ if (!Options.TryRead(args, out var options)) return 2;
 try
 {
     CompileAhead.Begin();
+    MainThread.HearLostFaults();
     GameLoop.Begin();
     GameStart.RegisterScenes();
     if (options.Scene is { } scene && !SceneLoader.Names.Contains(scene))

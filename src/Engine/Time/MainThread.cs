@@ -18,6 +18,12 @@ public sealed class MainThread : SynchronizationContext
     /// <summary>Runs something in the pump of this frame or the next, from any thread.</summary>
     public static void Run(Action work) => Queue.Post(static work => ((Action)work!)(), work);
 
+    /// <summary>
+    /// Work that nobody awaits must not fail in silence: its fault is told as any other, once the garbage collector finds it. For the program, once.
+    /// </summary>
+    public static void HearLostFaults() =>
+        TaskScheduler.UnobservedTaskException += static (_, lost) => Run(() => Log.Fault(null, lost.Exception.GetBaseException()));
+
     internal void RunQueued()
     {
         if (Current != this) SetSynchronizationContext(this);

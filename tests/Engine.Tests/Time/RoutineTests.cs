@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Kestrava.Engine.Tests.Time;
 
 public class RoutineTests
@@ -112,5 +114,23 @@ public class RoutineTests
         Assert.Equal(0, thread);
         GameLoop.Step(0);
         Assert.Equal(Environment.CurrentManagedThreadId, thread);
+    }
+
+    [Fact]
+    public void A_fault_that_nobody_awaits_is_heard()
+    {
+        string? heard = null;
+        void Hear(Exception fault) => heard ??= fault.Message;
+        MainThread.HearLostFaults();
+        Log.Faulted += Hear;
+        Lose();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        GameLoop.Step(0);
+        Log.Faulted -= Hear;
+        Assert.Equal("lost", heard);
+
+        [MethodImpl(MethodImplOptions.NoInlining)] // or this method would still hold the task
+        static void Lose() => _ = Task.FromException(new InvalidOperationException("lost"));
     }
 }
