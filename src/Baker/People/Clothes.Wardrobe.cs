@@ -67,8 +67,6 @@ sealed partial class Clothes
             design.Top switch { Top.Jacket when !design.Woman => Stuff.Leather, Top.Hoodie => Stuff.Knit, _ => Stuff.Cloth });
     }
 
-    Vector3 NeckAt(float up) => new(0, (1.476f + up) * K, -0.026f * K);
-
     /// <summary>The ribbed band round the neck.</summary>
     void Band(Skin top, Tagger t, Region r, Stuff stuff, float width) =>
         figure.Add(top.Cut((q, _) => q.Y < 1.395f * K ? 1

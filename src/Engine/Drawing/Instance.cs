@@ -13,6 +13,5 @@ readonly struct Instance(in Matrix4x4 place, Vector4 tint, float share = 1, Vect
     readonly Vector4 tint = tint;
     readonly Vector4 numbers = new(numbers, share);
 
-    public const int Texels = 5;
     public bool Dissolves => numbers.W != 1;
 }

@@ -11,8 +11,5 @@ public static class PersonSurface
 {
     public const int First = 200, Regions = 8;
 
-    /// <summary>The region whose colour eyelids take.</summary>
-    public const int SkinRegion = 1;
-
     public static int Of(int region, Stuff stuff) => First + region * 8 + (int)stuff;
 }

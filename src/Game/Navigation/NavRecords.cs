@@ -64,9 +64,6 @@ public record struct NavIntersectionIngress(int ingressPortId, int laneCount, in
 public record struct NavIntersectionManeuver(int firstConnector, int connectorCount, int egressPortId, float divergenceS,
     Vector2 membershipInterval0, Vector2 membershipInterval1)
 {
-    /// <summary>The membership of an interval that is not there.</summary>
-    public static readonly Vector2 NoInterval = new(1, 0);
-
     public readonly bool HasMembershipInterval0 => membershipInterval0.X <= membershipInterval0.Y;
     public readonly bool HasSecondInterval => membershipInterval1.X <= membershipInterval1.Y;
 }

@@ -29,16 +29,6 @@ static class Faces
         new Strip(Sheet.Front, "66,26 62,47", Surface.Lens, 0.007f, 0.014f) { Part = PartName.FrontBumper, Tone = 0.25f },
     ];
 
-    // and for gravel: a steel plate below, four more lamps above it
-    public static readonly Drawn[] HatchRally =
-    [
-        .. hatchEyes,
-        new Mouth(Sheet.Front, "-10,40 60,40 62,50 -10,51", Fill.Lattice, 0.05f) { Pitch = 0.06f, Bold = 0.004f },
-        new Patch(Sheet.Front, "-10,22 56,23 64,36 -10,37", Surface.Steel, 1) { Part = PartName.FrontBumper, Lift = 0.014f },
-        new Mouth(Sheet.Front, "76,28 96,31 99,46 80,45", Fill.Honeycomb, 0.04f),
-        new Light(Sheet.Front, "o 15,61,6") { Behind = true, Part = PartName.FrontBumper, Eyes = "14,61,6.5 31,61,6.5", Depth = -0.14f },
-    ];
-
     // composed: swept slim lamps, a broad grille of chrome bars
     public static readonly Drawn[] Saloon =
     [
