@@ -23,7 +23,7 @@ public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score,
 /// <summary>What pressing a card does, or why it does nothing.</summary>
 public enum CarCardActionState { Buy, Equip, Equipped, Crate, LevelLocked }
 
-/// <summary>What the screens round a car have in common, written like the widgets in <see cref="Building"/>.</summary>
+/// <summary>What the screens round a car have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
 public static class CarWidgets
 {
     public const float CardWidth = 192, CardHeight = 152, StripBottom = 22, SideWidth = 316;

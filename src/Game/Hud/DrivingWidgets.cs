@@ -15,7 +15,7 @@ public readonly record struct CarSwitch(Icon Icon, Hint Key, LampState State = L
 /// <summary>One player in the ranking of a room. Place 0: not placed yet.</summary>
 public sealed record RankedPlayer(int Place, string Name, string Score, bool IsYou = false);
 
-/// <summary>What the driver's screens have in common, written like the widgets in <see cref="Building"/>.</summary>
+/// <summary>What the driver's screens have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
 public static class DrivingWidgets
 {
     public const float SideWidth = 280, NoticeWidth = 356;

@@ -9,7 +9,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Workshop;
 
-/// <summary>What the workshop's tabs have in common, written like the widgets in <see cref="Building"/>.</summary>
+/// <summary>What the workshop's tabs have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
 public static class WorkshopWidgets
 {
     public const float ToolWidth = 292, ToolTop = 88, ListHeight = 130, ListGap = 16, CompactSize = 92, LayersWidth = 228;

@@ -7,7 +7,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>What many screens have in common, written like the widgets in <see cref="Building"/>.</summary>
+/// <summary>What many screens have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
 public static class ScreenWidgets
 {
     public const float SheetWidth = 464;

@@ -19,7 +19,7 @@ namespace Kestrava.Game.Interface.Widgets;
 /// card.Button("Tuning", Icons.Wrench).Clicked += OpenTuning;
 /// </code>
 /// </summary>
-public static class Building
+public static class BasicWidgets
 {
     // ---- containers
 
