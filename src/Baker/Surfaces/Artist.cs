@@ -1,6 +1,5 @@
 using System.Numerics;
-using System.Reflection;
-using System.Text;
+using Kestrava.Engine.Interface;
 using SkiaSharp;
 
 namespace Kestrava.Baker.Surfaces;
@@ -8,7 +7,7 @@ namespace Kestrava.Baker.Surfaces;
 /// <summary>Draws pictures of one layer's size, with the game's own typeface, so that they are the same on every machine.</summary>
 sealed class Artist(SKCanvas canvas, bool isMask = false)
 {
-    static readonly SKTypeface bold = Open("Bold"), medium = Open("Medium");
+    static readonly SKTypeface bold = Typeface.Own(Weight.Bold).Face, medium = Typeface.Own(Weight.Medium).Face;
 
     public SKCanvas Canvas => canvas;
 
@@ -119,23 +118,5 @@ sealed class Artist(SKCanvas canvas, bool isMask = false)
         font.ScaleX = MathF.Min(1, widest / font.MeasureText(words));
         using var ink = Ink(color);
         canvas.DrawText(words, x, y, align, font, ink);
-    }
-
-    static SKTypeface Open(string cut)
-    {
-        string path = $"/Assets/Inter-{cut}.ttf";
-        using var stream = Assembly.Load("Avalonia.Fonts.Inter").GetManifestResourceStream("!AvaloniaResources")!;
-        using var reader = new BinaryReader(stream, Encoding.UTF8);
-        int indexLength = reader.ReadInt32();
-        reader.ReadInt32(); // version of the index
-        for (int left = reader.ReadInt32(); left > 0; left--)
-        {
-            string name = reader.ReadString();
-            int offset = reader.ReadInt32(), size = reader.ReadInt32();
-            if (name != path) continue;
-            stream.Position = 4 + indexLength + offset;
-            return SKTypeface.FromData(SKData.CreateCopy(reader.ReadBytes(size)));
-        }
-        throw new FileNotFoundException($"The typeface {path} is missing in its package");
     }
 }

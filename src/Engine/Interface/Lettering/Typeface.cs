@@ -7,7 +7,7 @@ using SkiaSharp.HarfBuzz;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>The letters of one font file, for drawing and for shaping. The game's own face comes with it; other scripts come from the system.</summary>
-sealed class Typeface
+public sealed class Typeface
 {
     const char UsualHangul = '한'; // some fonts hold only the first syllable
 
