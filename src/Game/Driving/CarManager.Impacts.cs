@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Progression;
 using Kestrava.Realtime;
 

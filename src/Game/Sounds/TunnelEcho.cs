@@ -5,6 +5,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Detectors;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 

@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
-using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Parts;
 
 namespace Kestrava.Game.Driving.Dents;
 

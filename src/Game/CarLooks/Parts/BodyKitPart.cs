@@ -1,8 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.CarLooks.Parts;
 
-namespace Kestrava.Game.CarLooks;
+namespace Kestrava.Game.CarLooks.Parts;
 
 /// <summary>A bumper, skirt or fender on a car, with the places where other things are fixed to it.</summary>
 public sealed class BodyKitPart : Component

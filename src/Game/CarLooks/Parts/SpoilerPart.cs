@@ -1,7 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 
-namespace Kestrava.Game.CarLooks;
+namespace Kestrava.Game.CarLooks.Parts;
 
 /// <summary>A spoiler on a car.</summary>
 public sealed class SpoilerPart : Component

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 
-namespace Kestrava.Game.Driving;
+namespace Kestrava.Game.Driving.Detectors;
 
 /// <summary>A contact lives only as long as the call: take out of it what you need.</summary>
 public delegate void CarContactHandler(in Contact contact);

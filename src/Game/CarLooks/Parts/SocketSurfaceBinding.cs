@@ -3,7 +3,7 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 
-namespace Kestrava.Game.CarLooks;
+namespace Kestrava.Game.CarLooks.Parts;
 
 /// <summary>Fixes something to a triangle of a car's skin, so that it goes along when the skin is dented.</summary>
 public sealed class SocketSurfaceBinding
