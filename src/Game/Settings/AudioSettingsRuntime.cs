@@ -34,54 +34,26 @@ public static class AudioSettingsRuntime
         GetMasterVolume(), GetEngineVolume(), GetUiVolume(), GetAmbienceVolume(), GetTireVolume(), GetVehicleSfxVolume(), GetMusicVolume(),
         GetBackgroundMusicEnabled());
 
-    public static void SetMasterVolume(float value)
-    {
-        if (IsSaved(Saved.MasterVolume, ref value)) return;
-        Saved.MasterVolume = value;
-        Tell(GetCurrentSettings() with { MasterVolumeChanged = true });
-    }
+    public static void SetMasterVolume(float value) => Set(value, Saved.MasterVolume,
+        static (saved, value) => saved.MasterVolume = value, static change => change with { MasterVolumeChanged = true });
 
-    public static void SetEngineVolume(float value)
-    {
-        if (IsSaved(Saved.EngineVolume, ref value)) return;
-        Saved.EngineVolume = value;
-        Tell(GetCurrentSettings() with { EngineVolumeChanged = true });
-    }
+    public static void SetEngineVolume(float value) => Set(value, Saved.EngineVolume,
+        static (saved, value) => saved.EngineVolume = value, static change => change with { EngineVolumeChanged = true });
 
-    public static void SetUiVolume(float value)
-    {
-        if (IsSaved(Saved.UiVolume, ref value)) return;
-        Saved.UiVolume = value;
-        Tell(GetCurrentSettings() with { UiVolumeChanged = true });
-    }
+    public static void SetUiVolume(float value) => Set(value, Saved.UiVolume,
+        static (saved, value) => saved.UiVolume = value, static change => change with { UiVolumeChanged = true });
 
-    public static void SetAmbienceVolume(float value)
-    {
-        if (IsSaved(Saved.AmbienceVolume, ref value)) return;
-        Saved.AmbienceVolume = value;
-        Tell(GetCurrentSettings() with { AmbienceVolumeChanged = true });
-    }
+    public static void SetAmbienceVolume(float value) => Set(value, Saved.AmbienceVolume,
+        static (saved, value) => saved.AmbienceVolume = value, static change => change with { AmbienceVolumeChanged = true });
 
-    public static void SetTireVolume(float value)
-    {
-        if (IsSaved(Saved.TireVolume, ref value)) return;
-        Saved.TireVolume = value;
-        Tell(GetCurrentSettings() with { TireVolumeChanged = true });
-    }
+    public static void SetTireVolume(float value) => Set(value, Saved.TireVolume,
+        static (saved, value) => saved.TireVolume = value, static change => change with { TireVolumeChanged = true });
 
-    public static void SetVehicleSfxVolume(float value)
-    {
-        if (IsSaved(Saved.VehicleSfxVolume, ref value)) return;
-        Saved.VehicleSfxVolume = value;
-        Tell(GetCurrentSettings() with { VehicleSfxVolumeChanged = true });
-    }
+    public static void SetVehicleSfxVolume(float value) => Set(value, Saved.VehicleSfxVolume,
+        static (saved, value) => saved.VehicleSfxVolume = value, static change => change with { VehicleSfxVolumeChanged = true });
 
-    public static void SetMusicVolume(float value)
-    {
-        if (IsSaved(Saved.MusicVolume, ref value)) return;
-        Saved.MusicVolume = value;
-        Tell(GetCurrentSettings() with { MusicVolumeChanged = true });
-    }
+    public static void SetMusicVolume(float value) => Set(value, Saved.MusicVolume,
+        static (saved, value) => saved.MusicVolume = value, static change => change with { MusicVolumeChanged = true });
 
     public static void SetBackgroundMusicEnabled(bool enabled)
     {
@@ -90,10 +62,12 @@ public static class AudioSettingsRuntime
         Tell(GetCurrentSettings() with { BackgroundMusicChanged = true });
     }
 
-    static bool IsSaved(float saved, ref float value)
+    static void Set(float value, float known, Action<GameSettingsData, float> write, Func<SettingsChange, SettingsChange> mark)
     {
         value = Maths.Clamp01(value);
-        return !float.IsFinite(value) || Maths.Approximately(value, saved);
+        if (!float.IsFinite(value) || Maths.Approximately(value, known)) return;
+        write(Saved, value);
+        Tell(mark(GetCurrentSettings()));
     }
 
     static void Tell(SettingsChange change)
