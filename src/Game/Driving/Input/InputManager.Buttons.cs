@@ -57,10 +57,7 @@ public sealed partial class InputManager
 
     static void TellCar(Action<CarManager> what) => TellVehicle(vehicle => what(vehicle.carManager));
 
-    static void TellPedals(Action<CarController> what) => TellCar(car =>
-    {
-        what(car.carController);
-    });
+    static void TellPedals(Action<CarController> what) => TellCar(car => what(car.carController));
 
     // ---- pedals and levers
 
@@ -138,13 +135,6 @@ public sealed partial class InputManager
 
     // ---- view
 
-    public void CycleCamera()
-    {
-        CameraManager.Instance?.CycleCamera();
-    }
-
-    public void SwitchToCamera(int index)
-    {
-        CameraManager.Instance?.SwitchToCamera(index);
-    }
+    public void CycleCamera() => CameraManager.Instance?.CycleCamera();
+    public void SwitchToCamera(int index) => CameraManager.Instance?.SwitchToCamera(index);
 }
