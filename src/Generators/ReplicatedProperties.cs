@@ -8,7 +8,6 @@ sealed class ReplicatedProperties
 {
     const string ChangeHandlers = "RunChangeHandler";
 
-    readonly INamedTypeSymbol type;
     readonly ProblemList problems;
     readonly StringBuilder source = new();
     readonly StringBuilder handlers = new();
@@ -23,7 +22,7 @@ sealed class ReplicatedProperties
 
     public ReplicatedProperties(INamedTypeSymbol type, bool isComponent, ProblemList problems)
     {
-        (this.type, this.problems) = (type, problems);
+        this.problems = problems;
         foreach (var level in type.Levels())
             foreach (var property in level.GetMembers().OfType<IPropertySymbol>())
             {

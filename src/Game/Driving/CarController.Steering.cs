@@ -14,7 +14,7 @@ public sealed partial class CarController
 
     AckermannSteeringUtility.Geometry ackermannGeometry;
     bool steeringLocked;
-    float steerAngle, currentMaxSteerAngle, lastSteerAngle;
+    float steerAngle, currentMaxSteerAngle;
 
     /// <summary>Until a drag race begins, the wheels stay straight.</summary>
     public void SetSteeringLocked(bool locked) => steeringLocked = locked;

@@ -52,7 +52,7 @@ public sealed partial class CarController : Component
         float wheelTorque = isIgnitionOn ? RunEngine() : 0;
         PublishTelemetry();
         TurnWheels(wheelTorque);
-        ApplySteeringWheelVisuals(lastSteerAngle = steerAngle);
+        ApplySteeringWheelVisuals(steerAngle);
     }
 
     void ReadCarAndDriver()

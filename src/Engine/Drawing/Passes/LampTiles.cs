@@ -40,7 +40,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         for (int i = 0; i < LampCount; i++) areas[i] = Project(view, Sphere(lampData.AsSpan(i * Rows, Rows)), columns, rows, width, height);
         float reach = LampCount > 0 ? LampReach : SkyReach;
         CarCount = 0;
-        foreach (var car in NearestCars(view, reach))
+        foreach (var car in NearestCars(view))
         {
             var at = car.Transform.Position;
             var ahead = car.Transform.Forward;
@@ -69,7 +69,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         frame.Picture.Z = numbers.Write<Vector4>(lampData.AsSpan(0, LampCount * Rows));
     }
 
-    ReadOnlySpan<ContactShadow> NearestCars(View view, float reach)
+    ReadOnlySpan<ContactShadow> NearestCars(View view)
     {
         int found = 0;
         foreach (var car in ContactShadow.All)

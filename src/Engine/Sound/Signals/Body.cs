@@ -13,7 +13,7 @@ public sealed class Body
 
     readonly FourModes[] modes;
 
-    /// <param name="width">1 / Q of each mode</param>
+    /// <param name="tones">Width is 1 / Q</param>
     public Body(params (float Hertz, float Width, float Gain)[] tones)
     {
         modes = new FourModes[(tones.Length + 3) / 4];

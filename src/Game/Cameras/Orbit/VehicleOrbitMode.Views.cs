@@ -20,14 +20,12 @@ public sealed partial class VehicleOrbitMode
     public List<CustomizationViewConfig> customizationViews = [];
 
     SceneObject? plateMark; // stands on the rear plate and looks away from it
-    CustomizationViewType currentCustomizationView;
 
     public void SetCustomizationView(CustomizationViewType viewType) => SetCustomizationView(viewType, CameraFocusAnchor.None);
 
     public void SetCustomizationView(CustomizationViewType viewType, CameraFocusAnchor anchor)
     {
         isFocused = false;
-        currentCustomizationView = viewType;
         ResetPresentationModes();
         ShowVehicle(isInterior: viewType == CustomizationViewType.Interior);
         if (viewType == CustomizationViewType.LicensePlate && FindLicensePlateTarget() is { } plate)

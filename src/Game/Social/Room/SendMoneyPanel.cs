@@ -28,7 +28,7 @@ public sealed class SendMoneyPanel : Component
     [Needed] public Avatar receiverPicture = null!;
     public SceneObject? closeWhileCustom;
 
-    string _receiverUserId = "", _receiverUsername = "";
+    string _receiverUserId = "";
     bool isSending;
     double closedAt = double.MinValue;
 
@@ -74,7 +74,7 @@ public sealed class SendMoneyPanel : Component
     public void Open(string receiverUserId, string receiverUsername)
     {
         if (Clock.UnscaledTime - closedAt < SecondPress) return;
-        (_receiverUserId, _receiverUsername) = (receiverUserId, receiverUsername);
+        _receiverUserId = receiverUserId;
         receiverText.Content = receiverPicture.PlayerName = receiverUsername;
         receiverPicture.Picture = CharacterManager.FindByUserId(receiverUserId) is var receiver && receiver != null
             ? References.ProfilePictureDatabase?.GetSpriteOrDefault(receiver.ProfilePictureId) : null;
@@ -114,7 +114,7 @@ public sealed class SendMoneyPanel : Component
         sendButton.IsInteractable = false;
         try
         {
-            Tell(await APIManager.Instance.SendMoneyAsync(_receiverUserId, amount, "cash"), amount);
+            Tell(await APIManager.Instance.SendMoneyAsync(_receiverUserId, amount, "cash"));
         }
         finally
         {
@@ -123,7 +123,7 @@ public sealed class SendMoneyPanel : Component
         }
     }
 
-    void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response, int amount)
+    void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response)
     {
         bool isUnderWay = Ledger.IsUnderWay(response);
         if (response.IsSuccess || isUnderWay)

@@ -25,7 +25,7 @@ public static class Sitters
         int number = int.Parse(thing.AsSpan(Prefix.Length), System.Globalization.CultureInfo.InvariantCulture);
         var model = CharacterContent.Person(1 + number * 5 % CharacterContent.Count);
         var (skeleton, stance, pose) = (model.NewSkeleton(), new Stance(), new Pose());
-        Sitting.Fill(stance, number * 4.7f, model.Manner);
+        Sitting.Fill(stance, number * 4.7f);
         stance.Head.Y += number * 37 % 70 - 35; // degrees: each looks at something else
         new StanceSolver(skeleton).Solve(stance, pose);
         var moves = new PlacedBones(skeleton).Place(pose).Moves().ToArray();
