@@ -158,7 +158,7 @@ public sealed class Chart
     {
         foreach (var lot in island.Ground.Lots)
         {
-            var (point, along) = Alignment.At(lot.Link.Points, lot.S);
+            var (point, _) = Alignment.At(lot.Link.Points, lot.S);
             canvas.DrawLine(At(point), At(lot.Centre), Pen(0xC9C3B8u, 7 * scale, false));
             canvas.DrawPath(Shape(lot.Corners), Fill(0xDAD5CBu));
             canvas.DrawPath(Shape(lot.Corners), Pen(0xA79F92, Math.Max(0.6f, 0.35f * scale)));

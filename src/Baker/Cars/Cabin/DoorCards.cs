@@ -70,7 +70,7 @@ sealed class DoorCards
     {
         float low = plan.Floor + 0.05f;
         var card = Sheet3D(front, back, _ => low, 0.055f);
-        AddTopEdge(mesh, card, front, back);
+        AddTopEdge(mesh, front, back);
 
         // drawn from the side: the band of the dashboard runs on, below it lies leather
         float bandTop = ArmrestHeight + 0.175f;
@@ -91,7 +91,7 @@ sealed class DoorCards
     }
 
     /// <summary>From the card over to the window.</summary>
-    void AddTopEdge(MeshBuilder mesh, Skin card, float front, float back)
+    void AddTopEdge(MeshBuilder mesh, float front, float back)
     {
         const int steps = 10;
         for (int i = 0; i < steps; i++)

@@ -9,7 +9,7 @@ static class FlagPictures
 {
     const int Width = 360, Height = 240; // pixels
 
-    static readonly SKColor white = new(0xFFFFFFFF), red = new(0xFFD01C2B), blue = new(0xFF0B2F8A), gold = new(0xFFFFCC00);
+    static readonly SKColor white = new(0xFFFFFFFF), red = new(0xFFD01C2B), blue = new(0xFF0B2F8A);
 
     static readonly Dictionary<string, Action<Artist>> all = new()
     {

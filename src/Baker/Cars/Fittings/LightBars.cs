@@ -8,7 +8,7 @@ namespace Kestrava.Baker.Cars.Fittings;
 static class LightBars
 {
     public const int Count = 3;
-    const float Half = 0.50f, Root = -0.05f; // metres: half its width, and how deep its feet stand in the curved roof
+    const float Half = 0.50f; // metres: half its width
 
     public static MeshBuilder Build(int kind, int level)
     {

@@ -67,7 +67,7 @@ public sealed partial class House
         else if (ShareAt(bay + 5, floor) < style.Shutters) AddShutters(side, window, middle);
         else if (!side.IsFront || floor == 0 || ShareAt(bay, floor + 9) >= 0.22f) return;
         else if (floor % 2 == 0) AddWindowBox(side, window, middle, bay);
-        else HangLaundry(side, window, floor, bay);
+        else HangLaundry(side, window, bay);
     }
 
     /// <summary>
@@ -228,7 +228,7 @@ public sealed partial class House
             bay % 2 == 0 ? Flora.Coral : Flora.White);
     }
 
-    void HangLaundry(Side side, Area window, int floor, int bay)
+    void HangLaundry(Side side, Area window, int bay)
     {
         float line = window.Bottom - 0.2f;
         mesh.Beam(side.At(window.Left - 0.3f, line, 0.45f), side.At(window.Right + 0.3f, line, 0.45f), 0.008f, Surface.Gap);

@@ -87,7 +87,7 @@ public static class StreetSigns
             mesh.Triangle(first, first + (isFront ? 2u : 3), first + (isFront ? 3u : 2));
 
             void Add(Vector3 at, float height, int column, int row) => mesh.Add(at + Vector3.UnitY * height + normal * 0.004f, normal,
-                new((cell % 4 + 0.03f + 0.94f * row) / 4, (cell / 4 + 0.03f + 0.94f * column / (float)parts) / 2), Surface.Poster);
+                new((cell % 4 + 0.03f + 0.94f * row) / 4, (cell / 4 + 0.03f + 0.94f * column / parts) / 2), Surface.Poster);
         }
     }
 
