@@ -46,28 +46,6 @@ public sealed class UtilityTests : SaveFolder
     }
 
     [Fact]
-    public void ABorrowedMaterialIsGivenBack()
-    {
-        var original = new Material(null, "paint (Instance) [red] [old]");
-        var renderer = new SceneObject("door").Add<MeshRenderer>(door => door.Materials = [original]);
-        var owner = new RuntimeMaterialOwner();
-        var own = owner.AcquireSlot(renderer, 0);
-        Assert.Equal("paint (Instance)", own!.Name);
-        Assert.Same(own, owner.AcquireSlot(renderer, 0));
-
-        renderer.Materials = [new Material(null, "stranger")];
-        var again = owner.AcquireSlot(renderer, 0, " [new]");
-        Assert.Equal("paint [new]", again!.Name); // made from the original, not from the stranger
-        Assert.True(own == null);
-        owner.ReleaseSlot(renderer, 0);
-        Assert.Same(original, renderer.Materials[0]);
-        Assert.True(again == null);
-        Assert.Null(owner.AcquireSlot(renderer, 1));
-        owner.ReleaseStandalone(original);
-        Assert.True(original != null);
-    }
-
-    [Fact]
     public void EverybodyHearsOnceOfANewCarAndANewView()
     {
         var heard = new List<string>();

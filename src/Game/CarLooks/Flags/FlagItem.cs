@@ -5,7 +5,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Foundation.Utilities;
 
 namespace Kestrava.Game.CarLooks.Flags;
 

@@ -1,4 +1,4 @@
-namespace Kestrava.Game.Foundation;
+namespace Kestrava.Game.Driving;
 
 /// <summary>Steers a value to a target by its error, by what the error added up to, and by how it changes.</summary>
 public sealed class PIDController(float p, float i, float d, float iMax)

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Drawing;
 
-namespace Kestrava.Game.Foundation.Utilities;
+namespace Kestrava.Game.CarLooks.Flags;
 
 /// <summary>
 /// Gives single renderers materials of their own, so that painting one car leaves the others as they are. Whoever acquires a material here
