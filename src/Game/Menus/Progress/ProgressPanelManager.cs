@@ -22,8 +22,6 @@ public sealed class ProgressPanelManager : Component
     [Needed] public PlaceLook[] Places = null!;
     public Tab defaultTab = Tab.Tasks;
 
-    Tab _currentTab;
-
     public static ProgressPanelManager? Instance => Only<ProgressPanelManager>.Living;
 
     public static void Build(Area screen)
@@ -75,7 +73,6 @@ public sealed class ProgressPanelManager : Component
 
     public void ShowTab(Tab tab, bool showCategory)
     {
-        _currentTab = tab;
         progressPanelRoot.SetActive(true);
         categoryPanel.SetActive(showCategory);
         for (int i = 0; i < TabPanels.Length; i++)

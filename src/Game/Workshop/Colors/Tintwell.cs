@@ -25,7 +25,7 @@ public sealed partial class Tintwell : Component
 
     readonly List<(NetworkColor Color, RingLine Ring)> shownPresets = [];
     NetworkColor present = NetworkColor.White;
-    bool _pointerWasDown, _editedDuringPress;
+    bool _editedDuringPress;
 
     public event Action<NetworkColor>? onColorChange;
 
@@ -123,7 +123,6 @@ public sealed partial class Tintwell : Component
             _editedDuringPress = false;
             onEditEnd?.Invoke();
         }
-        _pointerWasDown = isDown;
     }
 
     // ---- colours that the player keeps; all pickers share them
