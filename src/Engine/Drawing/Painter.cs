@@ -16,6 +16,7 @@ namespace Kestrava.Engine.Drawing;
 sealed unsafe class Painter
 {
     const float GroundSquare = 2048; // metres; the sizes of the ground's textures divide it
+    const double Round = 6000; // seconds, after which shaders count from zero again: more digits than they have would make waves jerk
     const float FinestPicture = 3840 * 2160; // pixels: a screen that has as many needs no finer picture than its own
 
     readonly GL gl;
@@ -303,7 +304,7 @@ sealed unsafe class Painter
     {
         block.ViewProjection = Hardware.HasPlainDepth ? from.ViewProjection : from.ViewProjection
             * new Matrix4x4(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 2, 0, 0, 0, -1, 1);
-        block.EyeAndTime = new(from.Eye, (float)(Clock.Time % 3600));
+        block.EyeAndTime = new(from.Eye, (float)(Clock.Time % Round));
         block.ForwardAndNight = new(from.Forward, Light.Night);
         block.Sight = from.Kind == ViewKind.Picture ? from.Sight.Way : default;
         gl.BindBuffer(BufferTargetARB.UniformBuffer, frameBuffer);

@@ -2,7 +2,7 @@
 layout(std140) uniform Frame {
     mat4 viewProjection;
     mat4 oldViewProjection;     // of the last picture, whose pixels wet roads and water mirror
-    vec4 eyeAndTime;
+    vec4 eyeAndTime;            // seconds; they begin anew after 6000, when all that moves by them has gone whole rounds
     vec4 forwardAndNight;
     vec4 sunAndRain;            // direction to the sun; 0 dry to 1 wet
     vec4 sunColorAndFog;        // share of light that a metre of air takes
@@ -39,6 +39,8 @@ layout(std140) uniform Frame {
 #define stars skylight[0].w
 #define horizonClouds skylight[1].w
 #define overheadClouds skylight[2].w
+
+const float Turn = 6.2831853;
 
 uniform samplerBuffer numbers;          // copies of meshes, lamps
 uniform usamplerBuffer tiles;           // which lamps and cars touch each tile of the picture

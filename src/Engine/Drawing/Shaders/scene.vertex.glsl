@@ -31,7 +31,7 @@ void main() {
 #endif
 #ifdef LEAVES
     // a light breeze
-    world.xz += sin(time * vec2(1.7, 1.3) + groundAt.yx * .36815539) * .11 * max(inPosition.y, 0.) / (1. + inPosition.y * .9);
+    world.xz += sin(time * vec2(.2705, .207) * Turn + groundAt.yx * .36815539) * .11 * max(inPosition.y, 0.) / (1. + inPosition.y * .9);
 #endif
     gl_Position = viewProjection * vec4(world, 1);
 }

@@ -36,7 +36,7 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
 // Clouds pass before the sun: their shadows drift over the land, each some hundred metres wide.
 float underClouds(vec3 at) {
 #if defined(CLOUD_SHADOWS) && !defined(PROBE) && !defined(_SHADER_QUALITY_LOW)
-    vec4 heaps = textureLod(detail, vec3((at.xz + origin.xz + time * vec2(5.5, 3.)) / 2048., TextureWear), 2.);
+    vec4 heaps = textureLod(detail, vec3((at.xz + origin.xz) / 2048. + time * vec2(16, 9) / 6000., TextureWear), 2.);
     return 1. - (.62 - .40 * night) * smoothstep(.50, .66, heaps.g * .7 + heaps.b * .3) * origin.y;
 #else
     return 1.;

@@ -49,7 +49,7 @@ vec3 water(vec3 v, float sun) {
     c += sunColor * sun * highlight(n, v, sunDirection, mix(.10, .30, smoothstep(10., 700., away))) * .035 * (1. + 2. * mirror);
 
     // foam: lines that run up the beach, and a few crests further out, both torn by the small waves
-    float torn = smoothstep(.35, .65, texture(detail, vec3(groundAt * .37109375 + a.gb * .1, TextureWaves)).r), swell = sin(depth * 7. - time * .9 + b.r * 9.);
+    float torn = smoothstep(.35, .65, texture(detail, vec3(groundAt * .37109375 + a.gb * .1, TextureWaves)).r), swell = sin(depth * 7. - time * .143 * Turn + b.r * 9.);
     float line = smoothstep(.35, .95, swell) * smoothstep(1.5, .3, depth) * .9 + smoothstep(.16, .02, depth);
     float crest = smoothstep(.66, .80, a.r * .45 + b.r * .62) * .75 * calm * shallow;
     return mix(c, day * .60, clamp((line + crest + wakes() * 1.2) * (.25 + torn), 0., 1.) * .9);

@@ -13,7 +13,8 @@ public sealed class IdleSway
     public float YawAmplitude = 1.5f, PitchAmplitude = 0.7f; // degrees
     public float DistanceAmplitude = 0.05f;                  // metres
 
-    float idleTimer, idleWeight, idlePhase; // seconds, 0 to 1, seconds
+    float idleTimer, idleWeight; // seconds, 0 to 1
+    double idlePhase; // seconds
 
     public void Stop() => idleTimer = idleWeight = 0;
 
@@ -36,6 +37,6 @@ public sealed class IdleSway
             SampleIdleNoise(9.23f, 3.05f) * DistanceAmplitude) * scale;
     }
 
-    float SampleIdleNoise(float row, float detailRow) => (Maths.Noise(idlePhase * IdleNoiseBaseHz, row) - 0.5f
-        + (Maths.Noise(idlePhase * IdleNoiseDetailHz, detailRow) - 0.5f) * IdleNoiseDetailWeight) * IdleNoiseNormalization;
+    float SampleIdleNoise(float row, float detailRow) => (Maths.Noise((float)idlePhase * IdleNoiseBaseHz, row) - 0.5f
+        + (Maths.Noise((float)idlePhase * IdleNoiseDetailHz, detailRow) - 0.5f) * IdleNoiseDetailWeight) * IdleNoiseNormalization;
 }
