@@ -62,6 +62,13 @@ public sealed unsafe class GameWindow : IDisposable
         return Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * Math.Min((float)free.w / width, (float)free.h / height)));
     }
 
+    /// <summary>The same as a click on the cross of its frame.</summary>
+    public static void Close()
+    {
+        var close = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_QUIT };
+        SDL_PushEvent(&close);
+    }
+
     /// <summary>For a player who sees no console.</summary>
     public static void Tell(string message) =>
         SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, "Kestrava", message, null);

@@ -3,6 +3,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
@@ -65,6 +66,7 @@ public sealed partial class MainMenuFlowDirector : Component
         yield return Wait.NextFrame;
         var levels = menuTransitionManager.CurrentState == MenuState.Main ? LevelUpScreen.OpenIfRisen() : null;
         yield return Wait.Until(() => levels == null);
+        yield return Wait.Until(static () => !ConfirmationDialog.IsOpen); // a page would take its keys
         ShowDailyReward();
     }
 

@@ -29,6 +29,7 @@ public sealed class ConfirmationDialog : Component
     Action<bool>? _onResult;
 
     public static ConfirmationDialog? Instance => Only<ConfirmationDialog>.Living;
+    public static bool IsOpen => Instance != null && Instance.contentPanel.IsActive;
 
     public static ConfirmationDialog Build(Area screen)
     {

@@ -10,12 +10,12 @@ using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>Top right on every screen of the menu: the balances, and on the main one the way to the settings.</summary>
+/// <summary>Top right on every screen of the menu: the balances, and on the main one the ways to the settings and out of the game.</summary>
 public sealed class MenuWallet : Component
 {
     const float ButtonSize = 36;
 
-    [Needed] public Button Settings = null!, Bell = null!;
+    [Needed] public Button Settings = null!, Bell = null!, Quit = null!;
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
@@ -28,7 +28,10 @@ public sealed class MenuWallet : Component
         bell.Clicked += InboxPanel.Open;
         var settings = row.IconButton(Icons.Settings, ButtonSize);
         settings.Clicked += static () => Menu.GoSettings();
-        screen.Object.Add<MenuWallet>(wallet => (wallet.Settings, wallet.Bell) = (settings, bell));
+        var quit = row.IconButton(Icons.Ignition, ButtonSize);
+        quit.Clicked += QuitQuestion.Ask;
+        quit.AddEscape();
+        screen.Object.Add<MenuWallet>(wallet => (wallet.Settings, wallet.Bell, wallet.Quit) = (settings, bell, quit));
     }
 
     /// <summary>Pressing an amount leads to where more is sold.</summary>
@@ -52,8 +55,7 @@ public sealed class MenuWallet : Component
 
     void Follow()
     {
-        Settings.Object.SetActive(Menu.CurrentState == MenuState.Main);
-        Bell.Object.SetActive(Menu.CurrentState == MenuState.Main);
+        foreach (var button in (Button[])[Settings, Bell, Quit]) button.Object.SetActive(Menu.CurrentState == MenuState.Main);
     }
 
     protected override void Frame() => Bell.Get<ButtonLook>()!.Badge = InboxPanel.Waiting;

@@ -66,6 +66,7 @@ public sealed class SettingPanel : Component
                 rooms.Place("Controls", Icons.Controls, () => panel.ShowTab(4)),
             ];
         });
+        rooms.Place("Quit", Icons.Ignition, QuitQuestion.Ask);
     }
 
     static SceneObject BuildGameHead(Area page)

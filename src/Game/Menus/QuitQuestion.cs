@@ -1,0 +1,13 @@
+using Kestrava.Engine.Window;
+using Kestrava.Game.Interface.Dialogs;
+
+namespace Kestrava.Game.Menus;
+
+/// <summary>The way out of the game. Everything is saved, as when its window is closed.</summary>
+public static class QuitQuestion
+{
+    public static void Ask() => ConfirmationDialog.Show("Do you want to quit the game?", "Quit", "Stay", static isSure =>
+    {
+        if (isSure) GameWindow.Close();
+    });
+}
