@@ -1,5 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
@@ -12,7 +13,7 @@ public static class OfflineClock
 {
     const double MinutesForADay = 20; // at the wheel
 
-    static double renewedAt; // seconds since the start
+    static double countedFrom; // seconds since the start; what was waited before is kept with the player
 
     static float PlayTime => ProgressionSaveData.Instance?.Statistics.PlayTimeMinutes ?? 0;
 
@@ -22,7 +23,8 @@ public static class OfflineClock
         {
             if (UserDetails.Instance is not { RenewedAtTicks: > 0 } player) return Clock.UtcNow;
             double days = Math.Max(PlayTime - player.RenewedAtMinutes, 0) / MinutesForADay;
-            var latest = new DateTime(player.RenewedAtTicks, DateTimeKind.Utc).AddDays(days).AddSeconds(Clock.SinceStart - renewedAt);
+            var latest = new DateTime(player.RenewedAtTicks, DateTimeKind.Utc).AddDays(days)
+                .AddSeconds(player.WaitedSeconds + Clock.SinceStart - countedFrom);
             return Clock.UtcNow < latest ? Clock.UtcNow : latest;
         }
     }
@@ -31,9 +33,20 @@ public static class OfflineClock
     public static void NoteRenewal(DateTime utc)
     {
         if (UserDetails.Instance is not { } player) return;
-        (player.RenewedAtTicks, player.RenewedAtMinutes, renewedAt) = (utc.Ticks, PlayTime, Clock.SinceStart);
+        (player.RenewedAtTicks, player.RenewedAtMinutes, player.WaitedSeconds, countedFrom) = (utc.Ticks, PlayTime, 0, Clock.SinceStart);
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
-    static OfflineClock() => Statics.ResetWith(static () => renewedAt = 0);
+    /// <summary>The game may end: its next start goes on where this one stops, or the time that is left would jump back.</summary>
+    public static void Keep()
+    {
+        if (UserDetails.Instance is not { RenewedAtTicks: > 0 } player) return;
+        player.WaitedSeconds += Clock.SinceStart - countedFrom;
+        if (APIManager.HasNetworkTime)
+            player.WaitedSeconds = Math.Max(player.WaitedSeconds, (APIManager.NetworkUtcNow - new DateTime(player.RenewedAtTicks, DateTimeKind.Utc)).TotalSeconds);
+        countedFrom = Clock.SinceStart;
+        UserDetailsJsonHandler.SaveUserDetailsSync(player);
+    }
+
+    static OfflineClock() => Statics.ResetWith(static () => countedFrom = 0);
 }

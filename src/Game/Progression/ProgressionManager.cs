@@ -63,10 +63,16 @@ public sealed partial class ProgressionManager : Component
 
     protected override void Paused(bool paused)
     {
-        if (paused) ProgressionJsonHandler.SaveSync();
+        if (paused) KeepAll();
     }
 
-    protected override void Quitting() => ProgressionJsonHandler.SaveSync();
+    protected override void Quitting() => KeepAll();
+
+    static void KeepAll()
+    {
+        OfflineClock.Keep();
+        ProgressionJsonHandler.SaveSync();
+    }
 
     // ---- the tasks of the day
 

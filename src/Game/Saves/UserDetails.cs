@@ -35,6 +35,7 @@ public sealed class UserDetails
     public List<string> BookedNotificationIds { get; set; } = []; // news of the server that have been applied, the latest last
     public long RenewedAtTicks { get; set; } // UTC, when tasks or rewards last came anew
     public float RenewedAtMinutes { get; set; } // of play time
+    public double WaitedSeconds { get; set; } // since then, which no clock of the device can have made up
     public List<string> PaidClaims { get; set; } = []; // rewards of progress whose money is in this document, the latest last
 
     public string? LanguageCode { get; set; } = "en";

@@ -60,6 +60,15 @@ public sealed class ProgressTests : PlayerWithMoney
         }
     }
 
+    [Fact]
+    public void ANewStartDoesNotTurnTheTimeLeftBack()
+    {
+        Wait(hours: 5);
+        var left = Tasks.TimeUntilRefresh;
+        for (int start = 1; start <= 2; start++) ComeBack(1, minutesAtTheWheel: 0);
+        Assert.Equal(left.TotalSeconds, Tasks.TimeUntilRefresh.TotalSeconds, 2.0);
+    }
+
     void Wait(double hours)
     {
         clock.Now += TimeSpan.FromHours(hours);
