@@ -15,6 +15,7 @@ public sealed class SavedVinylGroup
     public string id = "", name = "";
     public string? thumbnailFileName; // older games kept a picture; it is painted from the decals now
     public List<VinylDecalData> vinyls = [];
+    public bool isOfPlate; // in its measure, in which letters would be metres high on a car
 }
 
 public sealed class SavedVinylGroupsData
@@ -51,10 +52,13 @@ public static partial class SavedVinylGroupManager
         }
     }
 
-    public static void SaveGroup(IEnumerable<VinylDecalData> decals)
+    public static void SaveGroup(IEnumerable<VinylDecalData> decals, bool isOfPlate = false)
     {
         GetAllGroups();
-        data!.groups.Add(new() { id = Guid.NewGuid().ToString(), name = GenerateGroupName(), vinyls = [.. decals.Select(static decal => decal.Clone())] });
+        data!.groups.Add(new()
+        {
+            id = Guid.NewGuid().ToString(), name = GenerateGroupName(), vinyls = [.. decals.Select(static decal => decal.Clone())], isOfPlate = isOfPlate,
+        });
         Write();
     }
 

@@ -4,6 +4,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using SkiaSharp;
 
@@ -33,6 +34,9 @@ public sealed record ListItem(string Name, Texture? Photo = null)
 
     /// <summary>It fits another car only.</summary>
     public bool IsHidden;
+
+    /// <summary>The card has a bin.</summary>
+    public Action? Remove;
 }
 
 /// <summary>A thing to put on the car: what it looks like, and in the last line what a press does.</summary>
@@ -43,6 +47,9 @@ public sealed class CustomizationListItemUI : Graphic
     [Needed] public Text Label = null!;
     [Needed] public CardCover Cover = null!;
 
+    const float BinSize = 26;
+
+    Button? bin;
     ListItem item = new("");
     bool isCompact, isEquipped;
     string price = "";
@@ -73,7 +80,19 @@ public sealed class CustomizationListItemUI : Graphic
         (Label.Content, Label.Cuts) = (item.Name, true);
         Label.Area.Band(0, 18, 7, 7, 29);
         Label.Object.SetActive(!isCompact);
+        ShowBin();
         ShowLock();
+    }
+
+    void ShowBin()
+    {
+        if (item.Remove is not null && bin == null)
+        {
+            bin = Area.IconButton(Icons.Delete, BinSize);
+            bin.Area.Hang(At.TopRight, BinSize, BinSize, 4, 4);
+            bin.Clicked += () => item.Remove?.Invoke();
+        }
+        if (bin != null) bin.Object.SetActive(item.Remove is not null);
     }
 
     void ShowLock()

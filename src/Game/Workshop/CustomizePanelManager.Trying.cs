@@ -40,7 +40,7 @@ public sealed partial class CustomizePanelManager
             IsOwned = price < 1, Count = InventoryService.GetCount(item),
             ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
             IsHidden = !CarSpecificCosmeticIndex.IsForModel(item, carValuesManager!.carId) && item is not null && !equipped.Contains(index),
-            CanPay = CurrencyManager.HasEnough(item?.currency ?? CurrencyType.Cash, price),
+            CanPay = CurrencyManager.HasEnough(item?.currency ?? CurrencyType.Cash, price), Remove = choice.Remove,
         };
     }
 

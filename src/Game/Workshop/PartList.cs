@@ -12,6 +12,9 @@ public readonly record struct PartChoice(StoreItem? Store, string Name = "")
 
     /// <summary>Cash, of something that the store does not know.</summary>
     public int Price { get; init; }
+
+    /// <summary>Takes it out of the list for good; only for what the player has made himself.</summary>
+    public Action? Remove { get; init; }
     public string Title => Name.Length > 0 ? Name : Store?.displayName ?? "";
 
     /// <summary>For whoever does not see the list around it.</summary>

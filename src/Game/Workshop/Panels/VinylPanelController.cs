@@ -187,11 +187,15 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
     void SwitchToSavedShopMode()
     {
-        SavedVinylGroup[] groups = [.. SavedVinylGroupManager.GetAllGroups(), .. isPlate ? [] : References.Content!.Designs];
+        SavedVinylGroup[] own = [.. SavedVinylGroupManager.GetAllGroups().Where(group => isPlate || !group.isOfPlate)];
+        SavedVinylGroup[] groups = [.. own, .. isPlate ? [] : References.Content!.Designs];
         nothingSaved.Object.SetActive(groups.Length == 0);
         Offer(new()
         {
-            Choices = [.. groups.Select(static group => new PartChoice(null, group.name) { Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group) })],
+            Choices = [.. groups.Select((group, index) => new PartChoice(null, group.name)
+            {
+                Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group), Remove = index < own.Length ? () => OnRemoveGroupTapped(group) : null,
+            })],
             Worn = static () => [], Preview = index => OnSavedVinylGroupSelected(groups[index]), AsksItself = true,
         });
     }
@@ -257,8 +261,16 @@ public sealed partial class VinylPanelController : WorkshopPanel
     void OnSaveGroupTapped() => ConfirmationDialog.Show("Are you sure you want to save this group?", "Save", "Cancel", isSure =>
     {
         if (!isSure || GroupedDecals is not { Count: > 1 } decals) return;
-        SavedVinylGroupManager.SaveGroup(decals);
+        SavedVinylGroupManager.SaveGroup(decals, isPlate);
         if (source.Chosen == 1) OfferDecals();
+        RefreshSelectionUiFromScene();
+    });
+
+    void OnRemoveGroupTapped(SavedVinylGroup group) => ConfirmationDialog.Show("Are you sure you want to remove this group?", "Remove", "Cancel", isSure =>
+    {
+        if (!isSure) return;
+        SavedVinylGroupManager.RemoveGroup(group.id);
+        OfferDecals();
         RefreshSelectionUiFromScene();
     });
 
