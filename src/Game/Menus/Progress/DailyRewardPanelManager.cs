@@ -43,13 +43,17 @@ public sealed class DailyRewardPanelManager : ProgressPage
         (button.IsInteractable, button.Area.SizeDelta) = (canClaim, new(196, 52));
         button.Clicked += OnClaimButtonClicked;
 
-        ProgressScreen.AddLane(page, canClaim ? today - 1 : today, [.. Enumerable.Range(1, last).Select(Share)]);
-        var cards = ProgressScreen.AddCards(page);
+        float[] widths = [.. Enumerable.Range(1, last).Select(Share)];
+        var way = ProgressScreen.AddWay(page, widths);
+        ProgressScreen.AddLane(way.Content, canClaim ? today - 1 : today, widths);
+        var cards = ProgressScreen.AddCards(way.Content);
         for (int day = 1; day <= last; day++)
         {
             var state = days.IsDayClaimed(day) ? PrizeState.Claimed : day == today && canClaim ? PrizeState.Next : PrizeState.Locked;
             var prize = Prize.Of(days.GetRewardForDay(day)?.Reward ?? default);
-            cards.PrizeCard(prize, $"Day {day}", state, Share(day)).SizeDelta = new(Share(day), ProgressScreen.CardHeight);
+            var card = cards.PrizeCard(prize, $"Day {day}", state, Share(day));
+            card.SizeDelta = new(Share(day), ProgressScreen.CardHeight);
+            if (day == today) way.Show(card, isCentred: true);
         }
 
         float Share(int day) => day == last ? LastShare : 1;

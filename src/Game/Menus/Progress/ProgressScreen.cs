@@ -17,6 +17,7 @@ public static class ProgressScreen
 {
     public const float CardHeight = 172;
     const float LaneAbove = CardHeight + 20, HeadAbove = LaneAbove + 20;
+    const float LeastWidth = 140; // of a card, for "Day 10" and what stands beside it
 
     // ---- what the three tabs have in common
 
@@ -32,6 +33,16 @@ public static class ProgressScreen
         var small = words.Text(line, Letters.BodyBold, Ink.Soft);
         small.HasShadow = true;
         return (row, heading, small);
+    }
+
+    /// <summary>Room for cards and their line. More than the screen holds are pulled sideways.</summary>
+    /// <param name="widths">of the cards, as shares</param>
+    public static ScrollView AddWay(Area screen, float[] widths)
+    {
+        float needed = widths.Sum() * LeastWidth + (widths.Length - 1) * Surfaces.CardGap + 2 * Surfaces.Margin;
+        var window = screen.Child("Way").Band(0, Surfaces.Margin + HeadAbove);
+        var content = window.Child("Content").Fill(right: MathF.Min(0, Display.Size.X / Display.Scale - needed));
+        return window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
     }
 
     /// <summary>The row for cards along the lower edge.</summary>

@@ -42,13 +42,17 @@ public sealed class WatchRewardsPanelManager : ProgressPage
         (button.IsInteractable, button.Area.SizeDelta) = (canWatch, new(252, 52));
         button.Clicked += HandleWatchAdClicked;
 
-        ProgressScreen.AddLane(page, claimed, [.. Enumerable.Repeat(1f, count)]);
-        var cards = ProgressScreen.AddCards(page);
+        float[] widths = [.. Enumerable.Repeat(1f, count)];
+        var way = ProgressScreen.AddWay(page, widths);
+        ProgressScreen.AddLane(way.Content, claimed, widths);
+        var cards = ProgressScreen.AddCards(way.Content);
         for (int i = 0; i < count; i++)
         {
             rewards.TryGetReward(i, out var reward);
             var state = i < claimed ? PrizeState.Claimed : i == claimed ? PrizeState.Next : PrizeState.Locked;
-            cards.PrizeCard(Prize.Of(reward), $"{i + 1}", state, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
+            var card = cards.PrizeCard(Prize.Of(reward), $"{i + 1}", state, 1);
+            card.SizeDelta = new(1, ProgressScreen.CardHeight);
+            if (i == Math.Min(claimed, count - 1)) way.Show(card, isCentred: true);
         }
     }
 
