@@ -215,11 +215,14 @@ public static class EventScreens
         back.AddEscape();
 
         var head = screen.Row(16, name: "Page").Band(0, 64, Surfaces.Margin, Surfaces.Margin, 22 + LevelHeight + 20);
-        if (hasPages) head.Press("", () => pressed(EventPress.PreviousPage), 48, 48, Icons.Back);
+        if (hasPages) // side by side, or the second would stand elsewhere after each title
+        {
+            head.Press("", () => pressed(EventPress.PreviousPage), 48, 48, Icons.Back);
+            head.Press("", () => pressed(EventPress.NextPage), 48, 48, Icons.Next);
+        }
         var words = head.Column(3);
         words.Text(title, Letters.Headline).HasShadow = true;
         words.Text(says, Letters.Body, Ink.Soft).HasShadow = true;
-        if (hasPages) head.Press("", () => pressed(EventPress.NextPage), 48, 48, Icons.Next);
         head.Spring();
         head.Press("Start", () => pressed(EventPress.Start), 200, 56, Icons.Play, ButtonKind.Main, Hint.Confirm);
 
