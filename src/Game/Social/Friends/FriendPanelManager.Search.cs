@@ -102,7 +102,7 @@ public sealed partial class FriendPanelManager
         if (counts)
         {
             _totalPages = found.TotalPages;
-            Say($"Found {found.TotalRecords} players during the search.");
+            Say(found.TotalRecords == 1 ? "Found 1 player during the search." : $"Found {found.TotalRecords} players during the search.");
         }
         else _totalPages = found.HasMore ? Math.Max(_totalPages, _currentPage + 1) : _currentPage;
         UpdatePaginationControls();
