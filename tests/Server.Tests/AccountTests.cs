@@ -59,7 +59,7 @@ public sealed class AccountTests : Town
         var ann = await Enter("Ann");
         await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "a long way home" });
         await Restart();
-        string kept = string.Concat(Directory.GetFiles(Path.GetDirectoryName(DatabaseFile)!).Select(file => Encoding.Latin1.GetString(ReadShared(file))));
+        string kept = Book.ReadAll();
         Assert.Contains("ann@example.org", kept);
         Assert.DoesNotContain("secret device", kept);
         Assert.DoesNotContain("long way", kept);
@@ -67,18 +67,11 @@ public sealed class AccountTests : Town
         Assert.Equal(ann.Id, (await ann.Get("/users/me"))["user_id"]!.GetValue<string>()); // the token outlives the restart
     }
 
-    static byte[] ReadShared(string file)
-    {
-        using var stream = new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.ReadWrite);
-        byte[] bytes = new byte[stream.Length];
-        stream.ReadExactly(bytes);
-        return bytes;
-    }
-
     [Fact]
     public async Task OnlyOurTicketsOpenRooms()
     {
-        await using var database = new Database(DatabaseFile + ".tickets");
+        using var book = new Book();
+        await using var database = new Database(book.Place);
         await Tables.Create(database);
         var tickets = await Ticket.LoadKey(database);
         string ticket = tickets.Write("quay", "ann", "Ann of the sea");

@@ -1,5 +1,8 @@
 using System.Diagnostics;
+using System.Net;
 using Kestrava.Game.Interface;
+using Kestrava.Realtime;
+using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Server.Tests;
 
@@ -178,6 +181,32 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
+    public async Task ATicketOfOneMachineOpensTheRoomOfAnother()
+    {
+        await using var neighbour = await StartNeighbour();
+        using var form = File.OpenRead(VocabularyFile);
+        var vocabulary = Vocabulary.Read(form);
+        var players = new List<UdpConnection>();
+        foreach (var who in new[] { await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}") })
+        {
+            var wish = new { AuthCookie = who.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, is_visible = true };
+            var seat = await who.Post("/lobby/seat", wish);
+            players.Add(new(vocabulary, IPEndPoint.Parse(seat["address"]!.GetValue<string>()), seat["ticket"]!.GetValue<string>(),
+                Convert.FromBase64String(seat["key"]!.GetValue<string>())));
+        }
+        for (var patience = Stopwatch.StartNew(); !players.TrueForAll(static player => player.Peer.Players.Count == 2); await Task.Delay(15))
+        {
+            Assert.True(patience.Elapsed.TotalSeconds < 60, "They never met.");
+            foreach (var player in players)
+            {
+                player.Receive();
+                player.Step();
+            }
+        }
+        foreach (var player in players) player.Leave();
+    }
+
+    [Fact]
     public async Task WhoeverSeeksCompanyInTheSameInstantFindsIt()
     {
         string[] names = ["Ann", "Bob", "Cid", "Dot", "Eve"];
@@ -256,7 +285,7 @@ public sealed class CompanyTests : Town
             INSERT INTO clan_members (id, clan_id, user_id, role, joined_at) VALUES ('bob', '{clan}', '{bob.Id}', 0, '');
             WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 100)
             INSERT INTO users (id, name, name_key, picture, is_funded, cash, gold, gem, xp, created_at, last_login_at)
-            SELECT 'user' || n, n, n, 0, 0, 0, 0, 0, 0, '', '' FROM number;
+            SELECT 'user' || n, CAST(n AS text), CAST(n AS text), 0, 0, 0, 0, 0, 0, '', '' FROM number;
             INSERT INTO clan_invites (id, clan_id, receiver, inviter) SELECT id, '{clan}', id, '{bob.Id}' FROM users WHERE id LIKE 'user%';
             """);
         var invitation = new { receiver_id = cid.Id, clan_id = clan };

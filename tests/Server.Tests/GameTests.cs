@@ -486,7 +486,8 @@ public sealed class GameTests : Town, IDisposable
     [Fact]
     public void ACarThatWasSoldStaysSoldAtEveryServerAndLiveriesAreSentToEach()
     {
-        var others = Wait(() => StartNeighbour("--database", DatabaseFile + "-of-another"));
+        using var book = new Book();
+        var others = Wait(() => StartNeighbour("--database", book.Place));
         string elsewhere = $"127.0.0.1:{others.Port}";
         StartGame(server: null);
         string kept = Mint(), sold = Mint();

@@ -292,7 +292,7 @@ public sealed class HostileTests : Town
         Write($$"""
             WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < {{fromEve + fromOthers}})
             INSERT INTO notifications (id, user_id, type, payload, created_at, sender)
-            SELECT i, '{{bob.Id}}', 'money_received', '{}', '', CASE WHEN i <= {{fromEve}} THEN '{{eve.Id}}' END FROM n
+            SELECT CAST(i AS text), '{{bob.Id}}', 'money_received', '{}', '', CASE WHEN i <= {{fromEve}} THEN '{{eve.Id}}' END FROM n
             """);
         Assert.Equal(expected, (await eve.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" })).Status);
     }
@@ -305,8 +305,8 @@ public sealed class HostileTests : Town
         for (int i = 0; i < 30; i++) Assert.Equal(200, await Knock(eve, "Quay", mayCreate: true));
         Assert.Equal(429, await Knock(eve, "Quay"));
         const string hundred = "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100)";
-        Write($"{hundred} INSERT INTO pots (id, opened_at) SELECT i, '9999' FROM n");
-        Write($"{hundred} INSERT INTO stakes (pot, player, cash, is_racing) SELECT i, '{eve.Id}', 0, 0 FROM n");
+        Write($"{hundred} INSERT INTO pots (id, opened_at) SELECT CAST(i AS text), '9999' FROM n");
+        Write($"{hundred} INSERT INTO stakes (pot, player, cash, is_racing) SELECT CAST(i AS text), '{eve.Id}', 0, 0 FROM n");
         Assert.Equal(409, (await eve.Call("POST", "/pots/another/stake", new { cash = 0, is_racing = false })).Status);
         Assert.Equal(200, (await eve.Call("POST", "/pots/7/stake", new { cash = 0, is_racing = false })).Status);
     }

@@ -7,17 +7,16 @@ using System.Net.WebSockets;
 using System.Text;
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
-using Microsoft.Data.Sqlite;
 
 namespace Kestrava.Server.Tests;
 
 /// <summary>A whole server on a database of its own, which can be stopped and started again.</summary>
 public abstract class Town : IAsyncLifetime
 {
-    readonly string folder = Directory.CreateTempSubdirectory("kestrava-server").FullName;
     GameServer server = null!;
 
-    protected string DatabaseFile => Path.Combine(folder, "test.db");
+    private protected Book Book { get; } = new();
+    protected static string VocabularyFile => Path.Combine(Storage.BakedFolder, "rooms", "words.json");
     protected string Address => $"127.0.0.1:{server.Port}";
 
     public async Task InitializeAsync() => server = await Start(FreePort());
@@ -44,25 +43,17 @@ public abstract class Town : IAsyncLifetime
         return port;
     }
 
-    Task<GameServer> Start(int port, params string[] settings) => GameServer.Start(["--port", $"{port}", "--database", DatabaseFile,
-        "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json"), .. settings]);
+    Task<GameServer> Start(int port, params string[] settings) => GameServer.Start(["--port", $"{port}", "--database", Book.Place,
+        "--words", VocabularyFile, .. settings]);
 
     public async Task DisposeAsync()
     {
         await server.DisposeAsync();
-        SqliteConnection.ClearAllPools();
-        Directory.Delete(folder, recursive: true);
+        Book.Dispose();
     }
 
     /// <summary>Into the server's own book, or out of it.</summary>
-    protected object? Write(string sql)
-    {
-        using var connection = new SqliteConnection($"Data Source={DatabaseFile}");
-        connection.Open();
-        using var command = connection.CreateCommand();
-        command.CommandText = sql;
-        return command.ExecuteScalar();
-    }
+    protected object? Write(string sql) => Book.Write(sql);
 
     /// <summary>Logs in a player; the same name is the same device.</summary>
     /// <param name="from">his own address, such as 127.0.0.2: the server counts what comes from each</param>

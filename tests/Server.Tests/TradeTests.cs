@@ -64,7 +64,7 @@ public sealed class TradeTests : Town
         Task give(string key) => ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" }, key);
         void wish(int from, int to) => Write($"""
             WITH RECURSIVE numbers(i) AS (SELECT {from} UNION ALL SELECT i + 1 FROM numbers WHERE i < {to})
-            INSERT INTO wishes SELECT '{ann.Id}', i || '.1', i, '', strftime('%Y-%m-%dT%H:%M:%fZ', 'now', (i - 10000) || ' seconds') FROM numbers
+            INSERT INTO wishes SELECT '{ann.Id}', i || '.1', CAST(i AS text), '', '2001, ' || CAST(100000 + i AS text) FROM numbers
             """);
     }
 
