@@ -74,6 +74,7 @@ sealed class Garages(Database database)
 
     Task Write(string user, List<(string Name, string Data)> cars) => database.Write(async change =>
     {
+        await change.Hold(new("users"), user); // or a car that is being sold would stay here too
         foreach (var (name, data) in cars)
         {
             await change.Run($"""

@@ -68,11 +68,13 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
     {
         if (price is <= 0 or > HighestPrice) throw new Refused(400, "This is no price.");
         string listing = Secrets.NewLongId();
-        return await change.Run($"""
+        bool isListed = await change.Run($"""
             INSERT INTO listings (id, car_id, seller, price, created_at)
             SELECT {listing}, id, owner, {price}, {Moment.Now} FROM cars
             WHERE id = {Limits.Id(car)} AND owner = {seller.Id} ON CONFLICT DO NOTHING
-            """) == 1 ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
+            """) == 1;
+        bool isStillHis = await change.Text($"SELECT id FROM cars WHERE id = {car} AND owner = {seller.Id}") is not null; // it waited for a buyer
+        return isListed && isStillHis ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
     });
 
     /// <summary>Loses against a buyer who was faster.</summary>

@@ -1,5 +1,6 @@
 using System.Data;
 using System.Data.Common;
+using Npgsql;
 
 namespace Kestrava.Server.Data;
 
@@ -28,6 +29,12 @@ sealed class Change(DbConnection connection, DbTransaction? transaction)
     public async Task<T?> First<T>(FormattableString sql, Func<IDataRecord, T> read) where T : class => (await All(sql, read)).FirstOrDefault();
     public async Task<string?> Text(FormattableString sql) => await First(sql, row => row.GetString(0));
     public async Task<long> Number(FormattableString sql) => (await All(sql, row => row.GetInt64(0))).FirstOrDefault();
+
+    /// <summary>Whoever holds the same row waits until this change is over, and then sees what it did. A file has one writer anyway.</summary>
+    public async Task Hold(Sql table, string id)
+    {
+        if (connection is NpgsqlConnection) await Run($"SELECT 1 FROM {table} WHERE id = {id} FOR NO KEY UPDATE");
+    }
 
     DbCommand Command(FormattableString sql)
     {

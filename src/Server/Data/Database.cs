@@ -11,7 +11,8 @@ namespace Kestrava.Server.Data;
 sealed class Database : IAsyncDisposable
 {
     const int Attempts = 20;
-    const int LongestPause = 5; // milliseconds, times the number of the attempt
+    const int LongestPause = 5; // ms, times the number of the attempt
+    const int Patience = 3000; // ms; then the player hears that the server is busy, and his game asks again
     const long Reserve = 1 << 30; // bytes of the disk
 
     readonly string place;
@@ -20,8 +21,8 @@ sealed class Database : IAsyncDisposable
     /// <param name="place">a file, or how to reach a PostgreSQL: "Host=…;Database=…"</param>
     public Database(string place)
     {
-        this.place = place;
         IsEmbedded = !place.Contains('=');
+        this.place = place;
         if (!IsEmbedded) return;
         try
         {
@@ -38,25 +39,14 @@ sealed class Database : IAsyncDisposable
     public string Place => place;
 
     /// <summary>Runs a change as a whole or not at all, again when another one got in its way.</summary>
-    public async Task<T> Write<T>(Func<Change, Task<T>> deed)
+    public Task<T> Write<T>(Func<Change, Task<T>> deed) => scribe is not null ? scribe.Write(deed) : Try(async () =>
     {
-        if (scribe is not null) return await scribe.Write(deed);
-        for (int attempt = 1; ; attempt++)
-        {
-            try
-            {
-                await using var connection = await Open();
-                await using var transaction = await connection.BeginTransactionAsync();
-                var result = await deed(new(connection, transaction));
-                await transaction.CommitAsync();
-                return result;
-            }
-            catch (DbException trouble) when (trouble.IsTransient && attempt < Attempts)
-            {
-                await Task.Delay(Random.Shared.Next(LongestPause * attempt));
-            }
-        }
-    }
+        await using var connection = await Open();
+        await using var transaction = await connection.BeginTransactionAsync();
+        var result = await deed(new(connection, transaction));
+        await transaction.CommitAsync();
+        return result;
+    });
 
     public Task Write(Func<Change, Task> deed) => Write(async change =>
     {
@@ -64,11 +54,31 @@ sealed class Database : IAsyncDisposable
         return true;
     });
 
-    public async Task<T> Read<T>(Func<Change, Task<T>> question)
+    public Task<T> Read<T>(Func<Change, Task<T>> question) => Try(async () =>
     {
         await using var connection = await Open();
         return await question(new(connection, null));
+    });
+
+    static async Task<T> Try<T>(Func<Task<T>> deed)
+    {
+        long end = Environment.TickCount64 + Patience;
+        for (int attempt = 1; ; attempt++)
+        {
+            try
+            {
+                return await deed();
+            }
+            catch (DbException trouble) when (WillPass(trouble) && attempt < Attempts && Environment.TickCount64 < end)
+            {
+                await Task.Delay(Random.Shared.Next(LongestPause * attempt));
+            }
+        }
     }
+
+    /// <summary>Also when somebody took the same name or sold the same car a moment ago: now the deed sees it, and answers accordingly.</summary>
+    static bool WillPass(DbException trouble) =>
+        trouble.IsTransient || trouble.SqlState is PostgresErrorCodes.UniqueViolation or PostgresErrorCodes.ForeignKeyViolation;
 
     /// <summary>The last room on the disk is for what must go on: money, purchases, logins. Whoever brings new accounts, cars or pictures asks first.</summary>
     public void AskForRoom()

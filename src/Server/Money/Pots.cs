@@ -42,7 +42,8 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     public async Task End(Player player, string pot, string? winner) => Tell(await deeds.Once(player, async change =>
     {
         if (winner is { Length: > 0 }) Limits.Id(winner);
-        if (await change.Number($"SELECT cash FROM stakes WHERE pot = {Limits.Id(pot)} AND player = {player.Id} AND is_racing = 1") == 0) return [];
+        await change.Hold(new("pots"), Limits.Id(pot)); // of two who speak at once, each would wait for the other's word
+        if (await change.Number($"SELECT cash FROM stakes WHERE pot = {pot} AND player = {player.Id} AND is_racing = 1") == 0) return [];
         await change.Run($"INSERT INTO verdicts (pot, player, winner, said_at) VALUES ({pot}, {player.Id}, {winner}, {Moment.Now}) ON CONFLICT DO NOTHING");
         return await Judge(change, pot, isOver: false);
     }));

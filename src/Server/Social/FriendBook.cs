@@ -49,6 +49,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         if (sender == Limits.Id(receiver)) throw new Refused(400, "You cannot be your own friend.");
         var (request, areFriends, messages) = await database.Write<(string, bool, Message[])>(async change =>
         {
+            await change.Hold(new("users"), string.CompareOrdinal(sender, receiver) < 0 ? sender : receiver); // they may ask each other at once
             await inbox.Mind(change, sender, receiver);
             string name = await NameOf(change, sender);
             string receiverName = await NameOf(change, receiver);

@@ -1,0 +1,112 @@
+using System.Text.Json.Nodes;
+
+namespace Kestrava.Server.Tests;
+
+/// <summary>Two machines are asked at the same moment for what allows only one order of things. A file has one writer, a PostgreSQL many.</summary>
+public sealed class SameMomentTests : Town
+{
+    const int Times = 25;
+
+    GameServer neighbour = null!;
+
+    string Next => $"127.0.0.1:{neighbour.Port}";
+
+    async Task<(Caller Ann, Caller Bob)> EnterBoth()
+    {
+        neighbour = await StartNeighbour("--requests-per-second", "100000");
+        return (await Enter("Ann", Book.IsShared ? Address : Next), await Enter("Bob", Next)); // a file belongs to one machine
+    }
+
+    [Fact]
+    public async Task TheLastWordOfARaceIsHeard()
+    {
+        var (ann, bob) = await EnterBoth();
+        await using var _ = neighbour;
+        await bob.Earn(10_000);
+        await ann.Earn(10_000);
+        for (int race = 1; race <= Times; race++)
+        {
+            foreach (var one in new[] { ann, bob }) await one.Post($"/pots/race{race}/stake", new { cash = 100, is_racing = true });
+            await Task.WhenAll(new[] { ann, bob }.Select(one => one.Post($"/pots/race{race}/end", new { user_id = ann.Id })));
+            Assert.Equal((50_000 + 100 * race, 50_000 - 100 * race), (await ann.Cash(), await bob.Cash()));
+            await Task.Delay(100); // nobody asks too often
+        }
+    }
+
+    /// <summary>The first machine was slow to answer, and his game asked the next one.</summary>
+    [Fact]
+    public async Task OneWishCountsOnce()
+    {
+        var (ann, _) = await EnterBoth();
+        await using var next = neighbour;
+        var elsewhere = new Caller(Next);
+        elsewhere.UseToken(ann.Token);
+        for (int i = 0; i < Times; i++) await Task.WhenAll(earn(ann, i), earn(elsewhere, i));
+        Assert.Equal(40_000 + 10 * Times, await ann.Cash());
+
+        static Task earn(Caller one, int wish) => one.Call("POST", "/users/me/currency/change", new { cash_delta = 10 }, key: $"desk.{wish}");
+    }
+
+    /// <summary>He saves his game and offers the car again while somebody buys it.</summary>
+    [Fact]
+    public async Task WhatIsSoldIsNotKeptToo()
+    {
+        var (ann, bob) = await EnterBoth();
+        await using var _ = neighbour;
+        await ann.Earn(10_000);
+        for (int i = 1; i <= Times; i++)
+        {
+            var garage = new { cars = new[] { new { car_name = $"car{i}", car_data = new { colour = $"{i}" } } } };
+            await bob.Post("/users/me/cars", garage);
+            string car = (await bob.Get("/users/me/cars")).AsArray().Single()!["id"]!.GetValue<string>();
+            string listing = (await bob.Post("/marketplace/listings", new { user_car_id = car, price = 10 }))["listing_id"]!.GetValue<string>();
+            bool isSold = false;
+            var seller = new[]
+            {
+                persist(() => bob.Call("POST", "/marketplace/listings", new { user_car_id = car, price = 10 })),
+                persist(() => bob.Call("POST", "/users/me/cars", garage)),
+            };
+            await Task.Delay(Random.Shared.Next(20));
+            await ann.Post($"/marketplace/listings/{listing}/buy", new { car_name = $"car{i}", price = 10 });
+            isSold = true;
+            await Task.WhenAll(seller);
+            Assert.Empty((await bob.Get("/users/me/cars")).AsArray());
+            Assert.Empty((await bob.Get($"/marketplace/listings?seller_id={bob.Id}"))["listings"]!.AsArray());
+
+            async Task persist(Func<Task<(int, JsonNode?)>> deed)
+            {
+                while (!isSold) await deed();
+            }
+        }
+    }
+
+    [Fact]
+    public async Task WhoeverAskEachOtherAreFriends()
+    {
+        var (ann, bob) = await EnterBoth();
+        await using var _ = neighbour;
+        for (int i = 0; i < 6; i++) // nobody is told more in a minute
+        {
+            await Task.WhenAll(ask(ann, bob), ask(bob, ann));
+            Assert.Single((await ann.Get("/friends")).AsArray());
+            foreach (string side in new[] { "sent", "received" }) Assert.Empty((await ann.Get($"/friends/requests/{side}")).AsArray());
+            Assert.Equal(200, (await ann.Call("DELETE", $"/friends/{bob.Id}")).Status);
+        }
+
+        static Task ask(Caller one, Caller other) => one.Post("/friends/requests", new { receiver_id = other.Id });
+    }
+
+    [Fact]
+    public async Task NewcomersOfOneNameAllGetIn()
+    {
+        await EnterBoth();
+        await using var _ = neighbour;
+        async Task<string> come(int number)
+        {
+            var newcomer = new Caller(number % 2 == 0 ? Address : Next);
+            var login = await newcomer.Post("/login", new { device_id = $"the secret device {number}", username = "Driver" });
+            return login["username"]!.GetValue<string>();
+        }
+        Assert.Equal(30, (await Task.WhenAll(Enumerable.Range(0, 30).Select(come))).Distinct().Count());
+    }
+}
