@@ -96,6 +96,24 @@ public sealed class SameMomentTests : Town
         static Task ask(Caller one, Caller other) => one.Post("/friends/requests", new { receiver_id = other.Id });
     }
 
+    /// <summary>On a telephone and at a desk: one of them goes on.</summary>
+    [Fact]
+    public async Task OfTwoChannelsOneStays()
+    {
+        var (ann, bob) = await EnterBoth();
+        await using var _ = neighbour;
+        await bob.Earn(10_000);
+        for (int i = 0; i < 10; i++)
+        {
+            var desk = await Enter("Ann", Next);
+            var both = await Task.WhenAll(ann.Listen(), desk.Listen());
+            await Task.Delay(1000);
+            await bob.Post("/users/me/send-money", new { receiver_id = ann.Id, amount = 1, currency_type = "cash" });
+            Assert.Single(await Task.WhenAll(both.Select(static one => one.Hear("notification"))), static heard => heard is not null);
+            foreach (var one in both) one.Dispose();
+        }
+    }
+
     [Fact]
     public async Task NewcomersOfOneNameAllGetIn()
     {

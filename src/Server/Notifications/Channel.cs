@@ -15,19 +15,23 @@ sealed class Channel(WebSocket socket)
 
     public string Id { get; } = Secrets.NewLongId();
 
+    /// <summary>The table of who is online knows it.</summary>
+    public bool HasCome { get; set; }
+
     /// <summary>Until the player goes, vanishes, or the server stops.</summary>
     public async Task Listen(CancellationToken stopping)
     {
         byte[] heartbeat = new byte[LongestHeartbeat];
         try
         {
-            while (socket.State == WebSocketState.Open)
+            do
             {
                 using var patience = CancellationTokenSource.CreateLinkedTokenSource(stopping);
                 patience.CancelAfter(silence);
-                await socket.ReceiveAsync(heartbeat, patience.Token);
+                await socket.ReceiveAsync(heartbeat, patience.Token); // also when he was replaced already: hung up at once, he might not hear why
                 await Task.Delay(breath, stopping);
             }
+            while (socket.State == WebSocketState.Open);
         }
         catch (Exception end) when (end is WebSocketException or OperationCanceledException) { }
     }
@@ -37,6 +41,7 @@ sealed class Channel(WebSocket socket)
         await turn.WaitAsync();
         try
         {
+            if (socket.State != WebSocketState.Open) return; // after the farewell there is nothing to say
             using var patience = new CancellationTokenSource(sendPatience);
             await socket.SendAsync(Encoding.UTF8.GetBytes(message), WebSocketMessageType.Text, endOfMessage: true, patience.Token);
         }
@@ -59,11 +64,16 @@ sealed class Channel(WebSocket socket)
 
     public async Task Close(int code)
     {
-        using var patience = new CancellationTokenSource(sendPatience);
+        await turn.WaitAsync();
         try
         {
+            using var patience = new CancellationTokenSource(sendPatience);
             await socket.CloseOutputAsync((WebSocketCloseStatus)code, null, patience.Token);
         }
         catch (Exception end) when (end is WebSocketException or OperationCanceledException or ObjectDisposedException or InvalidOperationException) { }
+        finally
+        {
+            turn.Release();
+        }
     }
 }

@@ -57,10 +57,11 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
             _ = older.Replace();
             return channel;
         });
-        Send(new(user, NewChannel: channel.Id));
         try
         {
             await presence.Come(user, channel.Id);
+            channel.HasCome = true;
+            Send(new(user, NewChannel: channel.Id));
             await channel.Send("""{"type":"auth_ok","data":null}""");
             await presence.Introduce(user);
             await channel.Listen(http.RequestServices.GetRequiredService<IHostApplicationLifetime>().ApplicationStopping);
@@ -73,7 +74,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
 
     static string Write(string type, object? data) => JsonSerializer.Serialize(new { type, data }, Json.Options);
 
-    /// <summary>What every machine hears of a player: a text for him, or his new channel, which replaces all others, or neither when he has moved.</summary>
+    /// <summary>What every machine hears of a player: a text for him, or that he has a new channel, or neither when he has moved.</summary>
     sealed record News(string User, string? Text = null, string? NewChannel = null);
 
     void Send(News news)
@@ -87,10 +88,24 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         var channel = open.GetValueOrDefault(news.User);
         if (news.Text is { } text) _ = channel?.Send(text);
         else if (news.NewChannel is null) Moved?.Invoke(news.User);
-        else if (channel is not null && channel.Id != news.NewChannel) _ = channel.Replace();
+        else if (channel is { HasCome: true } && !database.IsEmbedded) _ = GiveWay(news.User, channel);
     }
 
     // ---- many machines
+
+    /// <summary>Two may come at the same moment and hear of each other in any order: who came last stands in the table, and stays.</summary>
+    async Task GiveWay(string user, Channel channel)
+    {
+        try
+        {
+            string? last = await database.Read(change => change.Text($"SELECT channel FROM presence WHERE user_id = {user}"));
+            if (last is not null && last != channel.Id) await channel.Replace();
+        }
+        catch (Exception trouble)
+        {
+            log.LogWarning("A player may hear on two devices: {Trouble}", trouble.Message);
+        }
+    }
 
     async Task Announce(News news)
     {

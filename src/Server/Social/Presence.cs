@@ -44,7 +44,8 @@ sealed class Presence : Rounds
     public async Task Come(string user, string channel)
     {
         await Change(user, () => $"""
-            INSERT INTO presence (user_id, channel, machine, is_private, seen_at) VALUES ({user}, {channel}, {settings.Machine}, 0, {Moment.Now})
+            INSERT INTO presence (user_id, channel, machine, is_private, seen_at) SELECT {user}, {channel}, {settings.Machine}, 0, {Moment.Now}
+            WHERE {(channels.IsOpen(user, channel) ? 1 : 0)} = 1
             ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at
             """);
         if (rooms.WhereIs(user) is not null) await Move(user); // his channel broke while he drove on
