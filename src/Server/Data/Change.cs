@@ -1,5 +1,6 @@
 using System.Data;
 using System.Data.Common;
+using System.Runtime.CompilerServices;
 using Npgsql;
 
 namespace Kestrava.Server.Data;
@@ -9,6 +10,13 @@ sealed class Change(DbConnection connection, DbTransaction? transaction)
 {
     /// <summary>The only kind of value that goes into a statement as it is: a piece that this program wrote, never one that came from outside.</summary>
     public readonly record struct Sql(string Text);
+
+    /// <summary>Pieces one after the other, with commas between them.</summary>
+    public static FormattableString List(IEnumerable<FormattableString> pieces)
+    {
+        object[] all = [.. pieces];
+        return FormattableStringFactory.Create(string.Join(", ", all.Select(static (_, i) => $"{{{i}}}")), all);
+    }
 
     /// <summary>How many rows it changed.</summary>
     public async Task<int> Run(FormattableString sql)

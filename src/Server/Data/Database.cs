@@ -15,6 +15,9 @@ sealed class Database : IAsyncDisposable
     const int Patience = 3000; // ms; then the player hears that the server is busy, and his game asks again
     const long Reserve = 1 << 30; // bytes of the disk
 
+    // For a PostgreSQL, which takes 100 lines as it comes: enough for three machines. It keeps the plans of questions, for they are always the same.
+    const string Usual = "Maximum Pool Size=25;Max Auto Prepare=100;No Reset On Close=true";
+
     readonly string place;
     readonly Scribe? scribe;
 
@@ -22,7 +25,7 @@ sealed class Database : IAsyncDisposable
     public Database(string place)
     {
         IsEmbedded = !place.Contains('=');
-        this.place = place;
+        this.place = IsEmbedded ? place : new NpgsqlConnectionStringBuilder($"{Usual};{place}").ConnectionString;
         if (!IsEmbedded) return;
         try
         {

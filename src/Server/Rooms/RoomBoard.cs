@@ -11,7 +11,11 @@ namespace Kestrava.Server.Rooms;
 /// </summary>
 sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings, ILogger<RoomBoard> log) : Rounds(beat: TimeSpan.FromSeconds(1), log)
 {
+    const int RowsAtOnce = 100; // or thousands of rooms would take longer than a beat
+
     static readonly TimeSpan silence = TimeSpan.FromSeconds(5), doorPatience = TimeSpan.FromSeconds(0.5);
+
+    string own = settings.Machine; // where players reach this machine, as the last of them did
 
     static string Alive => Moment.Ago(silence);
 
@@ -34,6 +38,7 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
     /// <param name="lost">where a player has just lost the room; it is free at once when nobody answers there</param>
     public async Task<string?> FindElsewhere(string key, string ownAddress, bool mayCreate, string? lost = null)
     {
+        own = ownAddress;
         string? holder = await database.Read(change => Holder(change, key));
         string? dead = holder is not null && holder == lost && !await Answers(holder) ? holder : null;
         return await database.Write(async change =>
@@ -77,8 +82,8 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
     protected override async Task Round()
     {
         await Moment.Follow(database);
-        var own = rooms.Told();
-        if (own.Count == 0 && settings.Address is null) return; // old rows grow silent by themselves
+        var told = rooms.Told();
+        if (told.Count == 0 && settings.Address is null) return; // old rows grow silent by themselves
         await database.Write(async change =>
         {
             await change.Run($"DELETE FROM rooms WHERE seen_at < {Moment.Ago(10 * silence)}");
@@ -87,11 +92,13 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
                     INSERT INTO machines (address, seen_at) VALUES ({address}, {Moment.Now})
                     ON CONFLICT (address) DO UPDATE SET seen_at = excluded.seen_at
                     """);
-            foreach (var (key, version, region, told) in own) // also when this machine has slept, and its rows were thrown away as those of a dead one
+            foreach (var some in told.Chunk(RowsAtOnce)) // also when this machine has slept, and its rows were thrown away as those of a dead one
                 await change.Run($"""
                     INSERT INTO rooms (key, machine, address, version, region, told, seen_at)
-                    VALUES ({key}, {settings.Machine}, {settings.Machine}, {version}, {region},
-                        {(told is null ? null : JsonSerializer.Serialize(told))}, {Moment.Now})
+                    VALUES {Change.List(some.Select(room => (FormattableString)$"""
+                        ({room.Key}, {settings.Machine}, {own}, {room.Version}, {room.Region},
+                        {(room.Told is null ? null : JsonSerializer.Serialize(room.Told))}, {Moment.Now})
+                        """))}
                     ON CONFLICT (key) DO UPDATE SET version = excluded.version, region = excluded.region, told = excluded.told, seen_at = excluded.seen_at
                     WHERE rooms.machine = excluded.machine
                     """);
