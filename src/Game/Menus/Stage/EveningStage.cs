@@ -12,22 +12,23 @@ namespace Kestrava.Game.Menus.Stage;
 /// <summary>Where cars are looked at: a road under the last light, hills around it, a town at their foot, and lamps on the middle.</summary>
 public static class EveningStage
 {
-    const float HillsFrom = 480, HillHeight = 120, MiddleOfRoad = -2; // metres
+    const float HillsFrom = 480, HillHeight = 120, MiddleOfRoad = -2, RoadHalf = 5.2f, RoadLength = 900; // metres
 
     public static void Build()
     {
         var light = Daylight.At(height: 1, compass: 0) with
         {
             Direction = Vector3.Normalize(new(0.50f, -0.045f, -0.86f)), Sun = new(0.18f, 0.10f, 0.07f),
-            Zenith = new(0.011f, 0.036f, 0.150f), Horizon = new(0.064f, 0.083f, 0.250f), Glow = new(0.78f, 0.33f, 0.13f),
-            Ground = new(0.016f, 0.019f, 0.035f), Clouds = 0.30f, Fog = 0.0006f, Exposure = 0.78f, Night = 0.5f, Bloom = 0.09f,
+            Zenith = new(0.018f, 0.046f, 0.170f), Horizon = new(0.085f, 0.095f, 0.270f), Glow = new(0.78f, 0.33f, 0.13f),
+            Ground = new(0.022f, 0.024f, 0.042f), Clouds = 0.30f, Fog = 0.0044f, Exposure = 0.78f, Night = 0.5f, Bloom = 0.09f,
         };
         new SceneObject("Light").Add<Sky>(sky => (sky.OwnLight, sky.SeaLevel) = (light, -100));
-        AddGround();
+        AddRoad();
+        AddLand();
         SoftLamps.Build().Get<ReflectionProbe>()!.Intensity = 0.62f;
-        AddLamp(new(-4.5f, 3.2f, 6), new(1, 0.93f, 0.86f), 6.5f);
-        AddLamp(new(5, 2.4f, 3.5f), new(0.42f, 0.58f, 1), 6);
-        AddLamp(new(3, 3.6f, -6), new(1, 0.60f, 0.34f), 9);
+        AddLamp(new(-4.5f, 3.2f, 6), new(1, 0.93f, 0.86f), 7);
+        AddLamp(new(5, 2.4f, 3.5f), new(0.42f, 0.58f, 1), 7);
+        AddLamp(new(3, 3.6f, -6), new(1, 0.60f, 0.34f), 11);
         new SceneObject("Workshop").Add<WorkshopLight>(workshop => workshop.Lamps = WorkLights.Build());
         AddLaneLines();
         AddTownLights();
@@ -42,15 +43,29 @@ public static class EveningStage
             && menu.CurrentState is MenuState.Garage or MenuState.Tuning or MenuState.Customize or MenuState.Upgrade or MenuState.Suspension);
     }
 
-    static void AddGround()
+    static void AddRoad()
     {
-        var size = new Vector3(900, 0.1f, 900);
-        var floor = new SceneObject("Floor");
-        floor.Transform.Position = new(MiddleOfRoad, -size.Y / 2, 0); // where the beds of its two lanes meet
+        var size = new Vector3(2 * RoadHalf, 0.1f, RoadLength);
+        var road = new SceneObject("Road");
+        road.Transform.Position = new(MiddleOfRoad, -size.Y / 2, 0); // where the beds of its two lanes meet
         var asphalt = Solids.Box(size, Surface.Asphalt);
-        foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.85f, 0, 0, 1)); // black with rubber, and new
-        floor.Add<MeshRenderer>().Mesh = asphalt;
-        floor.Add<BoxCollider>(ground => ground.Size = size);
+        // dusty and old: new asphalt is black at dusk
+        foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.25f, 0.4f, 1, 1));
+        road.Add<MeshRenderer>().Mesh = asphalt;
+        road.Add<BoxCollider>(ground => ground.Size = size with { X = RoadLength });
+    }
+
+    /// <summary>Meadows up to the hills.</summary>
+    static void AddLand()
+    {
+        var meadow = Solids.Terrain(1100, 160, MeadowAt, Surface.Grass);
+        foreach (ref var vertex in meadow.Vertices.AsSpan())
+        {
+            // where no lamp shines, pale grass still shows the last light
+            float away = Maths.Clamp01((MathF.Abs(vertex.Position.X - MiddleOfRoad) - 15) / 35);
+            vertex.Tint = Vertex.Pack(Vector4.Lerp(new(0.40f, 0.44f, 0.23f, 1), new(1, 0.96f, 0.84f, 1), away));
+        }
+        new SceneObject("Meadow").Add<MeshRenderer>(looks => (looks.Mesh, looks.CastsShadows) = (meadow, false));
         var hills = Solids.Terrain(5000, 110, HillAt, Surface.Grass);
         new SceneObject("Hills").Add<MeshRenderer>(looks => (looks.Mesh, looks.CastsShadows) = (hills, false));
     }
@@ -87,6 +102,15 @@ public static class EveningStage
         }
     }
 
+    /// <summary>Flat beside the road, then rolling, but never so high that it hides the town.</summary>
+    static float MeadowAt(float x, float z)
+    {
+        const float Lowest = -0.08f, Verge = 7, Slope = 60, Rolls = 2.2f, Humps = 0.8f; // metres
+        float aside = MathF.Abs(x - MiddleOfRoad) - RoadHalf - Verge;
+        float height = Rolls * Maths.Noise(x * 0.011f + 3, z * 0.009f) + Humps * Maths.Noise(z * 0.037f, x * 0.041f);
+        return Lowest + Maths.Clamp01(aside / Slope) * height;
+    }
+
     static float HillAt(float x, float z)
     {
         const float Lowest = -14;
@@ -100,6 +124,6 @@ public static class EveningStage
     {
         var lamp = new SceneObject("Lamp");
         lamp.Transform.SetPose(place, Maths.LookRotation(new Vector3(0, 0.6f, 0) - place));
-        lamp.Add<Lamp>(beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (color, strength, 18, 52));
+        lamp.Add<Lamp>(beam => (beam.Color, beam.Strength, beam.Range, beam.Angle) = (color, strength, 26, 64));
     }
 }
