@@ -17,7 +17,14 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>How a race went for the local player.</summary>
     /// <param name="Placement">0 without one</param>
     /// <param name="HasLeft">by his own wish; otherwise the race left him</param>
-    public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward, bool HasLeft = false);
+    public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward, bool HasLeft = false)
+    {
+        /// <summary>The time ran out before anybody saw the finish.</summary>
+        public bool HasNoWinner { get; init; }
+
+        /// <summary>Cash of his own that he has back then.</summary>
+        public int ReturnedStake { get; init; }
+    }
 
     const float FastestCar = 150, NearTheLine = 150; // m/s; m
 
@@ -115,6 +122,8 @@ public abstract partial class OnlineRaceEventManager
     {
         if (!context.IsHere || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
             return new(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving);
+        if (context.NetworkSession.Winner.IsNone)
+            return new(RaceOutcomeResult.Loss, 0, place.TotalParticipants, default) { HasNoWinner = true, ReturnedStake = context.Stake.Total };
         var reward = !context.UsedPot
             ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;

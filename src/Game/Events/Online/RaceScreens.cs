@@ -210,9 +210,9 @@ public static class RaceScreens
         head.Text(title, Letters.Headline);
         head.Row().Tag(isPot ? "POT RACE" : "NORMAL RACE", isPot ? Ink.Gold : Ink.Cash);
         if (placement > 0) AddPlace(sheet, placement);
-        else sheet.Text(outcome.HasLeft ? "You left before the finish." : "The race broke off before the finish.", Letters.Lead, Ink.Soft).Wraps = true;
-        sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
-        sheet.Text($"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead);
+        else sheet.Text(WhyWithoutPlace(outcome), Letters.Lead, Ink.Soft).Wraps = true;
+        if (!outcome.HasNoWinner) sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
+        sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>" : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead);
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
         again.Area.SizeDelta = new(0, 56);
@@ -222,6 +222,10 @@ public static class RaceScreens
         exit.Clicked += () => pressed(RacePress.Exit);
         exit.AddEscape();
     }
+
+    static string WhyWithoutPlace(OnlineRaceEventManager.OnlineRaceOutcome outcome) =>
+        outcome.HasNoWinner ? "Nobody reached the finish in time."
+        : outcome.HasLeft ? "You left before the finish." : "The race broke off before the finish.";
 
     static void AddPlace(Area sheet, int place)
     {
