@@ -1,5 +1,7 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
@@ -31,6 +33,23 @@ public class RecoveryTests
         drive.Car.PerformSnapRecovery();
         drive.Run(1);
         Assert.InRange(Vector3.Distance(drive.Last.Position, arrival), 0, 15);
+        Assert.Equal(4, drive.Last.WheelsDown);
+    }
+
+    [Fact]
+    public void From_a_gorge_it_comes_onto_the_next_road_and_not_to_the_other_end_of_the_island()
+    {
+        var drive = new TestDrive("hatch", start: new(-62, 0.5f, 40), layGround: static () =>
+        {
+            LayIsletAndShore();
+            Lay(new(1, 10, 1), new(-62, 0, 40));
+            Lay(new(12, 10, 100), new(0, 0, 50)); // the road
+        });
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+        drive.Car.PerformSnapRecovery();
+        drive.Run(1);
+        Assert.InRange(drive.Last.Position.X, -4, 4);
+        Assert.InRange(drive.Last.Position.Z, 0, 100);
         Assert.Equal(4, drive.Last.WheelsDown);
     }
 

@@ -4,6 +4,8 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Navigation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -28,6 +30,8 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     const float GroundContactGraceSeconds = 0.1f, GroundProbeSkin = 0.1f; // s, m
     const float NoProgressDistance = 0.75f; // m
     const float InputIntentThreshold = 0.15f;
+
+    const float RoadWithin = 200, SameWay = 90; // m to the road that takes a car which finds no room around; degrees
 
     // ---- pauses, s
     const float CooldownSeconds = 5, ManualRecoverGuardSeconds = 1, SpawnPlacementSettleSeconds = 1;
@@ -196,14 +200,28 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         var upright = GetUprightRotation();
         var travel = body.Velocity with { Y = 0 };
         probe.TakeMeasures(carManager, upright);
-        if (!probe.TryFindClearRecoveryPosition(body.Position, out var place) && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
+        if (!probe.TryFindClearRecoveryPosition(body.Position, out var place) && !TryFindRoad(out place, ref upright)
+            && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
         TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, MotionSync.TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
             VehicleTeleportContext.RolloverRecovery);
         (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);
         ResetDetection();
     }
 
-    /// <summary>Nothing around holds a car: then it begins again where players arrive.</summary>
+    /// <summary>Whoever fell off a bridge into a gorge finds the road again, on the side on which he drove.</summary>
+    bool TryFindRoad(out Vector3 place, ref Quaternion rotation)
+    {
+        place = default;
+        if (!NavQuery.TrySnapNearby(References.NavNetwork, WorldOriginManager.WorldFromLocal(body.Position),
+            Vector3.Transform(Vector3.UnitZ, rotation), RoadWithin, RoadWithin, SameWay, out var road)) return false;
+        var along = Maths.LookRotation(Maths.SafeNormalize(road.tangent with { Y = 0 }, Vector3.UnitZ));
+        probe.TakeMeasures(carManager, along);
+        if (!probe.TryFindClearRecoveryPosition(WorldOriginManager.LocalFromWorld(road.worldPosition), out place)) return false;
+        rotation = along;
+        return true;
+    }
+
+    /// <summary>There is no road either: then it begins again where players arrive.</summary>
     static bool TryFindSpawnRecoveryPlacement(out Vector3 place, ref Quaternion rotation)
     {
         place = default;
