@@ -31,7 +31,8 @@ public sealed class TimeTrialDefinition : OfflineRewardDefinition
     public override string Asks(int tier) => tier == 1 ? "Reach the finish"
         : $"with {(tier == 2 ? TwoStarMinTimeRemaining : ThreeStarMinTimeRemaining):0} s left";
 
-    public override string ValueOf(EventManagerBase manager) => FormattableString.Invariant($"Left: {TimeOf(manager):0.0}s");
+    /// <summary>Never rounded up: 11.96 s are not the 12 that a star asks for.</summary>
+    public override string ValueOf(EventManagerBase manager) => FormattableString.Invariant($"Left: {MathF.Floor(TimeOf(manager) * 10) / 10:0.0}s");
     public override float PartOf(EventManagerBase manager) => Maths.Clamp01(TimeOf(manager) / Whole);
 
     static float TimeOf(EventManagerBase manager) => manager is IEventTimerProvider clock ? clock.TimeRemaining : 0;
