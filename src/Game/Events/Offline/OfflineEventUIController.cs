@@ -85,7 +85,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     void PresentEntrance(EventSceneRegistry.Binding binding, EventHologram hologram)
     {
         (_activeBinding, _activeHologram) = (binding, hologram);
-        if (completionView.IsVisible || failureView.IsVisible) return; // it would lie beneath the result, and not know its stars yet
+        if (ShowsResult) return; // it would lie beneath the sheet, and not know its stars yet
         entranceView.Present(HeadOf(binding), UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey),
             ResolveDeltaReward(binding, OfflineRewardDefinition.MostStars));
     }
@@ -193,11 +193,10 @@ public sealed partial class OfflineEventUIController : EventUIController
     void HandleCompletionExit()
     {
         LeaveCompletion(CompletionExitRequested);
-        PresentEntranceAround();
+        PresentEntrancesAround();
     }
 
-    /// <summary>A run may end, or have begun, where the car stands in the light of an entrance.</summary>
-    void PresentEntranceAround()
+    public override void PresentEntranceAround()
     {
         if (_activeBinding is { } binding && _activeHologram != null) PresentEntrance(binding, _activeHologram);
     }
@@ -241,7 +240,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         HoldCar(false);
         failureView.Hide();
         if (_lastCompletedBinding is { } binding) FailureExitRequested?.Invoke(binding);
-        PresentEntranceAround();
+        PresentEntrancesAround();
     }
 
     /// <summary>A start that fails has a result of its own.</summary>

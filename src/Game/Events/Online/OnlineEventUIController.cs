@@ -110,7 +110,7 @@ public sealed class OnlineEventUIController : EventUIController
         var registry = EventSceneRegistry.Instance;
         if (registry == null || !registry.TryGetBinding(hologram.EventKey, out var binding) || !binding.Mode.IsOnline()) return;
         (_activeHologram, _nearbyHologramBinding) = (hologram, binding);
-        if (_trackedSession != null || resultView.IsVisible || IsCreating) return;
+        if (_trackedSession != null || ShowsResult || IsCreating) return;
         _committedRaceBinding = null; // the race of last time
         entranceView.ResetPrizeModeToInitial();
         RefreshEntranceState();
@@ -310,7 +310,12 @@ public sealed class OnlineEventUIController : EventUIController
     {
         HoldCar(false);
         _committedRaceBinding = null;
-        if (_activeHologram != null) RefreshEntranceState(); // the light around the car has waited
+        PresentEntrancesAround();
+    }
+
+    public override void PresentEntranceAround()
+    {
+        if (_activeHologram != null) RefreshEntranceState();
     }
 
     // ---- invitations

@@ -53,6 +53,16 @@ public abstract class EventUIController : Component
     public virtual void HandleHologramExit(EventHologram? hologram) { }
     public virtual void HandleStartConfirmed(EventHologram? hologram) { }
 
+    /// <summary>A drive may end, or have begun, where the car stands in the light of an entrance. Its card waits until the result is read.</summary>
+    public virtual void PresentEntranceAround() { }
+
+    /// <summary>Events alone and against others share their courses.</summary>
+    protected static void PresentEntrancesAround()
+    {
+        foreach (var mode in (EventMode[])[EventMode.TimeTrial, EventMode.OnlineSpeedRace])
+            if (EventHologram.ResolveControllerForMode(mode) is var screens && screens != null) screens.PresentEntranceAround();
+    }
+
     /// <summary>While a result is read nobody drives. Whoever gets out meanwhile finds his car free again.</summary>
     protected void HoldCar(bool isHeld)
     {
