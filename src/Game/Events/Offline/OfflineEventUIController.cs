@@ -177,7 +177,9 @@ public sealed partial class OfflineEventUIController : EventUIController
     {
         var definition = session.Binding!.OfflineRewardDefinition;
         if (definition == null) return new(stars, "", 0, [], false, [], reward);
-        var goals = Enumerable.Range(1, OfflineRewardDefinition.MostStars).Select(tier => new EventGoal(definition.Asks(tier), definition.GetTierReward(tier)));
+        int collected = UserDetailsJsonHandler.GetOfflineEventBestStars(session.EventKey);
+        var goals = Enumerable.Range(1, OfflineRewardDefinition.MostStars)
+            .Select(tier => new EventGoal(definition.Asks(tier), tier > collected ? definition.GetTierReward(tier) : default));
         return new(stars, definition.ValueOf(session.Manager), definition.PartOf(session.Manager), definition.Limits,
             definition is TimeTrialDefinition, [.. goals], reward);
     }

@@ -16,7 +16,7 @@ public readonly record struct EventLevel(int Stars, string Reward, bool IsUnlock
 /// <summary>How a panel names an event.</summary>
 public readonly record struct EventHead(Icon Icon, string Title, string Description);
 
-/// <summary>What a star asks for, and pays.</summary>
+/// <summary>What a star asks for, and pays; nothing when it has paid already.</summary>
 public readonly record struct EventGoal(string Asks, Reward Reward);
 
 /// <summary>How a run went.</summary>
@@ -99,7 +99,8 @@ public static class EventScreens
             row.SizeDelta = new(0, 30);
             row.Stars(star, 16);
             row.Text(goals[star - 1].Asks, Letters.Body, Ink.Soft).Area.Grow = 1;
-            row.Text(FirstAmount(goals[star - 1].Reward), Letters.BodyBold);
+            if (goals[star - 1].Reward.IsEmpty) row.Icon(Icons.Check, 17, Ink.Rising);
+            else row.Text(FirstAmount(goals[star - 1].Reward), Letters.BodyBold);
         }
     }
 
