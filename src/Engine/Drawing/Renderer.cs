@@ -36,9 +36,17 @@ public static class Renderer
     public static int DrawCalls => painter?.DrawCalls ?? 0;
     public static long Triangles => painter?.Triangles ?? 0;
 
+    /// <summary>False: the game goes on unseen, so that whoever steps it faster than time need not wait for pictures.</summary>
+    public static bool DrawsFrames { get; set; } = true;
+
     internal static void Draw()
     {
         if (window is null || painter is null) return;
+        if (!DrawsFrames)
+        {
+            TextureQueue.SendSome(window.Gl); // somebody awaits them
+            return;
+        }
         if (FrameTiming.MeasuresGpu) (watch ??= new(window.Gl)).Begin();
         else watch = null;
         DrawFrame(window, painter);

@@ -1,0 +1,122 @@
+using System.Numerics;
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Window;
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Pilot;
+
+/// <summary>All that can be typed. Each line is answered by "ok" or "failed", behind what it has to tell.</summary>
+static class Commands
+{
+    sealed record Command(string Usage, string What, Action<Words> Do)
+    {
+        public string Name => Usage.Split(' ')[0];
+    }
+
+    static readonly Command[] all =
+    [
+        new("help", "this list", static _ => Help()),
+        new("say", "who the player is, and where: purse, car, screen, room", static _ => Eyes.TellAll()),
+        new("texts", "all that can be read, with its place in pixels", static _ => Eyes.ListTexts()),
+        new("buttons", "all buttons that can be pressed, by name", static _ => Eyes.ListButtons()),
+        new("shot FILE.png", "a picture of the window", static words => PlayedGame.SavePicture(words.Rest())),
+
+        new("run SECONDS", "time goes on", static words => PlayedGame.Run(words.Number())),
+        new("wait-for TEXT [SECONDS]", "until it can be read, at most 60 seconds", static words => WaitFor(words)),
+
+        new("tap KEY...", "one after the other: W, 1, Enter, PadSouth, MouseRight", static words =>
+        {
+            do Hands.Tap(words.Next());
+            while (words.HasMore);
+        }),
+        new("hold KEY+KEY SECONDS", "together, such as W+A 1.5", static words => Hands.Hold(words.Next(), words.Number())),
+        new("down KEY", "until \"up\"", static words => Press(words, true)),
+        new("up KEY", "lets it go", static words => Press(words, false)),
+        new("stick AXIS VALUE [SECONDS]", "of the pad: LeftX -1, RightTrigger 1; stays there without seconds", static words => Tilt(words)),
+        new("type TEXT", "into the field that has the cursor", static words => Hands.Type(words.Rest())),
+
+        new("click TEXT | X Y", "on what reads so, or on a pixel", static words => Hands.Click(words.IsNumber ? words.Point() : Eyes.FindText(words.Rest()))),
+        new("press BUTTON", "a click on the button of that name", static words => Hands.Click(Eyes.FindButton(words.Rest()))),
+        new("move X Y", "the mouse", static words => Hands.Move(words.Point())),
+        new("drag X Y X Y", "with the left button held", static words => Hands.Drag(words.Point(), words.Point())),
+        new("wheel NOTCHES", "positive away from the player", static words => Hands.Wheel((int)words.Number())),
+        new("resize WIDTH HEIGHT", "the window", static words => PlayedGame.Resize((int)words.Number(), (int)words.Number())),
+
+        new("begin [NAME [CAR]]", "onto the road; a newcomer gets a name and a car", static words =>
+            Traveller.Begin(words.HasMore ? words.Next() : null, words.HasMore ? words.Next() : null)),
+        new("put X Y Z [YAW]", "the car, onto the ground there", static words =>
+        {
+            Traveller.PutAt(new(words.Number(), words.Number(), words.Number()), words.Number(otherwise: 0));
+            PlayedGame.Run(1);
+        }),
+        new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
+        new("way X Z [X Z...]", "drives straight from here to there", static words => DriveThrough(words)),
+        new("cash AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(CurrencyType.Cash, (int)words.Number())),
+
+        new("events", "all events and races", static _ => Competitor.ListEvents()),
+        new("courage NUMBER", "how hard bends are taken, in m/s²: 5 is careful, 7 usual, 10 a race", static words => Driver.Courage = words.Number()),
+        new("entrance EVENT", "drives into its ring; Enter then starts it", static words => Competitor.Enter(words.Rest())),
+        new("solo EVENT", "plays it as far as its result", static words => Competitor.PlayAlone(words.Rest())),
+        new("drive EVENT", "only follows its course from here on", static words => Competitor.Follow(words.Rest())),
+        new("meet pot|prizes RACE", "into its lobby", static words => Competitor.Meet(forPot: words.Next() == "pot", name: words.Rest())),
+        new("race RACE", "from the lobby to its result", static words => Competitor.Race(words.Rest())),
+
+        new("quit", "closes the window; everything is saved", static _ =>
+        {
+            GameWindow.Close();
+            PlayedGame.Run(1);
+        }),
+        new("kill", "the game ends at once, as in a power cut", static _ => Environment.FailFast(null)),
+    ];
+
+    public static void Run(string line)
+    {
+        var words = new Words(line);
+        if (!words.HasMore) return;
+        string name = words.Next();
+        try
+        {
+            var command = Array.Find(all, command => command.Name == name) ?? throw new Failure("Nobody knows this; \"help\" lists what there is");
+            command.Do(words);
+            Console.WriteLine($"ok {line}");
+        }
+        catch (Exception failure) when (failure is not GameClosed)
+        {
+            Console.WriteLine($"failed {line}: {(failure is Failure ? failure.Message : failure)}");
+        }
+    }
+
+    static void Help()
+    {
+        foreach (var command in all) Console.WriteLine($"  {command.Usage,-28} {command.What}");
+    }
+
+    static void WaitFor(Words words)
+    {
+        var (text, seconds) = words.TextAndNumber(otherwise: 60);
+        if (!PlayedGame.Until(() => Eyes.Reads(text), seconds)) throw new Failure("It did not come");
+    }
+
+    static void Press(Words words, bool down)
+    {
+        Hands.Press(words.Next(), down);
+        PlayedGame.Step();
+    }
+
+    static void Tilt(Words words)
+    {
+        var axis = words.Name<PadAxis>();
+        Hands.Tilt(axis, words.Number());
+        if (!words.HasMore) return;
+        PlayedGame.Run(words.Number());
+        Hands.Tilt(axis, 0);
+    }
+
+    static void DriveThrough(Words words)
+    {
+        var stops = new List<Vector3> { Traveller.Place };
+        while (words.HasMore) stops.Add(new(words.Number(), stops[0].Y, words.Number()));
+        new Driver(Driver.Through(stops)).Drive(static () => false, patience: 300);
+        Console.WriteLine($"  {Traveller.Car}");
+    }
+}

@@ -1,0 +1,116 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Events;
+using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Entrances;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Events.Online;
+using Kestrava.Game.World;
+
+namespace Kestrava.Pilot;
+
+/// <summary>Events and races, from the ring on the road to the result.</summary>
+static class Competitor
+{
+    const double LongestEvent = 900, LongestWait = 300; // s
+
+    static OfflineEventUIController Solo => OfflineEventUIController.Instance ?? throw new Failure("Events stand on the road; \"begin\" leads there");
+    static OnlineEventUIController Races => OnlineEventUIController.Instance ?? throw new Failure("Races stand on the road; \"begin\" leads there");
+
+    static bool IsEntranceOpen => Solo.entranceView.IsVisible || Races.entranceView.IsVisible;
+    static bool HasResult => Solo.completionView.IsVisible || Solo.failureView.IsVisible || Races.resultView.IsVisible;
+
+    public static void ListEvents()
+    {
+        foreach (var plan in EventPlaces.Load().Plans) Console.WriteLine($"  {plan.Name}: {plan.Mode}, {CourseOf(plan).Length:0} m");
+    }
+
+    static EventPlan PlanOf(string name) =>
+        EventPlaces.Load().Plans.FirstOrDefault(plan => plan.Name.Equals(name, StringComparison.OrdinalIgnoreCase))
+        ?? throw new Failure($"There is no event \"{name}\"; \"events\" lists them");
+
+    static CourseData CourseOf(EventPlan plan) => EventPlaces.Load().Courses[plan.Course];
+
+    /// <summary>From the road into the ring of an event, whose card then lies open.</summary>
+    public static void Enter(string name)
+    {
+        const float Before = 9; // m
+        var plan = PlanOf(name);
+        _ = Solo;
+        var ring = MapRegistry.ActiveLayout!.Holograms.OfType<EventHologram>().Single(ring => ring.EventKey == plan.Name);
+        MapLayoutData.GetWorldPose(ring.Transform, out var at, out var turn);
+        Traveller.PutAt(at - Vector3.Transform(Vector3.UnitZ, turn) * Before, Maths.ToEuler(turn).Y);
+        Hands.Press("W", true);
+        bool isOpen = PlayedGame.Until(static () => IsEntranceOpen, 5);
+        Hands.Press("W", false);
+        if (!isOpen) throw new Failure("The ring opens nothing");
+        PlayedGame.Run(1);
+    }
+
+    /// <summary>An event alone, from its ring or from its countdown to the result.</summary>
+    public static void PlayAlone(string name)
+    {
+        var plan = PlanOf(name);
+        if (!plan.Mode.IsOffline()) throw new Failure($"{plan.Name} is a race; see \"meet\" and \"race\"");
+        var manager = ManagerOf<OfflineEventManager>(plan);
+        if (!manager.HasActiveSession || manager.ActiveBinding?.EventKey != plan.Name)
+        {
+            Enter(name);
+            Hands.Tap("Enter");
+        }
+        Compete(plan, () => manager.HasCountdown);
+    }
+
+    /// <summary>Into the lobby of a race, which the first one to come opens for the others.</summary>
+    public static void Meet(string name, bool forPot)
+    {
+        Enter(name);
+        if (Races.entranceView.UsePotPrizeMode != forPot) Hands.Tap("J");
+        Hands.Tap("Enter");
+        if (!PlayedGame.Until(static () => Races.lobbyView.IsVisible, 15)) throw new Failure("The lobby did not open");
+        PlayedGame.Run(1);
+        Eyes.ListTexts();
+    }
+
+    /// <summary>Out of the lobby, over the course, and until everybody has finished.</summary>
+    public static void Race(string name)
+    {
+        var plan = PlanOf(name);
+        var manager = ManagerOf<OnlineRaceEventManager>(plan);
+        Compete(plan, () => manager.HasCountdown);
+    }
+
+    /// <summary>Follows the course of an event from here on.</summary>
+    public static void Follow(string name) => Drive(PlanOf(name), static () => HasResult);
+
+    static T ManagerOf<T>(EventPlan plan) where T : EventManagerBase =>
+        EventManagerBase.TryGet(plan.Mode, out var found) && found is T manager ? manager : throw new Failure($"Nobody runs {plan.Name}; see \"begin\"");
+
+    static void Compete(EventPlan plan, Func<bool> isCountingDown)
+    {
+        if (!PlayedGame.Until(isCountingDown, LongestWait)) throw new Failure("No countdown came");
+        PlayedGame.Until(() => !isCountingDown(), 30);
+        (double go, int cash, int gems) = (Clock.Time, CurrencyManager.Cash, CurrencyManager.Gem);
+        bool mayLeave = false; // the exit is gone as soon as a racer is home
+        Drive(plan, () =>
+        {
+            mayLeave |= OnlineRaceEventManager.IsLocalExitButtonAvailable;
+            return HasResult || mayLeave && !OnlineRaceEventManager.IsLocalExitButtonAvailable;
+        });
+        Console.WriteLine($"  home after {Clock.Time - go:0.0} s");
+        if (!PlayedGame.Until(static () => HasResult, LongestWait)) throw new Failure("No result came");
+        PlayedGame.Run(1);
+        Eyes.ListTexts();
+        Console.WriteLine($"  cash {cash} -> {CurrencyManager.Cash}, gems {gems} -> {CurrencyManager.Gem}");
+    }
+
+    static void Drive(EventPlan plan, Func<bool> isOver)
+    {
+        var course = CourseOf(plan);
+        bool slides = plan.Mode is EventMode.DriftChallenge or EventMode.OnlineDriftRace;
+        new Driver(course.Line, course.IsRound, slides).Drive(isOver, LongestEvent);
+    }
+}

@@ -1,0 +1,113 @@
+using System.Diagnostics;
+using Kestrava.Engine;
+using Kestrava.Engine.Content;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Sound;
+using Kestrava.Engine.Time;
+using Kestrava.Engine.Window;
+using Kestrava.Game;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation;
+using static SDL.SDL3;
+
+namespace Kestrava.Pilot;
+
+/// <summary>The real game in its window, frame by frame: alone as fast as the machine allows, with a server at true speed.</summary>
+static class PlayedGame
+{
+    const float Frame = 1 / 60f;          // s
+    const double LongestHitch = 0.25;     // s; what is missing after a shorter one follows at once
+    const int FramesOfPicture = 4;        // until reflections and brightness have settled
+
+    static readonly Stopwatch clock = Stopwatch.StartNew();
+    static GameWindow window = null!;
+    static double next; // frame, on the clock
+
+    public static bool IsLive { get; private set; }
+
+    public static void Start(Options options)
+    {
+        Console.SetError(TextWriter.Null); // what the game complains of is told once, and marked
+        Log.Written += static (level, line) =>
+        {
+            if (level != LogLevel.Info) Console.WriteLine($"{(level == LogLevel.Error ? "FAULT" : "WARNING")} {line}");
+        };
+        MainThread.HearLostFaults();
+        VirtualScreen.Start();
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
+
+        GameLoop.Begin();
+        Storage.DataFolder = options.DataFolder;
+        APIManager.ServerAddress = options.Server;
+        BuildLoggingRuntime.LogsEnabled = options.Logs;
+        IsLive = options.Server is not null;
+        Worker.IsAwaited = !IsLive;
+        GameStart.RegisterScenes();
+        window = new("Kestrava", options.Width, options.Height);
+        Renderer.Open(window);
+        Renderer.DrawsFrames = false;
+        Audio.OpenDevice();
+        GameStart.Begin();
+    }
+
+    public static void Step()
+    {
+        window.ReadEvents();
+        if (window.WantsToClose) throw new GameClosed();
+        if (IsLive) KeepBeat();
+        else Thread.Sleep(0); // others have time to answer
+        GameLoop.Step(Frame);
+        if (Renderer.DrawsFrames) window.Show();
+    }
+
+    static void KeepBeat()
+    {
+        double now = clock.Elapsed.TotalSeconds;
+        if (now < next) Thread.Sleep((int)((next - now) * 1000) + 1);
+        next = Math.Max(next, now - LongestHitch) + Frame;
+    }
+
+    public static void Run(double seconds)
+    {
+        for (int left = (int)Math.Round(seconds / Frame); left > 0; left--) Step();
+    }
+
+    /// <summary>Whether it became so in time.</summary>
+    public static bool Until(Func<bool> isSo, double seconds)
+    {
+        for (double end = Clock.UnscaledTime + seconds; !isSo() && Clock.UnscaledTime < end;) Step();
+        return isSo();
+    }
+
+    public static void Await(Task work)
+    {
+        while (!work.IsCompleted) Step();
+    }
+
+    public static void SavePicture(string file)
+    {
+        Renderer.DrawsFrames = true;
+        Run(FramesOfPicture * Frame);
+        GameLoop.Step(Frame);
+        Renderer.SavePicture(file);
+        window.Show();
+        Renderer.DrawsFrames = false;
+    }
+
+    public static unsafe void Resize(int width, int height)
+    {
+        SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), width, height);
+        if (!Until(() => (window.Width, window.Height) == (width, height), 2))
+            throw new Failure($"The window has {window.Width}x{window.Height}");
+    }
+
+    /// <summary>With everything saved, as when a player has closed the window.</summary>
+    public static void End()
+    {
+        GameLoop.Quit();
+        window.Dispose();
+    }
+}
+
+/// <summary>The player has left: by the window's cross, or by a button of the game.</summary>
+sealed class GameClosed : Exception;

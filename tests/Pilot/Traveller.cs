@@ -1,0 +1,104 @@
+using System.Numerics;
+using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Roadside;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Scenes;
+using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Sync;
+using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
+
+namespace Kestrava.Pilot;
+
+/// <summary>Shortcuts: a player who has a name and a car, and stands wherever he is wanted.</summary>
+static class Traveller
+{
+    const int Tries = 3;
+    const double Patience = 120; // s
+
+    public static VehicleManager? CarOrNone => VehicleManager.UsedInstance is VehicleManager car ? car : null;
+    public static VehicleManager InCar => CarOrNone ?? throw new Failure("The player sits in no car; \"begin\" brings him onto the road");
+    public static Vector3 Place => WorldOriginManager.WorldFromLocal(InCar.Transform.Position);
+    public static float Yaw => Maths.ToEuler(InCar.Transform.Rotation).Y;
+    public static float Speed => InCar.vehicleRigidbody.Velocity.Length(); // m/s
+
+    public static string Car
+    {
+        get
+        {
+            if (CarOrNone is not { } car) return "none";
+            var values = car.carManager.carValuesManager;
+            string name = CarRegistryHolder.Registry!.TryGetCarById(values.carId, out var model) ? model.carName : values.carId;
+            return $"{name} at {Place.X:0} {Place.Y:0} {Place.Z:0}, yaw {Yaw:0}, {Speed * 3.6f:0} km/h, "
+                + $"fuel {values.CurrentFuelLiters:0.0} l, grime {values.Grime01:0.00}";
+        }
+    }
+
+    /// <summary>Onto the road. Whoever comes for the first time is spared the questions.</summary>
+    public static void Begin(string? name, string? carId)
+    {
+        if (!PlayedGame.Until(static () => SceneLoader.Active.Name == MainMenuScene.Name && UserDetails.Instance is not null, Patience))
+            throw new Failure("The menu did not come");
+        PlayedGame.Run(2);
+        var player = UserDetails.Instance!;
+        if (name is not null) Rename(player, name);
+        if (carId is not null || player.IntroFlowStep != IntroFlowStep.Complete)
+        {
+            if (!CarRegistryHolder.Registry!.TryGetCarById(carId ?? "hatch", out var car))
+                throw new Failure($"There is no car \"{carId}\", only {string.Join(' ', CarRegistryHolder.GetCarList().Select(static one => one?.carId))}");
+            player.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(car);
+            player.IntroFlowStep = IntroFlowStep.Complete;
+        }
+        UserDetailsJsonHandler.SaveUserDetails(player);
+        NetworkConnectionManager.Instance!.StartPlayNow();
+        if (!PlayedGame.Until(static () => CarOrNone is not null, Patience)) throw new Failure("No car came");
+        PlayedGame.Run(5);
+    }
+
+    static void Rename(UserDetails player, string name)
+    {
+        if (APIManager.IsLoggedIn)
+        {
+            var change = APIManager.Instance!.ChangeUsernameAsync(name);
+            PlayedGame.Await(change);
+            if (!change.Result.IsSuccess) throw new Failure(change.Result.Reason);
+        }
+        player.Account.Username = name;
+    }
+
+    public static void PutAt(Vector3 place, float yaw)
+    {
+        for (int tries = 0; tries < Tries; tries++)
+        {
+            var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(InCar, place, Maths.Euler(0, yaw, 0),
+                MotionSync.TeleportMotionPolicy.Zero, 0, lockXZ: true);
+            PlayedGame.Await(travel);
+            if (travel.Result) return;
+        }
+        throw new Failure("There is no ground");
+    }
+
+    public static void ListServices()
+    {
+        var layout = MapRegistry.ActiveLayout ?? throw new Failure("Only the road has services");
+        foreach (var place in layout.Holograms)
+        {
+            string? name = place switch
+            {
+                TuningHologram { tuningType: TuningHologramType.Maintenance } service => service.maintenanceTab.ToString(),
+                TuningHologram workshop => workshop.tuningType.ToString(),
+                CarSellHologram => "Sell",
+                _ => null,
+            };
+            if (name is null) continue;
+            MapLayoutData.GetWorldPose(place.Transform, out var at, out var turn);
+            Console.WriteLine($"  {name}: put {at.X:0.0} {at.Y:0.0} {at.Z:0.0} {Maths.ToEuler(turn).Y:0}");
+        }
+    }
+}
