@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Window;
@@ -66,7 +67,7 @@ static class Commands
             GameWindow.Close();
             PlayedGame.Run(1);
         }),
-        new("kill", "the game ends at once, as in a power cut", static _ => Environment.FailFast(null)),
+        new("kill", "the game ends at once, as in a power cut", static _ => Process.GetCurrentProcess().Kill()),
     ];
 
     public static void Run(string line)
@@ -117,6 +118,6 @@ static class Commands
         var stops = new List<Vector3> { Traveller.Place };
         while (words.HasMore) stops.Add(new(words.Number(), stops[0].Y, words.Number()));
         new Driver(Driver.Through(stops)).Drive(static () => false, patience: 300);
-        Console.WriteLine($"  {Traveller.Car}");
+        Console.WriteLine($"  {Traveller.Whereabouts}");
     }
 }

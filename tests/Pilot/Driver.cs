@@ -87,7 +87,7 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
     void GetFree()
     {
         bool hasGoneBack = Clock.Time < wentBackAt + Forgets;
-        Console.WriteLine($"  stuck at {Traveller.Car}: {(hasGoneBack ? "onto the road with R" : "backwards")}");
+        Console.WriteLine($"  stuck at {Traveller.Whereabouts}: {(hasGoneBack ? "onto the road with R" : "backwards")}");
         Hold();
         if (hasGoneBack) Hands.Tap("R");
         else Hands.Hold("S", 2.2f);
@@ -99,7 +99,7 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
     void Tell()
     {
         toldAt = Clock.Time;
-        Console.WriteLine($"  {100 * at / line.Length} %, {Vector3.Distance(line[at], Traveller.Place):0} m off the line, {Traveller.Car}");
+        Console.WriteLine($"  {100 * at / line.Length} %, {Vector3.Distance(line[at], Traveller.Place):0} m off the line, {Traveller.Whereabouts}");
     }
 
     // ---- how fast

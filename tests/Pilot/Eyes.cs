@@ -10,6 +10,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions.Manager;
+using static Kestrava.Game.Hud.CanvasElementsManager;
 
 namespace Kestrava.Pilot;
 
@@ -17,60 +18,56 @@ namespace Kestrava.Pilot;
 static class Eyes
 {
     const int LineHeight = 8; // pixels; what differs by less stands in one line
-    const float Faded = 0.05f;
+    const char Icon = '\uFFFC'; // where a text shows a picture
 
-    // ---- texts
+    readonly record struct Sight(string Name, Vector2 At);
 
     public static void ListTexts() => List(Texts());
-
-    static IEnumerable<(string Text, Vector2 At)> Texts() =>
-        All<Text>().Where(static text => text.Content.Length > 0).Select(static text => (text.Content.Replace('\n', '|'), Middle(text)))
-            .Concat(All<ValueLine>().Select(static value => (value.Content, Middle(value))));
-
     public static bool Reads(string text) => Find(Texts(), text) is not null;
-
     public static Vector2 FindText(string text) => Find(Texts(), text) ?? throw new Failure($"Nowhere stands \"{text}\"");
 
-    // ---- buttons
+    static List<Sight> Texts()
+    {
+        var seen = new List<Sight>();
+        Canvases.Read((text, at) => seen.Add(new(text.Replace('\n', ' ').Replace(Icon, ' ').Trim(), at)));
+        seen.RemoveAll(static text => text.Name.Length == 0);
+        return seen;
+    }
 
     public static void ListButtons() => List(Buttons());
+    public static Vector2 FindButton(string name) => Find(Buttons(), name) ?? throw new Failure($"No button \"{name}\" can be pressed");
 
-    static IEnumerable<(string Text, Vector2 At)> Buttons() =>
-        All<Button>().Where(static button => button.IsUsable).Select(static button => (button.Name, Middle(button)));
-
-    public static Vector2 FindButton(string name) => Find(Buttons(), name) ?? throw new Failure($"There is no button \"{name}\" that can be pressed");
-
-    // ---- both
-
-    /// <summary>What is called so, or else what contains it.</summary>
-    static Vector2? Find(IEnumerable<(string Text, Vector2 At)> seen, string wanted)
+    /// <summary>Whatever answers a click in its middle, sliders and the like too, with what is written on it.</summary>
+    static List<Sight> Buttons()
     {
-        var all = seen.Where(one => one.Text.Contains(wanted, StringComparison.OrdinalIgnoreCase)).ToList();
-        return all.Count == 0 ? null : all.MinBy(one => one.Text.Length).At;
+        var texts = Texts();
+        var controls = new List<Control>();
+        SceneLoader.FindAll(controls);
+        return [.. from control in controls
+            where control.IsUsable
+            let middle = control.Area.ScreenPoint(new(0.5f))
+            where middle.X < Display.Size.X && middle.Y < Display.Size.Y && IsWithin(Canvases.Under(middle), control.Object)
+            let words = string.Join(' ', texts.Where(text => control.Area.Contains(text.At)).Select(static text => text.Name).Prepend(control.Name).Distinct())
+            select new Sight(control is Button ? words : $"{words} ({control.GetType().Name})", middle)];
     }
 
-    static void List(IEnumerable<(string Text, Vector2 At)> seen)
+    static bool IsWithin(SceneObject? element, SceneObject top)
     {
-        foreach (var (text, at) in seen.OrderBy(static one => (int)one.At.Y / LineHeight).ThenBy(static one => one.At.X))
-            Console.WriteLine($"  {at.X:0},{at.Y:0} {text}");
+        while (element != null && element != top) element = element.Parent;
+        return element != null;
     }
 
-    static List<T> All<T>() where T : Component
+    /// <summary>What is called so, or else the shortest that contains it.</summary>
+    static Vector2? Find(List<Sight> seen, string wanted)
     {
-        var found = new List<T>();
-        SceneLoader.FindAll(found);
-        return found.FindAll(static one => one.IsActiveAndEnabled && IsSeen(Area.Of(one)));
+        var fitting = seen.FindAll(one => one.Name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
+        return fitting.Count == 0 ? null : fitting.MinBy(static one => one.Name.Length).At;
     }
 
-    static Vector2 Middle(Component on) => Area.Of(on).ScreenPoint(new(0.5f));
-
-    static bool IsSeen(Area area)
+    static void List(List<Sight> seen)
     {
-        var middle = area.ScreenPoint(new(0.5f));
-        if (middle.X < 1 || middle.Y < 1 || middle.X > Display.Size.X || middle.Y > Display.Size.Y) return false;
-        for (var at = area.Object; at != null; at = at.Parent)
-            if (at.Get<Group>() is Group { Alpha: < Faded } || at.Get<Clip>() is Clip clip && !Area.Of(clip).Contains(middle)) return false;
-        return true;
+        foreach (var (name, at) in seen.OrderBy(static one => (int)one.At.Y / LineHeight).ThenBy(static one => one.At.X))
+            Console.WriteLine($"  {at.X:0},{at.Y:0} {name}");
     }
 
     // ---- where the player is
@@ -80,7 +77,7 @@ static class Eyes
         if (UserDetails.Instance is { } player)
             Console.WriteLine($"  {player.Account.Username}: cash {CurrencyManager.Cash}, gold {CurrencyManager.Gold}, gems {CurrencyManager.Gem}, "
                 + $"experience {player.Progress.Xp}, {player.OwnedCarKeys.Count} cars");
-        Console.WriteLine($"  car: {Traveller.Car}");
+        Console.WriteLine($"  {Traveller.Whereabouts}");
         Console.WriteLine($"  screen: {Screen}");
         Console.WriteLine($"  room: {Room}");
     }
@@ -92,7 +89,7 @@ static class Eyes
             string scene = SceneLoader.Active.Name;
             if (LoadingScreenSingleton.Instance is LoadingScreenSingleton { isVisible: true }) return $"{scene} is loading";
             if (GameState.IsInMenu && MenuTransitionManager.Instance is MenuTransitionManager menu) scene = $"menu, {menu.CurrentState}";
-            else if (CanvasElementsManager.Instance is CanvasElementsManager road) scene = $"road, {road.ActiveOverlay}";
+            else if (CanvasElementsManager.Instance is CanvasElementsManager road) scene = road.ActiveOverlay == GameplayOverlay.None ? "road" : $"road, {road.ActiveOverlay}";
             var panels = new List<FocusPanel>();
             SceneLoader.FindAll(panels);
             string open = string.Join(", ", panels.Where(static panel => panel.IsActiveAndEnabled).Select(static panel => panel.Name));

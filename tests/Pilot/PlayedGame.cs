@@ -8,6 +8,7 @@ using Kestrava.Engine.Window;
 using Kestrava.Game;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Tests;
 using static SDL.SDL3;
 
 namespace Kestrava.Pilot;
@@ -33,8 +34,7 @@ static class PlayedGame
             if (level != LogLevel.Info) Console.WriteLine($"{(level == LogLevel.Error ? "FAULT" : "WARNING")} {line}");
         };
         MainThread.HearLostFaults();
-        VirtualScreen.Start();
-        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
+        StandApart();
 
         GameLoop.Begin();
         Storage.DataFolder = options.DataFolder;
@@ -48,6 +48,14 @@ static class PlayedGame
         Renderer.DrawsFrames = false;
         Audio.OpenDevice();
         GameStart.Begin();
+    }
+
+    /// <summary>Nobody hears it, and where a hidden screen can be had, nobody's mouse or keyboard gets in its way.</summary>
+    static void StandApart()
+    {
+        const string Size = "3840x2160", EndsWithWindow = "-terminate"; // room for every window
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
+        if (OperatingSystem.IsLinux()) SDL_setenv_unsafe("DISPLAY", HiddenScreen.Start(Size, EndsWithWindow).Name, 1);
     }
 
     public static void Step()

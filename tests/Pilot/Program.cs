@@ -17,6 +17,7 @@ new Thread(() =>
 PlayedGame.Start(options);
 try
 {
+    Console.WriteLine(Traveller.WaitsForMenu() ? "The menu is there." : "The menu does not come.");
     for (;;)
     {
         string? line;

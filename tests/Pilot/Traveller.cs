@@ -1,13 +1,16 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
-using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Scenes;
 using Kestrava.Game.Sessions.Manager;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -28,24 +31,32 @@ static class Traveller
     public static float Yaw => Maths.ToEuler(InCar.Transform.Rotation).Y;
     public static float Speed => InCar.vehicleRigidbody.Velocity.Length(); // m/s
 
-    public static string Car
+    public static string Whereabouts
     {
         get
         {
-            if (CarOrNone is not { } car) return "none";
-            var values = car.carManager.carValuesManager;
-            string name = CarRegistryHolder.Registry!.TryGetCarById(values.carId, out var model) ? model.carName : values.carId;
-            return $"{name} at {Place.X:0} {Place.Y:0} {Place.Z:0}, yaw {Yaw:0}, {Speed * 3.6f:0} km/h, "
-                + $"fuel {values.CurrentFuelLiters:0.0} l, grime {values.Grime01:0.00}";
+            if (CharacterManager.LocalInstance is CharacterManager { IsInVehicle: false } walker) return $"on foot at {Show(walker.Transform)}";
+            if (References.CurrentVehicle.CarValuesManager is not CarValuesManager values) return "nowhere";
+            string name = CarRegistryHolder.TryGetCarById(values.carId, out var model) ? model.carName : values.carId;
+            return CarOrNone is not { } car ? $"looks at a {name}"
+                : $"{name} at {Show(car.Transform)}, {Speed * 3.6f:0} km/h, fuel {values.CurrentFuelLiters:0.0} l, grime {values.Grime01:0.00}";
         }
     }
+
+    static string Show(Transform body)
+    {
+        var place = WorldOriginManager.WorldFromLocal(body.Position);
+        return $"{place.X:0} {place.Y:0} {place.Z:0}, yaw {Maths.ToEuler(body.Rotation).Y:0}";
+    }
+
+    /// <summary>Whether it came in time.</summary>
+    public static bool WaitsForMenu() =>
+        PlayedGame.Until(static () => GameState.IsInMenu && LoadingScreenSingleton.Instance is LoadingScreenSingleton { isVisible: false }, Patience);
 
     /// <summary>Onto the road. Whoever comes for the first time is spared the questions.</summary>
     public static void Begin(string? name, string? carId)
     {
-        if (!PlayedGame.Until(static () => SceneLoader.Active.Name == MainMenuScene.Name && UserDetails.Instance is not null, Patience))
-            throw new Failure("The menu did not come");
-        PlayedGame.Run(2);
+        if (!WaitsForMenu()) throw new Failure("The menu did not come");
         var player = UserDetails.Instance!;
         if (name is not null) Rename(player, name);
         if (carId is not null || player.IntroFlowStep != IntroFlowStep.Complete)
@@ -63,13 +74,13 @@ static class Traveller
 
     static void Rename(UserDetails player, string name)
     {
-        if (APIManager.IsLoggedIn)
+        if (PlayedGame.IsLive && PlayedGame.Until(static () => APIManager.IsLoggedIn, 10))
         {
             var change = APIManager.Instance!.ChangeUsernameAsync(name);
             PlayedGame.Await(change);
             if (!change.Result.IsSuccess) throw new Failure(change.Result.Reason);
         }
-        player.Account.Username = name;
+        (player.Account.Username, player.Account.HasUnsentProfile) = (name, !APIManager.IsLoggedIn);
     }
 
     public static void PutAt(Vector3 place, float yaw)

@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Diagnostics;
+using Kestrava.Tests;
 using SkiaSharp;
 
 namespace Kestrava.Play.Tests;
@@ -19,20 +20,14 @@ static class VirtualScreen
     static string? Start()
     {
         if (!OperatingSystem.IsLinux()) return null;
-        string number = Path.GetTempFileName();
-        // the shell hands over a file in which the screen writes its number
-        var screen = Process.Start(new ProcessStartInfo("/bin/sh",
-            ["-c", $"exec Xvfb -displayfd 3 -screen 0 640x360x24 -fbdir '{folder}' 3>'{number}' >/dev/null 2>&1"]))!;
+        var (screen, name) = HiddenScreen.Start("640x360", $"-fbdir '{folder}'");
         AppDomain.CurrentDomain.ProcessExit += (_, _) =>
         {
             screen.Kill();
             screen.WaitForExit();
             Directory.Delete(folder, recursive: true);
         };
-        while (!screen.HasExited && new FileInfo(number).Length == 0) Thread.Sleep(50);
-        string name = File.ReadAllText(number).Trim();
-        File.Delete(number);
-        return name != "" ? $":{name}" : throw new InvalidOperationException("The virtual screen did not start: is Xvfb installed?");
+        return name;
     }
 
     /// <summary>What it shows. The screen keeps its picture in a file whose head of 32-bit numbers tells where the pixels begin.</summary>

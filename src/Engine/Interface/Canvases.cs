@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Objects;
 using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
@@ -26,6 +27,9 @@ public static class Canvases
     /// <summary>Whether a place on the screen, in pixels, belongs to a button, a panel or anything else that catches the pointer.</summary>
     public static bool IsOver(Vector2 position) => Pointers.Find(position) != null;
 
+    /// <summary>The element that a pointer would meet at a place on the screen, in pixels.</summary>
+    public static SceneObject? Under(Vector2 position) => Pointers.Find(position);
+
     internal static void RaisePointerEvents()
     {
         Pointers.Update();
@@ -48,6 +52,14 @@ public static class Canvases
         var screen = new SKRect(0, 0, Display.Size.X, Display.Size.Y);
         foreach (var canvas in all) Draw(canvas.Area, pen, screen, 1);
         target.ResetMatrix();
+    }
+
+    /// <summary>Tells all that can be read on the screen, without its tags, and the pixel in the middle of each text.</summary>
+    public static void Read(Action<string, Vector2> reader)
+    {
+        using var nowhere = new SKNoDrawCanvas((int)Display.Size.X, (int)Display.Size.Y);
+        var blind = new Pen(nowhere, Display.Scale, null) { Reader = reader };
+        foreach (var canvas in all) Draw(canvas.Area, blind, SKRect.Create(Display.Size.X, Display.Size.Y), 1);
     }
 
     internal static void Draw(Area top, SKCanvas target, float scale, SKSize size) => Draw(top, new(target, scale, null), SKRect.Create(size), 1);

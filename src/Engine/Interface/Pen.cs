@@ -30,6 +30,9 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     /// <summary>From the element's units to pixels.</summary>
     public SKMatrix Matrix { get; private set; }
 
+    /// <summary>Hears each text that is seen, without its tags, and the pixel in its middle.</summary>
+    internal Action<string, Vector2>? Reader { get; init; }
+
     internal void MoveTo(Area area, float opacity)
     {
         (Width, Height, Opacity) = (area.Width, area.Height, opacity);
@@ -208,6 +211,9 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
             fill.MaskFilter = line.MaskFilter = null;
         }
         block.Draw(canvas, left, top, fill, line, Faded(color), oneColor: false);
+        if (Reader is null || Faded(color).Alpha == 0) return;
+        var middle = canvas.TotalMatrix.MapPoint(left + block.Width / 2, top + block.Height / 2);
+        if (canvas.DeviceClipBounds.Contains((int)middle.X, (int)middle.Y)) Reader(block.Bare, new(middle.X, middle.Y));
     }
 
     // ---- how
