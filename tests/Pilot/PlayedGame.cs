@@ -16,9 +16,8 @@ namespace Kestrava.Pilot;
 /// <summary>The real game in its window, frame by frame: alone as fast as the machine allows, with a server at true speed.</summary>
 static class PlayedGame
 {
-    const float Frame = 1 / 60f;          // s
-    const double LongestHitch = 0.25;     // s; what is missing after a shorter one follows at once
-    const int FramesOfPicture = 4;        // until reflections and brightness have settled
+    const float Frame = 1 / 60f;      // s
+    const double LongestHitch = 0.25; // s; what is missing after a shorter one follows at once
 
     static readonly Stopwatch clock = Stopwatch.StartNew();
     static GameWindow window = null!;
@@ -95,7 +94,7 @@ static class PlayedGame
     public static void SavePicture(string file)
     {
         Renderer.DrawsFrames = true;
-        Run(FramesOfPicture * Frame);
+        Step(); // reflections come a frame later
         GameLoop.Step(Frame);
         Renderer.SavePicture(file);
         window.Show();
