@@ -95,7 +95,7 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Whoever travels has left, also from the grid, or he would start half-way; who is put back on his wheels has not.</summary>
     void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext reason)
     {
-        if (Context is { IsBeingStaged: false, HasFinished: false } context && car == context.Car && reason == VehicleTeleportContext.Default) RequestExit();
+        if (Context is { HasFinished: false } context && car == context.Car && reason == VehicleTeleportContext.Default) RequestExit();
     }
 
     /// <summary>So has whoever takes another car, which no countdown holds.</summary>

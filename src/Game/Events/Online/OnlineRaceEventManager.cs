@@ -29,7 +29,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public EventSession? EventSession;
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
-        public bool IsLeaving, IsBeingStaged, HasBegun, HasFinished, UsedPot;
+        public bool IsLeaving, HasBegun, HasFinished, UsedPot;
         public OnlineRaceOutcome Outcome;
         public readonly HashSet<PlayerRef> SeenAtTheLine = [];
         public int JudgedResults;
@@ -168,11 +168,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         context.Car.SetRaceStagingHold(true);
         int slot = context.NetworkSession.FindSlot(RoomRunner.LocalPlayer);
         if (!context.Binding.TryGetStartWorldPoseForIndex(slot, out var place, out var rotation)) return false;
-        context.IsBeingStaged = true;
-        bool isThere = await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
-            context.Car, place, rotation, MotionSync.TeleportMotionPolicy.Zero, StagedGhostSeconds, lockXZ: true);
-        context.IsBeingStaged = false;
-        return isThere;
+        return await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(context.Car, place, rotation, MotionSync.TeleportMotionPolicy.Zero,
+            StagedGhostSeconds, lockXZ: true, context: VehicleTeleportContext.TakesStart);
     }
 
     void BeginRace(SessionContext context)

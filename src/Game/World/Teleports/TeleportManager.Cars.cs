@@ -31,7 +31,8 @@ public sealed partial class TeleportManager
     /// <param name="lockXZ">exactly there, whoever stands in the way; otherwise at the nearest free spot</param>
     /// <param name="toWorld">where somebody is to whom the car comes: it stays on his road</param>
     public static async Task<bool> TeleportVehicleToGroundedPoseWorldAsync(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation,
-        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ, Vector3? toWorld = null)
+        MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ, Vector3? toWorld = null,
+        VehicleTeleportContext context = VehicleTeleportContext.Default)
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
         bool isDriven = vehicle!.isUsedByLocalPlayer;
@@ -44,7 +45,7 @@ public sealed partial class TeleportManager
                 if (TryPreAlignOriginForLocalTrackedVehicle(vehicle!, desiredWorldXZ) && !IsStillWanted(vehicle, request, isDriven)) return false;
                 var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, SearchRadius, lockXZ, toWorld);
                 if (!HasGroundAtWorldPosition(vehicle!, destination)) continue;
-                bool isThere = TeleportVehicleWorld(vehicle, destination, rotation, motionPolicy, intangibleSeconds);
+                bool isThere = TeleportVehicleWorld(vehicle, destination, rotation, motionPolicy, intangibleSeconds, context);
                 if (isThere && !lockXZ) MakeWayIfTaken(vehicle!);
                 return isThere;
             }
