@@ -39,6 +39,10 @@ public sealed class SessionTests : Stage
         loading.Hide();
         Run(0.2);
         Assert.Equal(isRead, InfoToast.IsSeen);
+        Run(6);
+        Manager.ReportConnectionError("Connection lost. Returning to menu...");
+        Run(0.1);
+        Assert.True(InfoToast.IsSeen);
     }
 
     static SessionInfo Room(string name, int players, string? language = "en", int isPrivate = 0) => new(name, players, 8, new(language, isPrivate));

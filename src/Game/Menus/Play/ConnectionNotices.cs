@@ -16,6 +16,7 @@ public sealed class ConnectionNotices : Component
     readonly List<string> waiting = [];
     string? shown;
     double freeAt; // s, unscaled
+    bool isCovered;
 
     protected override void Started()
     {
@@ -31,19 +32,19 @@ public sealed class ConnectionNotices : Component
 
     protected override void Frame()
     {
-        if (LoadingScreenSingleton.Instance is { } loading && loading.isVisible)
+        bool wasCovered = isCovered;
+        isCovered = LoadingScreenSingleton.Instance is { isVisible: true };
+        if (isCovered)
         {
             if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // covered before anybody could read it
             (shown, freeAt) = (null, 0);
+            return;
         }
-        else
-        {
-            if (!GameState.IsInMenu) waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal)); // he has waited
-            if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
-            shown = waiting[0];
-            waiting.RemoveAt(0);
-            InfoToast.Show(shown, Readable);
-            freeAt = Clock.UnscaledTime + LeastReadable;
-        }
+        if (wasCovered && !GameState.IsInMenu) waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal)); // he has arrived
+        if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
+        shown = waiting[0];
+        waiting.RemoveAt(0);
+        InfoToast.Show(shown, Readable);
+        freeAt = Clock.UnscaledTime + LeastReadable;
     }
 }
