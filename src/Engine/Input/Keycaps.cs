@@ -8,11 +8,14 @@ public static class Keycaps
 {
     static readonly Dictionary<string, string> printed = []; // for each American keycap
     static readonly Dictionary<string, string> signs = [];
+    static readonly Dictionary<Key, Key> letters = []; // the American place of what each key says
 
     /// <summary>The window tells it at its start, and whenever the player takes another layout.</summary>
     public static void Report(Key place, string letter)
     {
-        if (OnAmerican(place) is not { } cap || letter.Length != 1 || letter[0] <= ' ') return;
+        if (letter.Length != 1 || letter[0] <= ' ') return;
+        if (char.ToUpperInvariant(letter[0]) is >= 'A' and <= 'Z' and var its) letters[place] = Key.A + (its - 'A');
+        if (OnAmerican(place) is not { } cap) return;
         printed[cap] = letter switch { "-" => "−", "=" => "+", "ı" => "I", "ß" => letter, _ => letter.ToUpperInvariant() };
         signs.Clear();
     }
@@ -25,8 +28,7 @@ public static class Keycaps
     }
 
     /// <summary>For what goes by letters everywhere, such as Ctrl+A: the key that an American board would have for what this one says.</summary>
-    public static Key ByLetter(Key place) =>
-        OnAmerican(place) is { } cap && printed.GetValueOrDefault(cap) is [>= 'A' and <= 'Z' and var letter] ? Key.A + (letter - 'A') : place;
+    public static Key ByLetter(Key place) => letters.GetValueOrDefault(place, place);
 
     static string? OnAmerican(Key place) => place switch
     {
@@ -40,5 +42,6 @@ public static class Keycaps
     {
         printed.Clear();
         signs.Clear();
+        letters.Clear();
     }
 }

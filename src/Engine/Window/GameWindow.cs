@@ -204,6 +204,7 @@ public sealed unsafe class GameWindow : IDisposable
     /// <summary>Boards with other scripts bear American letters as well, and answer with those.</summary>
     static void ReadKeycaps()
     {
+        Keycaps.Reset();
         foreach (var (place, key) in KeyCodes.ByScancode)
             Keycaps.Report(key, SDL_GetKeyName(SDL_GetKeyFromScancode(place, SDL_Keymod.SDL_KMOD_NONE, true)) ?? "");
     }

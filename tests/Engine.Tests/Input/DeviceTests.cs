@@ -79,8 +79,8 @@ public class DeviceTests
     [Fact]
     public void Signs_show_what_is_printed_on_a_French_board_and_shortcuts_follow_its_letters()
     {
-        foreach (var (place, letter) in new[] { (Key.A, "Q"), (Key.Q, "A"), (Key.W, "z"), (Key.M, ",") }) Keycaps.Report(place, letter);
+        foreach (var (place, letter) in new[] { (Key.A, "Q"), (Key.Q, "A"), (Key.W, "z"), (Key.M, ","), (Key.Period, "v") }) Keycaps.Report(place, letter);
         Assert.Equal(("Z", "Q D", ",", "SHIFT"), (Keycaps.Of("W"), Keycaps.Of("A D"), Keycaps.Of("M"), Keycaps.Of("SHIFT")));
-        Assert.Equal((Key.A, Key.M), (Keycaps.ByLetter(Key.Q), Keycaps.ByLetter(Key.M)));
+        Assert.Equal((Key.A, Key.M, Key.V), (Keycaps.ByLetter(Key.Q), Keycaps.ByLetter(Key.M), Keycaps.ByLetter(Key.Period)));
     }
 }
