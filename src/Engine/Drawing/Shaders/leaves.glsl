@@ -32,9 +32,10 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         // grass takes the colour of the ground it stands on
         float low = 1. - max(dot(n, v), 0.);
         m.color = tint.rgb * copyTint.rgb * MeadowTone * (.88 + .32 * low * low * low);
+        if (n.y > -.05) return m;
         // the dark heart of a crown looks down; between its leaves one must see twigs, not a ball
-        if (n.y < -.05) covers = clamp(texture(detail, vec3(groundAt.x + groundAt.y, world.y, TextureTwig)).a * 6. - 2., 0., 1.) * inTheOpen();
+        covers = clamp(texture(detail, vec3(groundAt.x + groundAt.y, world.y, TextureTwig)).a * 6. - 2., 0., 1.);
     }
-    if (!is(SurfaceBlade) || n.y < 0.) covers *= inTheOpen(); // grass stays, the dark heart of a bush goes with its leaves
+    covers *= inTheOpen();
     return m;
 }
