@@ -125,11 +125,7 @@ public sealed partial class CarVinylManager : Component
     async Task<Texture?> Paint(VinylTarget target, VinylDecalData?[] records, int pixels)
     {
         if (References.VinylDatabase is not { } catalogue || !CarContent.HasCar(Values.carId)) return null;
-        var ways = target == VinylTarget.CarBody ? CarContent.Car(Values.carId).PaintWays : [];
-        var decals = VinylPainter.Prepare(records, catalogue);
-        var picture = new Texture(pixels, pixels, name: "livery") { Repeats = false };
-        await Worker.Run(() => VinylPainter.Paint(picture, decals, ways));
-        return picture;
+        return await VinylPainter.PaintLivery(records, catalogue, target == VinylTarget.CarBody ? CarContent.Car(Values.carId).PaintWays : [], pixels);
     }
 
     // ---- other players'

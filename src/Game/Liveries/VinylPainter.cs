@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using SkiaSharp;
@@ -35,6 +36,15 @@ public static class VinylPainter
             if (decal is not null && catalogue.GetVinylByNetId(decal.netId) is { } info)
                 cuts.Add(new(OutlineOf(decal, info), new(decal.color.X, decal.color.Y, decal.color.Z, decal.color.W), SheetOf(decal)));
         return cuts;
+    }
+
+    /// <summary>What a car wears, painted while the game goes on.</summary>
+    public static async Task<Texture> PaintLivery(IEnumerable<VinylDecalData?> records, VinylDatabase catalogue, PaintWay[] ways, int pixels)
+    {
+        var decals = Prepare(records, catalogue);
+        var picture = new Texture(pixels, pixels, name: "livery") { Repeats = false };
+        await Worker.Run(() => Paint(picture, decals, ways));
+        return picture;
     }
 
     /// <summary>Replaces what a texture shows. Its lowest row comes first, so the picture is painted upside down and needs no copy.</summary>

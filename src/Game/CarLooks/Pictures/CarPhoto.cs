@@ -76,14 +76,14 @@ public sealed class CarPhoto : Graphic
         {
             bool hasPattern = false;
             PaintTextureCache.GetTexture(Photo.Dress?.Pattern, _ => hasPattern = true);
-            var decals = Photo.Dress?.Livery is { } worn && References.VinylDatabase is { } catalogue ? VinylPainter.Prepare(worn.Decals, catalogue) : [];
-            var painting = Worker.Run(() => Paint(decals));
+            var painting = Photo.Dress?.Livery is { } worn && References.VinylDatabase is { } catalogue
+                ? VinylPainter.PaintLivery(worn.Decals, catalogue, CarContent.Car(Car).PaintWays, LiveryPixels) : null;
             var reading = Worker.Run(() => ShowCar.Join(CarContent.Car(Car), level: 0, dress: Photo.Dress));
-            yield return Wait.Until(() => hasPattern && painting.IsCompleted && reading.IsCompleted && Studio.TryBook());
+            yield return Wait.Until(() => hasPattern && painting is not { IsCompleted: false } && reading.IsCompleted && Studio.TryBook());
             yield return Wait.EndOfFrame;
             var model = CarContent.Car(Car);
             var materials = ShowCar.Materials(model, Photo.Dress);
-            var livery = painting.Result;
+            var livery = painting?.Result;
             CarPaintManager.PutOverlay(materials[CarMaterial.Paint], livery);
             var car = new SceneObject(Car);
             car.Add<MeshRenderer>(looks =>
@@ -111,14 +111,6 @@ public sealed class CarPhoto : Graphic
             if (livery != null) livery.Destroy();
             car.Destroy();
             Object.Destroy();
-        }
-
-        Texture? Paint(List<VinylPainter.Cut> decals)
-        {
-            if (decals.Count == 0) return null;
-            var picture = new Texture(LiveryPixels, LiveryPixels, name: "livery") { Repeats = false };
-            VinylPainter.Paint(picture, decals, CarContent.Car(Car).PaintWays);
-            return picture;
         }
     }
 }

@@ -28,9 +28,7 @@ sealed class PodiumLivery : Component
     async Task Wear(string surface, VinylDecalData?[]? records, PaintWay[] ways, int pixels)
     {
         if (records is not { Length: > 0 } || References.VinylDatabase is not { } catalogue) return;
-        var decals = VinylPainter.Prepare(records, catalogue);
-        var picture = new Texture(pixels, pixels, name: "livery") { Repeats = false };
-        await Worker.Run(() => VinylPainter.Paint(picture, decals, ways));
+        var picture = await VinylPainter.PaintLivery(records, catalogue, ways, pixels);
         await Renderer.Send(picture);
         if (this == null)
         {
