@@ -40,6 +40,7 @@ public sealed class ServiceTests : WholeGame
         MapLayoutData.GetWorldPose(Find(TuningHologramType.Maintenance, MaintenanceTab.FuelStation).Transform, out var place, out _);
         for (int visit = 0; visit < 2; visit++)
         {
+            CanvasElementsManager.Instance!.SetPhoneUI(visit == 1); // one can drive with it in hand
             Put(place, 0);
             Until(IsOpen, "the panel");
             Put(place + new System.Numerics.Vector3(0, 0, -14), 0);

@@ -34,8 +34,8 @@ public sealed partial class CanvasElementsManager
     /// <summary>The open screen has a title where news come up over the road, so they wait.</summary>
     public static bool HasOwnHead => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Settings or GameplayOverlay.OfflineEvents;
 
-    /// <summary>Nothing is open that the player would have to close before he drives on.</summary>
-    public bool ShowsRoad => ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck && !phoneUIVisible;
+    /// <summary>Nothing is open that the player would have to close before he drives on. The phone lets him drive.</summary>
+    public bool ShowsRoad => ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck;
 
     static PersistentReferenceHolder Holder => PersistentReferenceHolder.Instance!;
     public static SceneObject? SettingsPanel => PersistentReferenceHolder.Instance != null ? Holder.settingsPanel : null;
