@@ -7,6 +7,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
@@ -89,6 +90,20 @@ public sealed class OfflineEventTests : IDisposable
         if (does == "is in an event") EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false));
         road.AskForEvents();
         Assert.Equal((answer.Length == 0, answer), (OfflineLevelSelectController.Instance!.IsOpen, InfoToast.Instance!.infoToastText.Content));
+    }
+
+    [Fact]
+    public void What_a_new_level_has_opened_leaves_the_road_when_the_next_run_begins()
+    {
+        new SceneObject("zones").Add<TopHudController>();
+        var unlocked = UnlockedItemHud.New(Canvas.New("news").Area);
+        GameLoop.Step(1 / 60f);
+        unlocked.RequestShow();
+        GameLoop.Step(1 / 60f);
+        Assert.True(unlocked.IsVisible);
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        GameLoop.Step(1 / 60f);
+        Assert.False(unlocked.IsVisible);
     }
 
     [Fact]

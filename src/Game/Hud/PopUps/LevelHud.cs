@@ -4,6 +4,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -111,9 +112,10 @@ public sealed class LevelHud : HudEntity
         SendUnlockSignalIfNeeded();
     }
 
+    /// <summary>Whoever is in an event by now reads it with the next good deed after that.</summary>
     void SendUnlockSignalIfNeeded()
     {
-        if (_unlockSignal is not { } levels) return;
+        if (_unlockSignal is not { } levels || EventStateController.Instance?.HasActiveSession == true) return;
         _unlockSignal = null;
         OnLevelUpHudFinished?.Invoke(levels.Old, levels.New);
     }

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -61,6 +62,12 @@ public sealed class UnlockedItemHud : HudEntity
         tile.Area.SizeDelta = new(0, 38);
         tile.Area.Icon(ItemIcons.Of(item), 27, Ink.On(tile.Color)).Area.Fill();
         slot.Text(StoreItemTitleUtility.GetTitle(item), Letters.Label, align: 0.5f).SmallestSize = 11;
+    }
+
+    /// <summary>The next run has begun.</summary>
+    protected override void Frame()
+    {
+        if (IsVisible && EventStateController.Instance?.HasActiveSession == true) HideNow();
     }
 
     IEnumerator<Wait> HideLater()
