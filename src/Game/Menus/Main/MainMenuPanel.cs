@@ -17,12 +17,12 @@ public static class MainMenuPanel
         AddShades(screen);
         AddPlayer(screen);
         PlacesBoard.Build(screen);
-        StageCarCard.Build(screen);
+        var keys = screen.Hints((Hint.Confirm, "Drive"), (new("R", "RT"), "Rev"));
+        StageCarCard.Build(screen, keys.KeyHint(new("TAB", "Y"), "Next car"));
         SocialFollowRewardButtons.Build(screen);
         MainMenuDailyTasksWidget.Build(screen);
         FriendListManager.Build(screen);
         AddDrive(screen);
-        screen.Hints((Hint.Confirm, "Drive"), (new("TAB", "Y"), "Next car"), (new("R", "RT"), "Rev"));
     }
 
     static void AddShades(Area screen)

@@ -20,8 +20,10 @@ public sealed class StageCarCard : Component
     [Needed] public SceneObject Card = null!;
     [Needed] public Text CarName = null!, Energy = null!, Dirt = null!;
     [Needed] public ScorePlate Score = null!;
+    [Needed] public KeyHint NextCar = null!;
 
-    public static void Build(Area screen)
+    /// <param name="nextCar">what tells of the key that changes the car</param>
+    public static void Build(Area screen, KeyHint nextCar)
     {
         var corner = screen.Row(24, name: "Car").Hang(At.BottomLeft, x: Surfaces.Margin, y: 56);
         var car = corner.Column(9);
@@ -35,7 +37,7 @@ public sealed class StageCarCard : Component
         var dirt = state.Text("", Letters.Label, Ink.Soft);
         corner.Child<MenuEngineRevButton>("Rev");
         screen.Object.Add<StageCarCard>(shown =>
-            (shown.Card, shown.CarName, shown.Energy, shown.Dirt, shown.Score) = (corner.Object, name, energy, dirt, score));
+            (shown.Card, shown.CarName, shown.Energy, shown.Dirt, shown.Score, shown.NextCar) = (corner.Object, name, energy, dirt, score, nextCar));
     }
 
     protected override void Enabled()
@@ -52,6 +54,7 @@ public sealed class StageCarCard : Component
 
     void Refresh()
     {
+        NextCar.Object.SetActive(GarageCarDataUtility.GetOwnedCarCount() > 1);
         var stage = MenuVehicleManager.Instance!;
         var values = stage.carManager == null ? null : stage.carManager.carValuesManager;
         Card.SetActive(values != null);
