@@ -43,5 +43,6 @@ public sealed class ItemRow : Component
         icon?.Invoke(Picture);
         (Title.Content, Amount.Content) = (title, amount);
         (Tier.Content, Tier.Color) = (tier.ToString(), ColorSheet.Instance.GetTierColor(tier));
+        Tier.Object.SetActive(tier != StoreTier.F); // nobody needs to hear that he won the least
     }
 }
