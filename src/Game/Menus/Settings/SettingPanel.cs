@@ -93,7 +93,7 @@ public sealed class SettingPanel : Component
 
     static void FillGeneral(Area list)
     {
-        AddOptions(list, "Units", SettingDomain.General, "speed_unit", ["km/h", "mph"]);
+        AddOptions(list, "Units", SettingDomain.General, "speed_unit", ["KPH", "MPH"]);
         LanguageDropdown.Add(list.Setting("Language"));
         AddToggle(list, "Names over other drivers", SettingDomain.General, "show_player_tags");
         var purchases = list.Setting("Purchases").Button("Restore purchases", Icons.Recover);
