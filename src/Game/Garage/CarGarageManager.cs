@@ -7,7 +7,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>The garage: the player's cars, new ones, and those that others sell. A new player chooses the first car here.</summary>
+/// <summary>The garage: the player's cars and new ones. A new player chooses the first car here.</summary>
 public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMenuVisit
 {
     public enum GarageState { Owned, New, GlobalSale }

@@ -38,7 +38,7 @@ public static class CarTemplate
     const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
     const float CommonLoad = 560; // kg·m, weight times wheel radius, that brakes manage without being bigger
     const float PulledDriftGrip = 0.2f; // of the rear tyres in drift mode, where the front wheels pull the car straight
-    const float FullPowerHeat = 2; // whoever never lifts his foot pays for it after some minutes
+    const float FullPowerHeat = 2; // whoever never lifts his foot pays for it after a minute or so
     const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
 
     public static string NameOf(string carId) => $"car/{carId}";
