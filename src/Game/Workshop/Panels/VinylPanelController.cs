@@ -36,8 +36,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         var page = screen.Child(isPlate ? "Plate" : "Vinyls").Fill();
         var handles = DecalHandles.New(page);
         var panel = page.ToolPanel("Decal", 11);
-        var mode = isPlate ? panel.DropDown(0, "None") : panel.Segments(0, "Body", "Windows");
-        if (isPlate) mode.Area.SizeDelta = new(0, 36);
+        var mode = isPlate ? AddBackgrounds(panel) : panel.Segments(0, "Body", "Windows");
         var (tools, layers) = (DecalTools.New(panel), LayerList.New(page));
         var source = page.Tabs(0, "All", "Saved");
         float aboveList = WorkshopWidgets.ListGap + WorkshopWidgets.CompactSize + 8;
@@ -54,6 +53,15 @@ public sealed partial class VinylPanelController : WorkshopPanel
             made.nothingSaved = nothingSaved;
             made.Bind();
         });
+    }
+
+    static Choice AddBackgrounds(Area panel)
+    {
+        var row = panel.Row(12, name: "Background");
+        row.Text("Background", Letters.Label, Ink.Soft);
+        var backgrounds = row.DropDown(0, "None");
+        (backgrounds.Area.Grow, backgrounds.Area.SizeDelta) = (1, new(0, 36));
+        return backgrounds;
     }
 
     void Bind()
