@@ -99,7 +99,11 @@ public sealed partial class PodiumSlot
         }
         buyer.RPC_NotifyPodiumPurchaseDelivery(podium);
         var result = await OwnedCarSwitchCoordinator.Instance.EnforceSingleCarAfterPurchaseAsync(car);
-        if (car == null) return;
+        if (car == null)
+        {
+            InfoToast.Show(InYourGarage);
+            return;
+        }
         InfoToast.Show(result == OwnedCarSwitchResult.Busy ? "Car switch in progress." : InfoToast.MessageFor(InfoToast.ToastId.Purchased));
         car.IsIntangible = false;
         IntangibilityUtility.RequestPhaseFor(car, 1, 0.15f);
