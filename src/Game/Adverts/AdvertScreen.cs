@@ -28,7 +28,7 @@ public sealed class AdvertScreen : Component
     {
         var page = screen.Child("Advert").Fill();
         page.Object.Add<FocusPanel>();
-        page.Child<Image>("Night", night => night.Color = Ink.Night).Area.Fill();
+        page.Child<Image>("Night", night => (night.Color, night.CatchesTouches) = (Ink.Night, true)).Area.Fill();
         var poster = page.Child<Image>("Poster", image => image.KeepsAspect = true);
         poster.Area.Fill(Surfaces.Margin, 84, Surfaces.Margin, 84);
         page.Text("Advert", Letters.LabelBold, Ink.Soft).Area.Hang(At.TopLeft, 0, 24, Surfaces.Margin, 36);
