@@ -48,7 +48,8 @@ static class Eyes
             let middle = control.Area.ScreenPoint(new(0.5f))
             where middle.X < Display.Size.X && middle.Y < Display.Size.Y && IsWithin(Canvases.Under(middle), control.Object)
             let words = string.Join(' ', texts.Where(text => control.Area.Contains(text.At)).Select(static text => text.Name).Prepend(control.Name).Distinct())
-            select new Sight(control is Button ? words : $"{words} ({control.GetType().Name})", middle)];
+            let kind = control is Button ? "" : $" ({control.GetType().Name})"
+            select new Sight($"{words}{kind}{(Focus.Reaches(control.Object) ? "" : " (not for keys)")}", middle)];
     }
 
     static bool IsWithin(SceneObject? element, SceneObject top)

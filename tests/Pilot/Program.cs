@@ -1,10 +1,8 @@
 using System.Collections.Concurrent;
-using System.Globalization;
 using Kestrava.Pilot;
 
 // The real game, played by typed lines; "help" lists them.
 // dotnet run -c Release --project tests/Pilot -- --data-folder /tmp/ann
-CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 if (!Options.TryRead(args, out var options)) return 2;
 
 var lines = new BlockingCollection<string>();
