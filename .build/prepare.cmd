@@ -10,7 +10,7 @@ if not %errorlevel%==0 (
   exit /b 1
 )
 echo Building
-for %%p in (%~1) do dotnet build %%p -c Release --nologo -v quiet "-clp:ErrorsOnly;NoSummary" -nodeReuse:false || (
+for %%p in (%~1) do dotnet msbuild %%p -restore -p:Configuration=Release -nologo -v:quiet -clp:ErrorsOnly -nodeReuse:false || (
   echo The build failed.
   exit /b 1
 )

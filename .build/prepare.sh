@@ -66,8 +66,8 @@ need_virtual_screen() {
 # build PROJECTS [STEP]: then makes all content, or only what one step makes. Its helpers would wait for more work with a gigabyte beside the game.
 build() {
   step "Building"
-  for project in $1; do
-    dotnet build "$project" -c Release --nologo -v quiet -clp:"ErrorsOnly;NoSummary" -nodeReuse:false || stop "The build failed."
+  for project in $1; do # by msbuild, for "dotnet build" sums up each of them
+    dotnet msbuild "$project" -restore -p:Configuration=Release -nologo -v:quiet -clp:ErrorsOnly -nodeReuse:false || stop "The build failed."
   done
   step "Making the content"
   dotnet src/Baker/bin/Release/net10.0/Kestrava.Baker.dll "${@:2}" || stop "The content could not be made."
