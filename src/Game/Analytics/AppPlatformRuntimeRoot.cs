@@ -69,11 +69,11 @@ public sealed class AppPlatformRuntimeRoot : Component
         SetState(initializing: true, ready: false, failure: null);
 
         var check = AppPlatform.Current.CheckDependenciesAsync();
-        var patience = new Patience(DependencyTimeoutSeconds);
-        while (!check.IsCompleted && patience.IsLeft)
+        var time = new Countdown(DependencyTimeoutSeconds);
+        while (!check.IsCompleted && time.IsLeft)
         {
             yield return Wait.NextFrame;
-            patience.Spend();
+            time.Spend();
         }
         if (FindFault(check) is { } fault)
         {
@@ -117,12 +117,12 @@ public sealed class AppPlatformRuntimeRoot : Component
         try
         {
             var provider = new AppPlatformRemoteConfigProvider();
-            var patience = new Patience(RemoteConfigBudgetSeconds);
+            var time = new Countdown(RemoteConfigBudgetSeconds);
             var initialization = provider.InitializeAsync();
-            while (!initialization.IsCompleted && patience.IsLeft)
+            while (!initialization.IsCompleted && time.IsLeft)
             {
                 yield return Wait.NextFrame;
-                patience.Spend();
+                time.Spend();
             }
             if (!initialization.IsCompletedSuccessfully)
             {
@@ -131,13 +131,13 @@ public sealed class AppPlatformRuntimeRoot : Component
                 yield break;
             }
             LiveConfigService.InstallProvider(provider);
-            if (!patience.IsLeft) yield break;
+            if (!time.IsLeft) yield break;
 
             var fetch = LiveConfigService.FetchAndActivateAsync(forceRefresh: true);
-            while (!fetch.IsCompleted && patience.IsLeft)
+            while (!fetch.IsCompleted && time.IsLeft)
             {
                 yield return Wait.NextFrame;
-                patience.Spend();
+                time.Spend();
             }
             if (!fetch.IsCompletedSuccessfully)
                 Warn("Remote Config fetch did not complete. Keeping initialized live-config values.", fetch, orElse: "timed out or canceled");
@@ -204,7 +204,7 @@ public sealed class AppPlatformRuntimeRoot : Component
     void TellLifecycle() => CrashReportingService.SetCustomKey("lifecycle", _isApplicationPaused ? "paused" : "foreground");
 
     /// <summary>Counts the frames in which somebody waits.</summary>
-    struct Patience(float seconds)
+    struct Countdown(float seconds)
     {
         float spent;
 

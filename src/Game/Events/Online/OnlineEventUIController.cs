@@ -32,7 +32,7 @@ public sealed class OnlineEventUIController : EventUIController
     [Needed] public OnlineEventLobbyView lobbyView = null!;
     [Needed] public OnlineEventResultView resultView = null!;
 
-    readonly Patience patience = new(4, seconds: 20); // who has invited so often has his answer
+    readonly RateLimit invitations = new(4, seconds: 20); // who has invited so often has his answer
 
     EventHologram? _activeHologram;
     EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;
@@ -335,7 +335,7 @@ public sealed class OnlineEventUIController : EventUIController
         string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
         if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null
-            && patience.Allows(session.NetworkedObject.StateAuthority))
+            && invitations.Allows(session.NetworkedObject.StateAuthority))
             prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", RaceSessionInstance.SecondsUntil(invite.Expiry),
                 Accept, session.RequestDeclineInvite);
 

@@ -19,7 +19,7 @@ public sealed partial class ChatService : Component
     public const int LongestLine = 120; // letters
 
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
-    readonly Patience patience = new(10, seconds: 5); // nobody types so fast
+    readonly RateLimit lines = new(10, seconds: 5); // nobody types so fast
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
 
     public static ChatService? Instance => Only<ChatService>.Living;
@@ -116,7 +116,7 @@ public sealed partial class ChatService : Component
         var service = Instance;
         if (service == null) return;
         bool isSelf = LocalUserId.Length > 0 && LocalUserId == senderUserId;
-        if (!isSelf && (!isForMe || service.IsMuted(senderUserId) || text.Length > LongestLine || !service.patience.Allows(call.Sender))) return;
+        if (!isSelf && (!isForMe || service.IsMuted(senderUserId) || text.Length > LongestLine || !service.lines.Allows(call.Sender))) return;
         service.AddToHistory(new(channel, senderUserId, RoomRunner.NameOf(call.Sender, senderDisplayName), text, isSelf, Clock.UtcNow));
     }
 }

@@ -25,7 +25,7 @@ public sealed partial class TeleportManager
     public float responseTimeoutSeconds = 5;      // for which the other player is asked
     public float responseNetworkSlackSeconds = 2; // that the answer may take on its way
 
-    readonly Patience patience = new(4, seconds: 20); // who has asked so often has his answer
+    readonly RateLimit requests = new(4, seconds: 20); // who has asked so often has his answer
 
     OutgoingRequest _activeOutgoing;
     bool _hasActiveOutgoing;
@@ -80,7 +80,7 @@ public sealed partial class TeleportManager
     static void ReceiveTeleportRequest(PlayerRef senderRef, int requestId, CallInfo call)
     {
         var live = Instance;
-        if (call.Sender == senderRef && live != null && live.patience.Allows(senderRef)) live.PromptTeleportRequest(senderRef, requestId);
+        if (call.Sender == senderRef && live != null && live.requests.Allows(senderRef)) live.PromptTeleportRequest(senderRef, requestId);
     }
 
     void PromptTeleportRequest(PlayerRef senderRef, int requestId)

@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.Foundation.Utilities;
 
 /// <summary>Lets each player of the room do something only so often. What he sends beyond that is nothing.</summary>
-public sealed class Patience(int most, float seconds)
+public sealed class RateLimit(int most, float seconds)
 {
     readonly Dictionary<PlayerRef, (double Since, int Count)> players = [];
 
