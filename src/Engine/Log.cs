@@ -8,7 +8,7 @@ public static class Log
     /// <summary>Hears every line; the developer tools subscribe here.</summary>
     public static event Action<LogLevel, string>? Written;
 
-    /// <summary>Hears every fault that the engine has caught.</summary>
+    /// <summary>Hears every fault that was caught.</summary>
     public static event Action<Exception>? Faulted;
 
     public static void Info(string line) => Write(LogLevel.Info, line);
@@ -19,8 +19,11 @@ public static class Log
     {
         string where = source is Component component ? $"{component.GetType().Name} on \"{component.Object.Path}\"" : $"{(object?)source ?? "engine"}";
         Error($"{where}: {fault}");
-        Faulted?.Invoke(fault);
+        Report(fault);
     }
+
+    /// <summary>For a fault that somebody else has caught and tells in his own words.</summary>
+    public static void Report(Exception fault) => Faulted?.Invoke(fault);
 
     static void Write(LogLevel level, string line)
     {

@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Kestrava.Engine;
 using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Backend;
@@ -127,6 +128,7 @@ public sealed partial class APIManager
             }
             catch (Exception fault)
             {
+                Log.Report(fault);
                 RealtimeLogError($"message_processing_failed | error={fault.Message}");
             }
         }

@@ -82,7 +82,7 @@ public sealed partial class APIManager : Component
         }
         catch (Exception fault)
         {
-            GameLog.Error($"[APIManager] Bootstrap failed: {fault}");
+            GameLog.Fault(fault, $"[APIManager] Bootstrap failed: {fault}");
             await ClearSessionAsync();
             HandleLoginFailure();
         }
@@ -198,7 +198,7 @@ public sealed partial class APIManager : Component
         catch (OperationCanceledException) { }
         catch (Exception fault)
         {
-            GameLog.Error($"[APIManager] {context} failed: {fault}");
+            GameLog.Fault(fault, $"[APIManager] {context} failed: {fault}");
         }
     }
 

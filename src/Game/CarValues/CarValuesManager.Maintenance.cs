@@ -1,6 +1,7 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.CarValues;
@@ -194,7 +195,7 @@ public sealed partial class CarValuesManager
         }
         catch (Exception fault)
         {
-            LogError($"Failed to save {what} state{via}: {fault.Message}");
+            GameLog.Fault(fault, $"[CarValuesManager] Failed to save {what} state{via}: {fault.Message}");
             return false;
         }
     }

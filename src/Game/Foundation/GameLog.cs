@@ -20,6 +20,13 @@ public static class GameLog
     {
         if (BuildLoggingRuntime.LogsEnabled) Log.Error(line.Finish());
     }
+
+    /// <summary>Something that should never happen: the report of a crash has it, also when nobody reads the log.</summary>
+    public static void Fault(Exception fault, LogLine line)
+    {
+        Log.Report(fault);
+        Error(line);
+    }
 }
 
 /// <summary>What stands between the quotes of a log line: while nobody listens, it costs nothing.</summary>

@@ -124,7 +124,7 @@ public static partial class CarJsonHandler
         }
         catch (Exception fault) when (fault is JsonException or IOException or UnauthorizedAccessException)
         {
-            GameLog.Error($"Failed to load car save file: {fault}");
+            GameLog.Fault(fault, $"Failed to load car save file: {fault}");
             if (fault is JsonException) LocalSaveMaintenance.TryDeleteFile(filePath); // it would stay like that, and the car could never be driven
         }
         return null;

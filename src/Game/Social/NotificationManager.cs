@@ -131,7 +131,7 @@ public sealed class NotificationManager : Component
         }
         catch (Exception fault)
         {
-            GameLog.Error($"[NotificationManager] Notification refresh failed unexpectedly: {fault}");
+            GameLog.Fault(fault, $"[NotificationManager] Notification refresh failed unexpectedly: {fault}");
         }
     }
 

@@ -221,6 +221,7 @@ public sealed partial class WorldOriginManager : Component
         catch (Exception fault)
         {
             Log.Error($"[WorldOriginManager] {fault}");
+            Log.Report(fault);
         }
     }
 }

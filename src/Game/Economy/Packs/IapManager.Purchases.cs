@@ -52,6 +52,7 @@ public sealed partial class IapManager
         }
         catch (Exception fault)
         {
+            Log.Report(fault);
             reason = $"Purchase processing failed unexpectedly: {fault.GetBaseException().Message}";
             return false;
         }

@@ -136,7 +136,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         }
         catch (Exception fault) when (fault is not OperationCanceledException)
         {
-            GameLog.Error($"[{GetType().Name}] Failed while staging vehicle at start: {fault}");
+            GameLog.Fault(fault, $"[{GetType().Name}] Failed while staging vehicle at start: {fault}");
         }
         if (activeSession != sessionAtStart || sessionAtStart.IsCompleted || startSequenceId != startId) return;
         if (staged) BeginPreRaceCountdown(sessionAtStart);

@@ -1,3 +1,5 @@
+using Kestrava.Engine;
+
 namespace Kestrava.Game.Foundation.LiveConfig;
 
 /// <summary>The token is cancelled when a newer value makes this one old.</summary>
@@ -75,6 +77,7 @@ public sealed class LiveConfigAsyncSubscription<T> : IDisposable
         catch (OperationCanceledException) when (token.IsCancellationRequested) { }
         catch (Exception fault)
         {
+            Log.Report(fault);
             onError?.Invoke(fault);
         }
     }

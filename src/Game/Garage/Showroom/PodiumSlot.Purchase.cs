@@ -61,6 +61,7 @@ public sealed partial class PodiumSlot
         catch (Exception fault)
         {
             Log.Error($"[PodiumSlot] Purchase of '{car.carId}' broke off: {fault}");
+            Log.Report(fault);
             if (isPaid && key.Length == 0) CurrencyManager.RefundCurrency(price.type, price.amount);
             InfoToast.Show(key.Length > 0 ? InYourGarage : InfoToast.MessageFor(InfoToast.ToastId.PurchaseFailed));
         }

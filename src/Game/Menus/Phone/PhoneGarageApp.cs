@@ -96,7 +96,7 @@ public sealed class PhoneGarageApp : Component
         }
         catch (Exception fault)
         {
-            GameLog.Warn($"[PhoneGarageApp] Car selection failed: {fault}");
+            GameLog.Fault(fault, $"[PhoneGarageApp] Car selection failed: {fault}");
         }
         finally
         {
@@ -113,7 +113,7 @@ public sealed class PhoneGarageApp : Component
         }
         catch (Exception fault)
         {
-            GameLog.Warn($"[PhoneGarageApp] Delist before switch failed: {fault}");
+            GameLog.Fault(fault, $"[PhoneGarageApp] Delist before switch failed: {fault}");
         }
     }
 

@@ -124,7 +124,7 @@ public sealed partial class FriendManager : Component
         }
         catch (Exception fault)
         {
-            GameLog.Error($"[FriendManager] Friend bootstrap refresh failed unexpectedly: {fault}");
+            GameLog.Fault(fault, $"[FriendManager] Friend bootstrap refresh failed unexpectedly: {fault}");
         }
         if (_friendBootstrapTask == refreshTask) _friendBootstrapTask = null;
     }

@@ -57,7 +57,7 @@ public sealed partial class GameSpawner
         }
         catch (Exception fault)
         {
-            GameLog.Error($"[GameSpawner] Submerged respawn failed: {fault}");
+            GameLog.Fault(fault, $"[GameSpawner] Submerged respawn failed: {fault}");
         }
         if (succeeded) StatisticsTracker.AddOceanFall();
         _submergedRespawnInProgress = false;

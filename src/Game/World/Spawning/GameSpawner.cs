@@ -136,7 +136,7 @@ public sealed partial class GameSpawner : Component
         }
         catch (Exception fault)
         {
-            GameLog.Error($"[GameSpawner] Failed to spawn player for {RoomRunner.LocalPlayer}: {fault}");
+            GameLog.Fault(fault, $"[GameSpawner] Failed to spawn player for {RoomRunner.LocalPlayer}: {fault}");
             return null;
         }
     }

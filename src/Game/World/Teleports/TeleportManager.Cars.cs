@@ -52,7 +52,7 @@ public sealed partial class TeleportManager
         }
         catch (Exception fault) when (fault is not OperationCanceledException)
         {
-            GameLog.Error($"[TeleportManager] Grounded world teleport failed for '{(vehicle != null ? vehicle.Object.Name : "<null>")}': {fault}");
+            GameLog.Fault(fault, $"[TeleportManager] Grounded world teleport failed for '{(vehicle != null ? vehicle.Object.Name : "<null>")}': {fault}");
         }
         catch (OperationCanceledException)
         {
