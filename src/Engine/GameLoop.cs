@@ -46,6 +46,7 @@ public static class GameLoop
 
     public static void Step(float frameTime)
     {
+        MainThread.Enter();
         Worker.Await();
         double began = Clock.SinceStart;
         FrameWatch.Begin();
@@ -114,12 +115,18 @@ public static class GameLoop
         work.ContinueWith(done => { lock (runningWork) runningWork.Remove(done); }, TaskScheduler.Default);
     }
 
-    /// <summary>Tells everybody, then waits for running work, which may need the main thread to finish.</summary>
+    /// <summary>
+    /// Tells everybody, then waits for running work, which may need the main thread to finish. After the frame in which somebody quits it is called again:
+    /// the rest of that frame may have begun more.
+    /// </summary>
     public static void Quit()
     {
-        if (IsQuitting) return;
-        IsQuitting = true;
-        CallAll(component => component.Quitting());
+        MainThread.Enter();
+        if (!IsQuitting)
+        {
+            IsQuitting = true;
+            CallAll(component => component.Quitting());
+        }
         while (IsWorkRunning())
         {
             MainThread.Queue.RunQueued();

@@ -13,6 +13,7 @@ public static class Storage
         set
         {
             Release();
+            IsOfAnotherGame = false;
             dataFolder = Path.GetFullPath(value);
             Directory.CreateDirectory(dataFolder);
             Preferences.Reopen();
@@ -57,7 +58,7 @@ public static class Storage
     internal static void Release()
     {
         claim?.Dispose();
-        (claim, IsOfAnotherGame) = (null, false);
+        claim = null;
     }
 
     /// <summary>Throws when nothing can be saved in the data folder.</summary>

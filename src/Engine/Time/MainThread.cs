@@ -24,9 +24,14 @@ public sealed class MainThread : SynchronizationContext
     public static void HearLostFaults() =>
         TaskScheduler.UnobservedTaskException += static (_, lost) => Run(() => Log.Fault(null, lost.Exception.GetBaseException()));
 
+    /// <summary>What is awaited from here on comes back to this game, whoever has called it.</summary>
+    internal static void Enter()
+    {
+        if (Current != Queue) SetSynchronizationContext(Queue);
+    }
+
     internal void RunQueued()
     {
-        if (Current != this) SetSynchronizationContext(this);
         for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out var next); left--)
         {
             double since = FrameWatch.IsOn ? FrameWatch.Worked() : 0;
@@ -46,7 +51,7 @@ public sealed class MainThread : SynchronizationContext
     internal static void Reset()
     {
         Queue = new();
-        SetSynchronizationContext(Queue);
+        Enter();
     }
 }
 

@@ -45,7 +45,7 @@ public static class OfflineClock
         if (APIManager.HasNetworkTime)
             player.WaitedSeconds = Math.Max(player.WaitedSeconds, (APIManager.NetworkUtcNow - new DateTime(player.RenewedAtTicks, DateTimeKind.Utc)).TotalSeconds);
         countedFrom = Clock.SinceStart;
-        UserDetailsJsonHandler.SaveUserDetailsSync(player);
+        UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
     static OfflineClock() => Statics.ResetWith(static () => countedFrom = 0);

@@ -47,7 +47,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         }
         catch (JsonException fault)
         {
-            GameLog.Error($"{messages.Load}{fault}");
+            GameLog.Fault(fault, $"{messages.Load}{fault}");
             LocalSaveFileUtil.TryCreateBackup(FilePath); // the next save replaces it
             return null;
         }
@@ -64,29 +64,31 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     async Task SaveUntilQuiet(Func<T?> current)
     {
         _isSaving = true;
-        try
+        do
         {
-            do
+            await Task.Yield(); // what belongs together, such as a price and its goods, is done within a frame
+            _pendingSave = false;
+            try
             {
-                await Task.Yield(); // what belongs together, such as a price and its goods, is done within a frame
-                _pendingSave = false;
-                byte[] sealedJson = Seal(current()!, out string json);
-                var (path, number) = (FilePath, ++lastSealed);
-                if (After is not null) await After();
-                if (await Worker.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
-                else if (lastWritten == number - 1) InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime); // said once
-                Saved?.Invoke();
+                await SaveOnce(current()!);
             }
-            while (_pendingSave);
+            catch (Exception fault)
+            {
+                GameLog.Fault(fault, $"{messages.Save}{fault}");
+            }
         }
-        catch (Exception fault)
-        {
-            GameLog.Error($"{messages.Save}{fault}");
-        }
-        finally
-        {
-            _isSaving = false;
-        }
+        while (_pendingSave);
+        _isSaving = false;
+    }
+
+    async Task SaveOnce(T document)
+    {
+        byte[] sealedJson = Seal(document, out string json);
+        var (path, number) = (FilePath, ++lastSealed);
+        if (After is not null) await After();
+        if (await Worker.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
+        else if (lastWritten == number - 1) InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime); // said once
+        Saved?.Invoke();
     }
 
     /// <summary>Writes before it returns, for the moment before the game may be gone.</summary>
@@ -101,7 +103,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         }
         catch (Exception fault)
         {
-            GameLog.Error($"{messages.SaveSync}{fault}");
+            GameLog.Fault(fault, $"{messages.SaveSync}{fault}");
             return false;
         }
     }
@@ -126,6 +128,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     public void Forget()
     {
         _isSaving = _pendingSave = false;
+        running = Task.CompletedTask; // the last one may have been cut off
         Saved = null;
     }
 }

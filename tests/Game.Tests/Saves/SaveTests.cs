@@ -216,6 +216,57 @@ public sealed class SaveTests : SaveFolder
         Assert.Equal(50, UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp);
     }
 
+    /// <summary>As whatever is on the road does.</summary>
+    sealed class SavesAtTheEnd : Component
+    {
+        protected override void Quitting() => Earn();
+    }
+
+    static void Earn()
+    {
+        Player.Progress.Xp++;
+        UserDetailsJsonHandler.SaveUserDetails(Player);
+    }
+
+    [Fact]
+    public void WhateverIsSavedWhileTheGameEndsIsOnTheDisk()
+    {
+        StartWithAccount();
+        GameLoop.Quit();
+        StartWithAccount();
+        var elsewhere = SynchronizationContext.Current;
+        Earn();
+        StartWithAccount(); // the game was killed over its save
+        ProgressionJsonHandler.GetData();
+        ProgressionJsonHandler.Save();
+        GameLoop.Quit();
+
+        StartWithAccount();
+        new SceneObject("road").Add<SavesAtTheEnd>();
+        SynchronizationContext.SetSynchronizationContext(elsewhere); // the system takes the screen away in the middle of a frame
+        GameLoop.Quit();
+        Earn(); // in the rest of that frame
+        GameLoop.Quit();
+        StartWithAccount();
+        Assert.Equal(2, Player.Progress.Xp);
+    }
+
+    [Fact]
+    public void AListenerThatFailsCostsNoSaveAndIsReported()
+    {
+        StartWithAccount();
+        var reported = new List<Exception>();
+        Log.Faulted += reported.Add;
+        UserDetailsJsonHandler.OnUserDetailsChanged += static () => throw new InvalidOperationException();
+        Earn();
+        GameLoop.Step(1 / 60f); // writes
+        Earn();
+        GameLoop.Quit();
+        Log.Faulted -= reported.Add;
+        StartWithAccount();
+        Assert.Equal((2, 2), (Player.Progress.Xp, reported.Count));
+    }
+
     [Fact]
     public void WhatADiskHadNoRoomForFollowsWithTheNextProgress()
     {
