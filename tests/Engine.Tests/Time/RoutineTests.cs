@@ -119,8 +119,8 @@ public class RoutineTests
     [Fact]
     public void A_fault_that_nobody_awaits_is_heard()
     {
-        string? heard = null;
-        void Hear(Exception fault) => heard ??= fault.Message;
+        var heard = new List<string>();
+        void Hear(Exception fault) => heard.Add(fault.Message);
         MainThread.HearLostFaults();
         Log.Faulted += Hear;
         Lose();
@@ -128,7 +128,7 @@ public class RoutineTests
         GC.WaitForPendingFinalizers();
         GameLoop.Step(0);
         Log.Faulted -= Hear;
-        Assert.Equal("lost", heard);
+        Assert.Contains("lost", heard); // among those of other tests
 
         [MethodImpl(MethodImplOptions.NoInlining)] // or this method would still hold the task
         static void Lose() => _ = Task.FromException(new InvalidOperationException("lost"));
