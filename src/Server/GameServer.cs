@@ -66,7 +66,7 @@ sealed class GameServer : IAsyncDisposable
             .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Notary>().AddSingleton<Vinyls>()
             .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
             .AddSingleton<FriendBook>().AddSingleton<ClanBook>()
-            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddSingleton<Guesses>().AddService<RoomBoard>();
+            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddSingleton<Knocks>().AddService<RoomBoard>();
 
         var app = builder.Build();
         string life = Guid.NewGuid().ToString("N");

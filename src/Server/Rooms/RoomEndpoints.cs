@@ -24,16 +24,17 @@ static class RoomEndpoints
             return await board.All(look.AppVersion, look.Region);
         });
         rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket,
-            Settings settings, Guesses guesses, AccountBook accounts, Vocabulary vocabulary) =>
+            Settings settings, Knocks knocks, AccountBook accounts, Vocabulary vocabulary) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
+            knocks.Count(user);
             if (knock.Edition is { } edition && edition != vocabulary.Edition)
                 throw new Refused(426, "Please update the game."); // a room might not understand him
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
                 knock.SeeksCompany);
             string own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
             var seat = new RoomDirectory.Seat(RoomDirectory.KeyOf(wish), knock.Name!);
-            if (!directory.IsListed(seat.Key)) guesses.Count(user, Floodgates.Address(http), isRight: directory.Has(seat.Key));
+            if (!directory.IsListed(seat.Key)) knocks.CountGuess(user, Floodgates.Address(http), isRight: directory.Has(seat.Key));
             string? elsewhere = await board.FindElsewhere(seat.Key, own, knock.MayCreate, knock.Lost);
             if (elsewhere is null) seat = directory.Promise(user, knock.Lost is null ? wish : await board.Remember(seat.Key, wish));
             string opens = ticket.Write(seat.Key, user, (await accounts.Show(user)).Username);

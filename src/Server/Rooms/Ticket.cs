@@ -1,7 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
 using Kestrava.Realtime.Udp;
-using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
 
 namespace Kestrava.Server.Rooms;
@@ -13,9 +12,6 @@ namespace Kestrava.Server.Rooms;
 sealed class Ticket(byte[] key)
 {
     const int Life = 30; // s
-    const int PerMinute = 30; // of one player: each makes a room tell him all that is there
-
-    readonly Throttle written = new(PerMinute, TimeSpan.FromMinutes(1));
 
     public static Task<Ticket> LoadKey(Database database) => database.Write(async change =>
     {
@@ -27,7 +23,6 @@ sealed class Ticket(byte[] key)
     /// <summary>Neither room nor user may hold blanks.</summary>
     public string Write(string room, string user, string name)
     {
-        if (!written.Allows(user)) throw new Refused(429, "Too many rooms. Please wait a minute.");
         string text = $"{room} {user} {Uri.EscapeDataString(name)} {Moment.Seconds + Life} {RandomNumberGenerator.GetHexString(16)}";
         return $"{text} {Convert.ToHexString(Digest("ticket", text))}";
     }
