@@ -74,6 +74,7 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
 
     public bool HasInternalBack => IsInitialCarSelection || _currentState != GarageState.Owned;
     public string InternalBackLabel => IsInitialCarSelection ? "Profile" : "Garage";
+    public string? PageTitle => _currentState == GarageState.New ? "New cars" : null;
 
     /// <summary>A new player who buys nothing yet goes back to name and looks.</summary>
     public bool HandleBackButton()
