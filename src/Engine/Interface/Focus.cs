@@ -207,7 +207,7 @@ public static class Focus
         float most = 0, least = towards.X != 0 && from is Choice or Slider or Toggle ? Beside : 0;
         foreach (var control in Candidates(panel))
         {
-            if (control == from) continue;
+            if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;
             var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
             var there = control.Area.BoundsOnScreen;
             float gap = towards.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);

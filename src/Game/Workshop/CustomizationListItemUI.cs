@@ -90,6 +90,7 @@ public sealed class CustomizationListItemUI : Graphic
         {
             bin = Area.IconButton(Icons.Delete, BinSize);
             bin.Area.Hang(At.TopRight, BinSize, BinSize, 4, 4);
+            bin.Card = Ground.Control;
             bin.Clicked += () => item.Remove?.Invoke();
         }
         if (bin != null) bin.Object.SetActive(item.Remove is not null);

@@ -137,6 +137,29 @@ public class ControlTests
     }
 
     [Fact]
+    public void The_way_along_cards_does_not_lead_over_their_corners()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var above = New<Button>(panel, 100, 20, 120);
+        Button[] cards = [New<Button>(panel, 100, 100, 120), New<Button>(panel, 240, 100, 120)], bins = new Button[2];
+        cards[0].IsFirst = true;
+        for (int i = 0; i < 2; i++)
+        {
+            bins[i] = cards[i].Area.Child("bin").Hang(At.TopRight, 20, 20).Object.Add<Button>();
+            bins[i].Card = cards[i];
+        }
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Right); // shows where one is
+        foreach (var (key, next) in new[]
+            { (Key.Right, cards[1]), (Key.Up, bins[1]), (Key.Down, cards[1]), (Key.Left, cards[0]), (Key.Up, bins[0]), (Key.Up, above), (Key.Down, cards[0]) })
+        {
+            Hand.Tap(key);
+            Assert.True(next.ShowsFocus, $"{key}");
+        }
+    }
+
+    [Fact]
     public void Arrows_go_on_to_what_can_only_be_read()
     {
         var panel = screen.Child("panel").Fill();

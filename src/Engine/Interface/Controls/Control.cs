@@ -14,6 +14,9 @@ public abstract class Control : Component, IPointerDown, IPointerUp, IPointerHov
     /// <summary>The one that a new screen gives the focus to.</summary>
     public bool IsFirst;
 
+    /// <summary>It stands in a corner of this one: an arrow up leads there from it, and all others pass it by.</summary>
+    public Control? Card;
+
     public Area Area => Area.Of(this);
 
     /// <summary>Its own switch and those of all groups above.</summary>
