@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
@@ -10,6 +11,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Social.Chat;
 using SkiaSharp;
+using static Kestrava.Game.Hud.CanvasElementsManager;
 
 namespace Kestrava.Game.Hud.PopUps;
 
@@ -37,7 +39,7 @@ public sealed class NotificationPanel : HudEntity
 
     LaneLine? timeFillImage;
     float currentTime; // seconds left
-    (bool InMenu, bool BesideChat, bool BelowHead) shownAt;
+    (Vector2 On, float X, float Y) shownAt;
 
     public static NotificationPanel? Instance => Only<NotificationPanel>.Living;
 
@@ -101,7 +103,7 @@ public sealed class NotificationPanel : HudEntity
         bool waits = LoadingScreenSingleton.Instance is { isVisible: true } || !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
         if (group != null) group.Alpha = waits ? 0 : 1;
         if (waits) return;
-        if (shownAt != Surroundings) FindPlace();
+        if (shownAt != FreePlace) Move();
         if (now.Duration > 0)
         {
             currentTime -= Clock.FrameTime;
@@ -143,7 +145,7 @@ public sealed class NotificationPanel : HudEntity
     void Draw(Area place, Notification notification)
     {
         place.Clear();
-        FindPlace();
+        Move();
         var (icon, color) = LookOf(notification.Icon);
         Notice notice = new(icon, color, notification.Main, notification.Small.Trim(), CanAccept(notification), notification.ShowDeclineButton,
             notification.Duration > 0 ? 1 : -1);
@@ -155,16 +157,24 @@ public sealed class NotificationPanel : HudEntity
         card.Object.Add<PanelMotion>();
     }
 
-    static (bool, bool, bool) Surroundings => (GameState.IsInMenu, ChatUIController.IsOpen, PersistentMenuBackButton.IsOverRoad);
-
-    void FindPlace()
+    void Move()
     {
-        const float BelowHead = 84;
-        shownAt = Surroundings;
-        if (shownAt.InMenu) place!.Hang(At.Top, DrivingWidgets.NoticeWidth, y: BelowHead);
-        else if (shownAt.BelowHead) place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: BelowHead);
-        else if (shownAt.BesideChat) place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ChatUIController.RightEdge + 12, y: 28);
-        else place!.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: DrivingWidgets.ForFingers ? 186 : 28);
+        shownAt = FreePlace;
+        place!.Hang(shownAt.On, DrivingWidgets.NoticeWidth, x: shownAt.X, y: shownAt.Y);
+    }
+
+    /// <summary>Screens over the road have their lists and tabs on the left; only the suspension has its sliders on the right.</summary>
+    static (Vector2 On, float X, float Y) FreePlace
+    {
+        get
+        {
+            const float BelowHead = 84;
+            if (GameState.IsInMenu) return (At.Top, 0, BelowHead);
+            if (PersistentMenuBackButton.IsOverRoad)
+                return (CanvasElementsManager.Instance?.ActiveOverlay == GameplayOverlay.Suspension ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
+            return ChatUIController.IsOpen ? (At.TopLeft, ChatUIController.RightEdge + 12, 28)
+                : (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : 28);
+        }
     }
 
     static (Icon Icon, SKColor Color) LookOf(NotificationIcon icon) => icon switch
