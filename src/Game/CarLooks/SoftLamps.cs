@@ -1,38 +1,39 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// What a photographer hangs round a car: a broad soft lamp overhead, which draws its roof and shoulders, and a narrow one along each side.
+/// What a photographer hangs round a car: a broad soft lamp overhead, which draws its roof and shoulders, and one along each side.
 /// They are seen in the paint, not in the picture.
 /// </summary>
 public static class SoftLamps
 {
-    const int Strips = 13;
-    const float StripWidth = MathF.PI / Strips, Length = 16; // metres
+    const int Cells = 16; // of a lamp, on each side
+    const float Length = 20; // metres
 
     public static SceneObject Build()
     {
         var lamps = new SceneObject("Soft lamps");
         lamps.Add<ReflectionProbe>();
-        for (int i = 0; i < Strips; i++)
-        {
-            float middle = (i - Strips / 2) * StripWidth;
-            Hang(lamps, new(middle, 5.5f, 0), new(StripWidth, 0.05f, Length), x => 0.8f * MathF.Cos(middle + x)); // bright in the middle, gone at the rim
-        }
-        foreach (int side in (ReadOnlySpan<int>)[-1, 1]) Hang(lamps, new(side * 9, 3.7f, 0), new(0.1f, 1.4f, Length), static _ => 0.4f);
+        Hang(lamps, new(0, 5.5f, 0), roll: 180, width: 4.5f, strength: 0.9f);
+        foreach (int side in (ReadOnlySpan<int>)[-1, 1]) Hang(lamps, new(side * 9, 3.7f, 0), roll: side * 90, width: 3.5f, strength: 0.6f);
         return lamps;
     }
 
-    /// <param name="strengthAt">by the metres to the right of its middle: glass shows every step</param>
-    static void Hang(SceneObject lamps, Vector3 at, Vector3 size, Func<float, float> strengthAt)
+    /// <summary>Bright in the middle and gone at the rim: a flat bonnet would show an edge like a painted stripe.</summary>
+    static void Hang(SceneObject lamps, Vector3 at, float roll, float width, float strength)
     {
-        var mesh = Solids.Box(size, Surface.HeadGlow);
-        foreach (ref var vertex in mesh.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(new Vector3(strengthAt(vertex.Position.X)), 1));
+        var mesh = Solids.Terrain(1, Cells, static (_, _) => 0, Surface.HeadGlow);
+        foreach (ref var vertex in mesh.Vertices.AsSpan())
+            vertex.Tint = Vertex.Pack(new(new Vector3(strength * Fade(vertex.Position.X) * Fade(vertex.Position.Z)), 1));
         var lamp = new SceneObject("Soft lamp", lamps);
-        lamp.Transform.LocalPosition = at;
+        lamp.Transform.SetLocalPose(at, Maths.Euler(0, 0, roll));
+        lamp.Transform.LocalScale = new(width, 1, Length);
         lamp.Add<MeshRenderer>(looks => (looks.Mesh, looks.OnlyMirrored, looks.CastsShadows) = (mesh, true, false));
+
+        static float Fade(float part) => 0.5f + 0.5f * MathF.Cos(part * MathF.Tau);
     }
 }
