@@ -75,7 +75,8 @@ static class Spoilers
             }
         }
         int first = mesh.Vertices.Count;
-        mesh.Loft(sections, Surface.Paint, black, closed: false);
+        // dull below: gloss paint would mirror the road there, and the blade would vanish before it
+        mesh.Loft(sections, Surface.Paint, black, closed: false, other: static (_, side) => side < 4 ? null : (Surface.Plastic, Tint.White));
         mesh.Soften(first, 0.8f);
         foreach (int side in (ReadOnlySpan<int>)[-1, 1])
         {

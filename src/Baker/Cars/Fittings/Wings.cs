@@ -47,6 +47,7 @@ static class Wings
     /// <summary>The section of a wing, drawn along a line from side to side that may bend down at its ends.</summary>
     static void AddBlade(MeshBuilder mesh, Wing wing, float height, float depth, float lean, int level, float back = 0)
     {
+        const int UpperSide = 4; // where the section has come round its front
         ReadOnlySpan<Vector2> section = [new(1, 0), new(0.6f, -0.004f), new(0.25f, -0.010f), new(0.05f, -0.008f), new(0, 0), new(0.05f, 0.009f),
             new(0.25f, 0.015f), new(0.6f, 0.011f), new(1, 0.004f), new(1, 0)];
         int steps = level switch { 0 => 28, 1 => 10, _ => 4 };
@@ -71,7 +72,8 @@ static class Wings
             }
         }
         int first = mesh.Vertices.Count;
-        mesh.Loft(rings, Surface.Paint, closed: false);
+        // dull below, as on the wings that cars come with
+        mesh.Loft(rings, Surface.Paint, closed: false, other: static (_, side) => side < UpperSide ? (Surface.Plastic, Tint.White) : null);
         mesh.Soften(first, 0.82f);
         // a thin black edge at its end, against which the air breaks
         if (level == 0 && lean > 0.11f)
