@@ -148,32 +148,37 @@ public sealed partial class CarValuesManager
         NotifyChangesForAll();
     }
 
+    /// <summary>What is built on another value is told after it: the gearbox after the engine, the chassis after the wheels.</summary>
+    static readonly (ushort Groups, Func<CarValuesManager, Action<CarValuesManager>?> Listeners)[] toldInOrder =
+    [
+        (AERODYNAMICS_FLAG, static car => car.OnAerodynamicsChanged),
+        (ENGINE_FLAG, static car => car.OnEngineChanged),
+        (TRANSMISSION_FLAG, static car => car.OnTransmissionChanged),
+        (RIM_FLAG, static car => car.OnRimChanged),
+        (TIRE_FLAG, static car => car.OnTireChanged),
+        (PAINT_FLAG, static car => car.OnPaintChanged),
+        (BODYKIT_FLAG, static car => car.OnBodyKitChanged),
+        (BRAKE_FLAG, static car => car.OnBrakeChanged),
+        (CHASSIS_FLAG, static car => car.OnChassisChanged),
+        (POWERTRAIN_FLAG, static car => car.OnPowertrainChanged),
+        (DrivetrainFlags, static car => car.OnDrivetrainChanged),
+        (SUSPENSION_FLAG, static car => car.OnSuspensionChanged),
+        (SPOILER_FLAG, static car => car.OnSpoilerChanged),
+        (LICENSEPLATE_FLAG, static car => car.OnLicensePlateChanged),
+        (PARTS_FLAG, static car => car.OnPartsChanged),
+        (LIGHTS_FLAG, static car => car.OnLightsChanged),
+    ];
+
     public void NotifyChanges(ushort flags)
     {
         if (flags == 0) return;
         OnValuesChanged?.Invoke(this);
-        Tell(AERODYNAMICS_FLAG, OnAerodynamicsChanged);
-        Tell(ENGINE_FLAG, OnEngineChanged);
-        if ((flags & TRANSMISSION_FLAG) != 0 && IsNetworkedMode) PullCustomGearRatiosFromNetwork();
-        Tell(TRANSMISSION_FLAG, OnTransmissionChanged);
-        Tell(RIM_FLAG, OnRimChanged);
-        Tell(TIRE_FLAG, OnTireChanged);
-        Tell(PAINT_FLAG, OnPaintChanged);
-        Tell(BODYKIT_FLAG, OnBodyKitChanged);
-        Tell(BRAKE_FLAG, OnBrakeChanged);
-        Tell(CHASSIS_FLAG, OnChassisChanged);
-        Tell(POWERTRAIN_FLAG, OnPowertrainChanged);
-        Tell(DrivetrainFlags, OnDrivetrainChanged);
-        Tell(SUSPENSION_FLAG, OnSuspensionChanged);
-        Tell(SPOILER_FLAG, OnSpoilerChanged);
-        Tell(LICENSEPLATE_FLAG, OnLicensePlateChanged);
-        Tell(PARTS_FLAG, OnPartsChanged);
-        Tell(LIGHTS_FLAG, OnLightsChanged);
-        TellFollowers(flags);
-
-        void Tell(ushort group, Action<CarValuesManager>? listeners)
+        foreach (var (groups, listeners) in toldInOrder)
         {
-            if ((flags & group) != 0) listeners?.Invoke(this);
+            if ((flags & groups) == 0) continue;
+            if (groups == TRANSMISSION_FLAG && IsNetworkedMode) PullCustomGearRatiosFromNetwork();
+            listeners(this)?.Invoke(this);
         }
+        TellFollowers(flags);
     }
 }

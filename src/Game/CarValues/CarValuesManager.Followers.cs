@@ -5,16 +5,10 @@ namespace Kestrava.Game.CarValues;
 /// <summary>Components that read the car's values, at once and again after each change.</summary>
 public sealed partial class CarValuesManager
 {
-    /// <summary>What is built on another value is told after it: the gearbox after the engine, the chassis after the wheels.</summary>
-    static readonly ushort[] toldInOrder =
-    [
-        AERODYNAMICS_FLAG, ENGINE_FLAG, TRANSMISSION_FLAG, RIM_FLAG, TIRE_FLAG, PAINT_FLAG, BODYKIT_FLAG, BRAKE_FLAG, CHASSIS_FLAG, POWERTRAIN_FLAG,
-        SUSPENSION_FLAG, SPOILER_FLAG, LICENSEPLATE_FLAG, PARTS_FLAG, LIGHTS_FLAG,
-    ];
-
     sealed record Follower(Component Component, ushort Groups, Action<CarValuesManager> Read)
     {
-        public int Place { get; } = Array.FindLastIndex(toldInOrder, group => (Groups & group) != 0);
+        /// <summary>After the last of its groups.</summary>
+        public int Place { get; } = Array.FindLastIndex(toldInOrder, told => (Groups & told.Groups) == told.Groups);
     }
 
     Follower[] followers = []; // never changed in place: a follower may bring another one while all are told
