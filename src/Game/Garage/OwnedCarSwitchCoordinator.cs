@@ -56,7 +56,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         try
         {
             var result = current != null ? await SwitchWhileDriving(local, current, ownedCarKey) : await SwitchWhileOutside(local, ownedCarKey);
-            if (result < OwnedCarSwitchResult.Busy) await Wait(postSwitchCooldownSeconds);
+            if (result < OwnedCarSwitchResult.Busy) await Until.PassedInGame(postSwitchCooldownSeconds);
             return result;
         }
         finally
@@ -192,7 +192,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     static async Task<bool> DespawnAndWait(VehicleManager? car)
     {
         for (int request = 0; request < 2 && car != null; request++)
-            if (car.DespawnWithOccupantCleanup()) await WaitUntil(() => car == null, despawnConfirmationTimeoutSeconds);
+            if (car.DespawnWithOccupantCleanup()) await Until.SoInGame(() => car == null, despawnConfirmationTimeoutSeconds);
         if (car == null) return true;
         GameLog.Warn($"{Tag} Old vehicle retirement was not confirmed after retrying '{car.Name}'.");
         return false;
@@ -203,9 +203,9 @@ public sealed class OwnedCarSwitchCoordinator : Component
     {
         for (float delay = FirstOrphanReapDelaySeconds; car != null && this != null; delay = GetNextOrphanReapDelay(delay))
         {
-            await WaitUntil(() => !_lifecycleInProgress, float.PositiveInfinity);
+            await Until.SoInGame(() => !_lifecycleInProgress);
             if (await DespawnAndWait(car)) break;
-            await Wait(delay);
+            await Until.PassedInGame(delay);
         }
         _orphanedVehicles.RemoveWhere(static gone => gone == null);
     }
@@ -221,7 +221,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     {
         string key = car.carManager.carValuesManager.ownedCarKey;
         await EnforceSingleCarAfterPurchaseAsync(car);
-        await WaitUntil(() => car == null || car.IsOwnedByLocalPlayer, float.PositiveInfinity);
+        await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer);
         if (car == null && this != null && ResolveOwnedVehicle() == null) await SwitchToOwnedCarAsync(key);
     }
 
@@ -236,7 +236,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         GameLog.Info($"{Tag} Purchase enforce requested. newOwnedVehicle='{NameOf(newOwnedVehicle)}'");
         try
         {
-            await WaitUntil(() => !_lifecycleInProgress, float.PositiveInfinity);
+            await Until.SoInGame(() => !_lifecycleInProgress);
             _lifecycleInProgress = true;
             return await Co_EnforceSingleCarAfterPurchase(newOwnedVehicle);
         }
@@ -256,7 +256,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (sitsElsewhere)
         {
             local.ExitVehicle();
-            await WaitUntil(() => local == null || !local.IsInVehicle || local.currentVehicle == car, transferCommitTimeoutSeconds);
+            await Until.SoInGame(() => local == null || !local.IsInVehicle || local.currentVehicle == car, transferCommitTimeoutSeconds);
             if (local == null || local.IsInVehicle && local.currentVehicle != car)
                 return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp, "Purchase enforce could not confirm the local vehicle exit.");
         }
@@ -272,14 +272,5 @@ public sealed class OwnedCarSwitchCoordinator : Component
         var known = References.OwnedVehicle.VehicleManager;
         return known != null && known != car && known.IsOwnedByLocalPlayer ? known
             : VehicleManager.FindVehicleOwnedBy(RoomRunner.UserIdOf(RoomRunner.LocalPlayer), except: car);
-    }
-
-    // ---- waiting, a look at each frame
-
-    static Task Wait(float seconds) => WaitUntil(static () => false, seconds);
-
-    static async Task WaitUntil(Func<bool> isTrue, float timeoutSeconds)
-    {
-        for (double deadline = Clock.Time + timeoutSeconds; !isTrue() && Clock.Time < deadline;) await Task.Yield();
     }
 }

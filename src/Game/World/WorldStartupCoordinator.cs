@@ -30,29 +30,17 @@ public sealed class WorldStartupCoordinator : Component
         try
         {
             manager.ForceRefresh();
-            double deadline = Clock.UnscaledTime + MathF.Max(timeout > 0 ? timeout : defaultWarmupTimeoutSeconds, 0.1f);
-            while (!manager.IsChunkLoadedWorld(worldPosition))
-            {
-                if (manager.IsChunkUnreadableWorld(worldPosition)) return false;
-                if (Clock.UnscaledTime >= deadline)
-                {
-                    GameLog.Warn("[WorldStartupCoordinator] Chunk warmup timed out.");
-                    return false;
-                }
-                await NextFrame();
-            }
-            await NextFrame();
+            bool isKnown = await Until.So(() => manager.IsChunkLoadedWorld(worldPosition) || manager.IsChunkUnreadableWorld(worldPosition),
+                MathF.Max(timeout > 0 ? timeout : defaultWarmupTimeoutSeconds, 0.1f), Lifetime);
+            if (!isKnown) GameLog.Warn("[WorldStartupCoordinator] Chunk warmup timed out.");
+            if (!manager.IsChunkLoadedWorld(worldPosition)) return false;
+            await Task.Yield(); // from the next frame on one can stand there
+            Lifetime.ThrowIfCancellationRequested();
             return true;
         }
         finally
         {
             if (own == latestWarmup && manager != null) manager.ClearStartupWarmup(); // a newer journey keeps its own target
         }
-    }
-
-    async Task NextFrame()
-    {
-        await Task.Yield(); // the main thread takes up in the next frame what is queued now
-        Lifetime.ThrowIfCancellationRequested();
     }
 }

@@ -128,8 +128,8 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
         Assert.True(arrival.IsCompleted);
         Assert.True(await arrival && HasGround(2.5f, 2.5f));
 
-        var nowhere = coordinator.WarmupAtPositionAsync(new(20 * Size, 0, 0), 0.5f);
-        Run(1);
+        var nowhere = coordinator.WarmupAtPositionAsync(new(20 * Size, 0, 0), 0.1f);
+        Run(4); // each frame takes a thousandth of a second at least
         Assert.True(nowhere.IsCompleted);
         Assert.False(await nowhere);
 

@@ -224,16 +224,5 @@ public sealed partial class GameSpawner : Component
         return loader == null || loader.IsContentLoaded && !loader.IsVisualSuppressed;
     }
 
-    /// <summary>Asks once a frame; false when it takes longer, in real seconds.</summary>
-    async Task<bool> WaitUntilAsync(Func<bool> predicate, float timeoutSeconds)
-    {
-        if (predicate()) return true;
-        for (double deadline = Clock.SinceStart + timeoutSeconds; Clock.SinceStart < deadline;)
-        {
-            await Task.Yield(); // the main thread takes up in the next frame what is queued now
-            Lifetime.ThrowIfCancellationRequested();
-            if (predicate()) return true;
-        }
-        return false;
-    }
+    Task<bool> WaitUntilAsync(Func<bool> predicate, float timeoutSeconds) => Until.So(predicate, timeoutSeconds, Lifetime);
 }
