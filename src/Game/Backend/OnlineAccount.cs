@@ -12,9 +12,8 @@ public abstract class OnlineAccount
     public abstract bool IsOfflineFallback { get; }
 
     /// <summary>Whether the notification channel may come back by itself.</summary>
-    public abstract bool IsReconnectAllowed { get; set; }
+    public abstract bool IsReconnectAllowed { set; }
 
-    public abstract Task<string?> GetAuthTokenForRealtimeAsync();
     public abstract Task<bool> LogInAgainAsync();
     public abstract Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason);
     public abstract Task SuspendRealtimeReconnectsAsync();
@@ -30,11 +29,9 @@ public sealed class ServerAccount(APIManager api) : OnlineAccount
 
     public override bool IsReconnectAllowed
     {
-        get => APIManager.IsRealtimeReconnectAllowed;
         set => api.SetRealtimeReconnectAllowed(value);
     }
 
-    public override Task<string?> GetAuthTokenForRealtimeAsync() => api.GetAuthTokenForRealtimeAsync();
     public override async Task<bool> LogInAgainAsync() => (await api.AttemptAutomaticLoginAsync()).IsSuccess;
     public override Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason) =>
         api.EnsureRealtimeConnectedForMenuRetryAsync(reason);

@@ -51,7 +51,7 @@ public static class PersistentServicesScene
         Storage.Claim();
         LocalSaveMaintenance.EnsureReadable();
         Keep<APIManager>("Account");
-        Keep<NetworkConnectionManager>("Sessions", NetworkConnectionManager.Prepare);
+        Keep<NetworkConnectionManager>("Sessions");
         Keep<LanguageRegionManager>("Regions and languages");
         Keep<AdsManager>("Adverts");
         Keep<CarRegistryHolder>("Car models", holder => holder.carRegistry = content.Cars);

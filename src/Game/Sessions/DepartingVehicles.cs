@@ -1,34 +1,23 @@
 using Kestrava.Engine.Time;
-using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
+using Kestrava.Game.Vehicles;
+using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>The cars that a player still has to settle before he leaves a room. They keep nobody for long.</summary>
-sealed class DepartingVehicles
+/// <summary>Before a player leaves a room: his own cars go with him, other people's stay with them. They keep nobody for long.</summary>
+static class DepartingVehicles
 {
-    const int NonOwnedAuthorityReleaseTimeoutMs = 1500;
+    const double Patience = 1.5; // s, for each of the two
 
-    readonly HashSet<uint> pending = [];
-    Signal<bool>? allSettled;
-
-    public async Task WaitFor(List<uint> ids, string timeoutMessage)
+    public static async Task SettleAsync(string userId)
     {
-        Forget();
-        if (ids.Count == 0) return;
-        pending.UnionWith(ids);
-        var own = allSettled = new();
-        await WaitForTaskWithTimeoutAsync(own.Task, NonOwnedAuthorityReleaseTimeoutMs, timeoutMessage);
-        if (allSettled == own) Forget();
+        var own = VehicleManager.PrepareForLocalLeave_DespawnOwnedVehicles(userId);
+        if (!await Until.So(() => !IsThere(own), Patience)) Warn("Timed out waiting for owned vehicle despawn before leaving.");
+        var others = VehicleManager.PrepareForLocalLeave_ReleaseForeignVehicles(userId);
+        if (!await Until.So(() => !IsThere(others, isHeld: true), Patience))
+            Warn("Timed out waiting for released non-owned vehicle authority before leaving.");
     }
 
-    public void Settle(uint id)
-    {
-        if (pending.Remove(id) && pending.Count == 0) allSettled?.TrySetResult(true);
-    }
-
-    public void Forget()
-    {
-        pending.Clear();
-        allSettled = null;
-    }
+    static bool IsThere(List<uint> cars, bool isHeld = false) =>
+        VehicleManager.All.Any(car => cars.Contains(car.NetworkedObject.NetworkId) && (!isHeld || car.HasRuntimeStateAuthority));
 }

@@ -3,39 +3,30 @@ using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
 namespace Kestrava.Game.Sessions;
 
 /// <summary>The rooms of the lobby as it told them last, and those among them that anybody may enter.</summary>
-sealed class RoomList
+public sealed class RoomList
 {
-    readonly List<SessionInfo> _sortedJoinableSessions = [];
-    List<SessionInfo> _cachedSessions = [];
+    List<SessionInfo> _cachedSessions = [], _sortedJoinableSessions = [];
 
     public IReadOnlyList<SessionInfo> All => _cachedSessions;
 
     /// <summary>Open rooms with a free seat, the fullest first.</summary>
     public IReadOnlyList<SessionInfo> Joinable => _sortedJoinableSessions;
 
-    public void Take(IReadOnlyList<SessionInfo>? sessions)
+    public void Take(IReadOnlyList<SessionInfo> sessions)
     {
-        _cachedSessions = [.. sessions ?? []];
-        RebuildJoinableSessionCache();
+        _cachedSessions = [.. sessions];
+        _sortedJoinableSessions = [.. sessions.Where(static room => room.Properties?.Private != 1 && room.PlayerCount < room.MaxPlayers)
+            .OrderByDescending(static room => room.PlayerCount)];
     }
 
-    public void Forget() => Take(null);
-    public void ForgetJoinable() => _sortedJoinableSessions.Clear();
-
-    public void RebuildJoinableSessionCache()
+    /// <summary>The fullest that was not tried yet, rather one in which the language is spoken.</summary>
+    public SessionInfo? FindAvailableRoom(string? language, HashSet<string> attempted)
     {
-        _sortedJoinableSessions.Clear();
-        foreach (var session in _cachedSessions)
-            if (session.Properties?.Private != 1 && session.PlayerCount < session.MaxPlayers) _sortedJoinableSessions.Add(session);
-        _sortedJoinableSessions.Sort(static (a, b) => b.PlayerCount.CompareTo(a.PlayerCount));
+        var untried = _sortedJoinableSessions.FindAll(room => !attempted.Contains(room.Name));
+        return untried.Find(room => Speaks(room, language)) ?? untried.FirstOrDefault();
     }
 
-    /// <summary>The fullest that was not tried yet.</summary>
-    public SessionInfo? FindAvailableRoom(string? language, bool requireLanguageMatch, HashSet<string> attempted) =>
-        _sortedJoinableSessions.Find(room => !attempted.Contains(room.Name)
-            && (!requireLanguageMatch || !string.IsNullOrEmpty(language) && IsSame(room.Properties?.Language, language)));
-
-    public void RemoveJoinableSessionCandidate(string roomName) => _sortedJoinableSessions.RemoveAll(room => IsSame(room.Name, roomName));
+    public static bool Speaks(SessionInfo room, string? language) => !string.IsNullOrEmpty(language) && IsSame(room.Properties?.Language, language);
 
     // ---- for the log
 

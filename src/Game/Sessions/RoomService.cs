@@ -11,7 +11,7 @@ public abstract class RoomService
     public abstract Task<IReadOnlyList<string>> GetRegionsAsync();
 
     /// <summary>All rooms of a region that can be seen, as they are now.</summary>
-    public abstract Task<LobbyView> LookAroundAsync(AuthValues auth, AppSettings settings);
+    public abstract Task<LobbyView> LookAroundAsync(AppSettings settings);
 
     /// <summary>A seat in a room, which may be made for it.</summary>
     /// <param name="lost">the connection to a room that has ended under the player: he goes on in the next one of its name, with all he holds</param>

@@ -17,10 +17,10 @@ sealed class ServerRooms : RoomService
         return (await api.GetRegionsAsync()).Data ?? [];
     }
 
-    public override async Task<LobbyView> LookAroundAsync(AuthValues auth, AppSettings settings)
+    public override async Task<LobbyView> LookAroundAsync(AppSettings settings)
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone), []);
-        string cookie = await api.GetAuthTokenForRealtimeAsync() ?? auth.AuthCookie; // somebody may stand in the menu for hours
+        if (await api.GetAuthTokenForRealtimeAsync() is not { } cookie) return new(new(ShutdownReason.NotAuthenticated), []);
         var answer = await api.LookIntoLobbyAsync(new(cookie, settings.AppVersion, settings.FixedRegion));
         return new(ResultOf(answer), [.. (answer.Data ?? []).Select(room =>
             new SessionInfo(room.Name, room.PlayerCount, room.MaxPlayers, room.Properties is { } told ? new(told.L, told.P) : null))]);
@@ -29,12 +29,8 @@ sealed class ServerRooms : RoomService
     public override async Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null)
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone));
-        string cookie = args.Auth!.AuthCookie;
-        if (lost is not null)
-        {
-            if (!await APIManager.FindServerAsync()) return new(new(ShutdownReason.ServerGone));
-            cookie = await api.GetAuthTokenForRealtimeAsync() ?? cookie; // hours may have passed
-        }
+        if (lost is not null && !await APIManager.FindServerAsync()) return new(new(ShutdownReason.ServerGone));
+        if (await api.GetAuthTokenForRealtimeAsync() is not { } cookie) return new(new(ShutdownReason.NotAuthenticated));
         var properties = args.Properties is { } told ? new APIManager.RoomProperties(told.Language, told.Private, told.PassCode) : null;
         var answer = await api.TakeSeatAsync(new(cookie, args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
             args.IsVisible, args.PlayerCount, properties, args.SeeksCompany && lost is null,

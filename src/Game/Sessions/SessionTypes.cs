@@ -3,17 +3,14 @@ namespace Kestrava.Game.Sessions;
 public enum GameMode { Single, Shared }
 
 /// <summary>Why a session ended or did not begin.</summary>
-public enum ShutdownReason { Ok, Error, GameNotFound, GameIsFull, ServerGone, ConnectionLost, NotAuthenticated, OtherVersion, SceneMissing }
+public enum ShutdownReason { Ok, Error, GameNotFound, GameIsFull, ServerGone, ConnectionLost, NotAuthenticated, OtherVersion }
 
 /// <summary>How a start, or the way into the lobby, ended.</summary>
-public sealed record StartGameResult(ShutdownReason ShutdownReason = ShutdownReason.Ok, string? ErrorMessage = null, string? StackTrace = null)
+public sealed record StartGameResult(ShutdownReason ShutdownReason = ShutdownReason.Ok, string? ErrorMessage = null)
 {
     public static StartGameResult Success { get; } = new();
     public bool Ok => ShutdownReason == ShutdownReason.Ok;
 }
-
-/// <summary>A scene of a session. The first one replaces the menu.</summary>
-public readonly record struct SessionScene(string Name, bool IsAdded);
 
 /// <summary>A room as the lobby lists it.</summary>
 public sealed record SessionInfo(string Name, int PlayerCount, int MaxPlayers, SessionProperties? Properties = null);
@@ -24,20 +21,11 @@ public sealed record SessionInfo(string Name, int PlayerCount, int MaxPlayers, S
 /// <param name="PassCode">"a": that code</param>
 public sealed record SessionProperties(string? Language = null, int? Private = null, string? PassCode = null);
 
-/// <summary>Who the player is, proved by his token at the game's server.</summary>
-public sealed record AuthValues(string AuthCookie);
+/// <summary>Which version players must share to meet, and where.</summary>
+public sealed record AppSettings(string AppVersion, string FixedRegion);
 
-/// <summary>Which version players must share to meet, and where. Without a region the nearest is taken.</summary>
-public sealed class AppSettings
+public sealed record StartGameArgs(GameMode Mode, string SessionName)
 {
-    public string AppVersion { get; init; } = "";
-    public string FixedRegion { get; set; } = "";
-    public string? NameServer { get; set; }
-}
-
-public sealed record StartGameArgs(GameMode Mode, string SessionName, IReadOnlyList<SessionScene> Scenes)
-{
-    public AuthValues? Auth { get; init; }
     public AppSettings? Settings { get; init; }
     public int? PlayerCount { get; init; }
     public SessionProperties? Properties { get; init; }

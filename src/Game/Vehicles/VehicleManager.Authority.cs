@@ -125,7 +125,6 @@ public sealed partial class VehicleManager
         {
             isAbandoned &= IsSaClaimable; // else somebody sees to it
             activeTrade = null; // the next referee is asked again
-            if (!IsOwnedByLocalPlayer) TellReleased(NetworkedObject.NetworkId);
             DisableLocalDriverMode();
             SetLocalScriptsState(false, true);
         }

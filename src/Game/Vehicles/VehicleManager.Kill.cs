@@ -115,7 +115,6 @@ public sealed partial class VehicleManager
         OnVehicleDespawned?.Invoke(this);
         LobbyTrade_Refused();
         SettleDespawned();
-        TellDespawned(NetworkedObject.NetworkId);
         SaveWhatDrivingChanged();
     }
 

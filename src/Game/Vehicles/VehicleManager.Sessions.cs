@@ -8,9 +8,6 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>What becomes of cars when people leave the room.</summary>
 public sealed partial class VehicleManager
 {
-    /// <summary>With the number of its object.</summary>
-    public static event Action<uint>? OwnedVehicleDespawned, NonOwnedVehicleAuthorityReleased;
-
     static readonly List<VehicleManager> registered = new(32); // all cars in the room
 
     public static IReadOnlyList<VehicleManager> All => registered;
@@ -108,9 +105,6 @@ public sealed partial class VehicleManager
         return true;
     }
 
-    static void TellDespawned(uint id) => OwnedVehicleDespawned?.Invoke(id);
-    static void TellReleased(uint id) => NonOwnedVehicleAuthorityReleased?.Invoke(id);
-
     static VehicleManager() => Statics.ResetWith(ResetStatics);
 
     static void ResetStatics()
@@ -118,7 +112,6 @@ public sealed partial class VehicleManager
         registered.Clear();
         UsedInstance = null;
         (OnVehicleRegistered, OnVehicleSeatMembershipChanged, OnVehicleDespawned) = (null, null, null);
-        (OwnedVehicleDespawned, NonOwnedVehicleAuthorityReleased) = (null, null);
         TradePatience = UsualTradePatience;
     }
 }

@@ -302,6 +302,16 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void WhoLooksElsewhereReadsLaterWhyHeIsInTheMenu()
+    {
+        Drive();
+        GameLoop.Pause(true);
+        KillServer();
+        RunUntil(() => IsInMenu && IsCalm);
+        Assert.Equal("Connection lost while the game was in the background.", Told[0]);
+    }
+
+    [Fact]
     public void ARoomThatEndsGoesOnInTheNextWithoutAWord()
     {
         Drive();
@@ -357,10 +367,13 @@ public sealed class SessionTests : Stage
         Assert.False(RoomRunner.IsRunning);
     }
 
-    [Fact]
-    public void AnAccountThatPlaysElsewhereComesBackOnlyByAPress()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)] // or the two machines would throw each other out
+    public void AnAccountThatPlaysElsewhereComesBackOnlyByAPress(bool isLeaving)
     {
         Drive();
+        if (isLeaving) Manager.LeaveGameAndReturnToMenu();
         NetworkCoordinationBus.RaiseSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
         RunUntil(() => IsInMenu && IsCalm);
         Assert.Contains("Signed in on another device. Press Play to reconnect.", Told);
@@ -369,22 +382,6 @@ public sealed class SessionTests : Stage
         Assert.Equal((0, true), (Account.Attempts, NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect));
         Manager.StartPlayNow();
         RunUntil(() => IsInWorld && IsCalm);
-        Assert.True(Manager.IsMultiplayer && !Manager.IsSessionReplacementKickActive && !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect);
-    }
-
-    [Fact]
-    public async Task AWaitThatTakesTooLongIsAResult()
-    {
-        Open(isOnline: false);
-        var never = new Signal();
-        var late = NetworkConnectionManager.WaitForTaskWithTimeoutAsync(never.Task, 1000, "late");
-        Assert.True(await NetworkConnectionManager.WaitUntilAsync(() => true, () => false, 0));
-        Run(0.9);
-        TurnDeviceClock(TimeSpan.FromHours(1));
-        Run(0.05);
-        Assert.False(late.IsCompleted);
-        TurnDeviceClock(TimeSpan.FromHours(-2));
-        Run(0.2);
-        Assert.True(late.IsCompletedSuccessfully && !await late);
+        Assert.True(Manager.IsMultiplayer && !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect);
     }
 }

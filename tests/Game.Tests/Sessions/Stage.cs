@@ -29,8 +29,8 @@ public abstract class Stage : SaveFolder
 
     sealed class TestClock : TimeProvider
     {
-        public TimeSpan Passed, Turned;
-        public override DateTimeOffset GetUtcNow() => DateTimeOffset.UnixEpoch.AddYears(60) + Passed + Turned;
+        public TimeSpan Passed;
+        public override DateTimeOffset GetUtcNow() => DateTimeOffset.UnixEpoch.AddYears(60) + Passed;
         public override long GetTimestamp() => Passed.Ticks;
         public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     }
@@ -39,8 +39,16 @@ public abstract class Stage : SaveFolder
     {
         Clock.Source = clock;
         UserDetails.Instance = new() { Account = new() { UserId = "ann", Username = "Ann" } };
-        SceneLoader.Register("MainMenu", static () => MainMenuStartupGate.NotifyReady());
-        SceneLoader.Register("GameplayCore", static () => new SceneObject("spawner").Add<GameSpawner>().IsEnabled = false);
+        SceneLoader.Register("MainMenu", static () =>
+        {
+            GameState.IsInMenu = true;
+            MainMenuStartupGate.NotifyReady();
+        });
+        SceneLoader.Register("GameplayCore", static () =>
+        {
+            GameState.IsInMenu = false;
+            new SceneObject("spawner").Add<GameSpawner>().IsEnabled = false;
+        });
         SceneLoader.Register("Land", static () => new SceneObject("registry").Add<MapRegistry>());
         SceneLoader.Register("Layout", static () => new SceneObject("layout").Add<MapLayoutData>());
     }
@@ -52,14 +60,11 @@ public abstract class Stage : SaveFolder
         var home = new SceneObject("sessions");
         SceneLoader.KeepAlive(home);
         Manager = home.Add<NetworkConnectionManager>(manager =>
-            (manager.Rooms, manager.Account, manager.mapEntries) = (Rooms, isOnline ? Account : null, [new("Land", "Layout")]));
+            (manager.Rooms, manager.Account, manager.Scenes) = (Rooms, isOnline ? Account : null, ["GameplayCore", "Land", "Layout"]));
         Manager.OnConnectionError += Told.Add;
         home.Add<LanguageRegionManager>();
         Run(0.5);
     }
-
-    /// <summary>As the system does by itself when it hears the right time.</summary>
-    protected void TurnDeviceClock(TimeSpan by) => clock.Turned += by;
 
     protected void Run(double seconds)
     {
@@ -106,7 +111,7 @@ public sealed class ScriptedRooms : RoomService
 
     public override Task<IReadOnlyList<string>> GetRegionsAsync() => Task.FromResult<IReadOnlyList<string>>(IsDown ? [] : ["eu", "jp"]);
 
-    public override async Task<LobbyView> LookAroundAsync(AuthValues auth, AppSettings settings)
+    public override async Task<LobbyView> LookAroundAsync(AppSettings settings)
     {
         LobbiesEntered.Add(settings.FixedRegion);
         if (LobbyAnswersAfter is { } late) await late.Task;
@@ -150,9 +155,8 @@ public sealed class ScriptedAccount : OnlineAccount
     public override bool IsLoggedIn => IsIn;
     public override bool IsRealtimeReady => IsOpen;
     public override bool IsOfflineFallback => !IsIn;
-    public override bool IsReconnectAllowed { get; set; } = true;
+    public override bool IsReconnectAllowed { set { } }
 
-    public override Task<string?> GetAuthTokenForRealtimeAsync() => Task.FromResult(IsIn ? "token" : null);
     public override Task<bool> LogInAgainAsync() => Task.FromResult(IsIn = CanConnect);
 
     public override Task<Connect> EnsureRealtimeConnectedForMenuRetryAsync(string reason)

@@ -1,239 +1,160 @@
-using System.Diagnostics;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Sessions.Manager;
 
-/// <summary>Into a room that is there, or into a new one; and what becomes of a start that fails.</summary>
+/// <summary>Which room it is to be: one with company, one of the list, a friend's, a private one or a new one.</summary>
 public sealed partial class NetworkConnectionManager
 {
-    const int SameAccountJoinRetryAttempts = 3, SameAccountJoinRetryInitialDelayMs = 300;
+    internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
+    const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
+    const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
     const int GeneratedNameLetters = 6;
     const string NameLetters = "abcdefghijklmnopqrstuvwxyz0123456789";
-    const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
-    const string FailedJoin = "Failed to join. Please try again.";
 
-    /// <summary>Started: it came as far as asking for a seat.</summary>
-    readonly record struct JoinRoomAttemptResult(bool Started, StartGameResult? Result);
+    static string? Language => LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;
 
-    async Task<StartGameResult> ExecuteStartGameAsync(StartGameArgs args)
+    // ---- with company
+
+    /// <summary>The fullest room that speaks the player's language, any other, or a new one. Each is tried once.</summary>
+    async Task<bool> FindCompanyAsync(CancellationToken stop)
     {
-        StopIfOutrun();
-        _startGameRequestInProgress = true;
-        try
+        if (lobby.Rooms.Joinable.Count == 0) await lobby.LookAgainAsync(); // friends press Play together
+        var attempted = new HashSet<string>(StringComparer.OrdinalIgnoreCase);
+        while (lobby.Rooms.FindAvailableRoom(Language, attempted) is { } room)
         {
-            var result = await Runner!.StartGameAsync(args);
-            StopIfOutrun();
-            return result;
+            stop.ThrowIfCancellationRequested();
+            if (!string.IsNullOrEmpty(Language) && !RoomList.Speaks(room, Language))
+                Say("No room in your language. Joining a room with a different language.");
+            attempted.Add(room.Name);
+            var result = await JoinAsync(room.Name, stop);
+            if (result.Ok) return true;
+            if (!IsUnavailable(result)) return Refuse(result);
         }
-        finally
-        {
-            _startGameRequestInProgress = false;
-        }
+        return await CreateAsync(GenerateRandomRoomName(), passCode: null, stop, seeksCompany: true);
     }
 
-    /// <summary>Another try helps nobody whose game is too old.</summary>
-    static string Advise(StartGameResult result, string usual) => result.ShutdownReason == ShutdownReason.OtherVersion ? "Please update the game." : usual;
+    static bool IsUnavailable(StartGameResult result) => result.ShutdownReason is ShutdownReason.GameNotFound or ShutdownReason.GameIsFull;
 
-    SessionProperties GetSessionProperties(bool isPrivate, string passCode)
+    bool Refuse(StartGameResult result, string advice = "Failed to join. Please try again.")
     {
-        bool isLocked = isPrivate && passCode != "";
-        return new(MatchmakingLanguageCode, isLocked ? 1 : 0, isLocked ? passCode : null);
+        bool isOld = result.ShutdownReason == ShutdownReason.OtherVersion; // another try helps nobody
+        ReportConnectionError(isOld ? "Please update the game." : advice);
+        return false;
     }
 
-    public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));
+    // ---- one that is there
 
-    // ---- a new room
-
-    async Task ExecuteCreateCustomRoomAsync(string? roomName, bool isPrivate, string? passCode, bool seeksCompany = false)
+    public void JoinRoomByPass(string? shareCode)
     {
-        string name = NormalizeInput(roomName), code = NormalizeInput(passCode);
-        bool isLocked = isPrivate && code != "";
-        if (isLocked && !TryReadOwnRoomCode(ref code)) return;
-        if (await TryBuildNetcodeAuthValuesAsync("CreateCustomRoom", "Authentication required to create a room.") is not { } auth) return;
-        string session = isLocked ? code : name != "" ? name : GenerateRandomRoomName();
-        string said = isLocked ? RoomList.Masked(session) : session; // whoever reads the log must not get in
-        if (!TryPrepareOnlineScene(out var scenes, NoScenes))
+        if (!TryParsePrivateRoomShareCode(shareCode, out string region, out string room) || !IsRegion(region))
+            ReportConnectionError(NormalizeInput(shareCode) == "" ? "Pass code is required" : BadRoomCode);
+        else JoinSpecificRoom(room, region, "private", "Nobody has a room with this code now.");
+    }
+
+    /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>
+    bool IsRegion(string code) => code == "" || IsSame(code, ConnectedRegionCode)
+        || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
+
+    public void JoinSpecificRoom(string sessionName, string? region) =>
+        JoinSpecificRoom(sessionName, region, "selected_lobby", "This room is no longer available. Please pick another room.");
+
+    void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone) => _ = SetOutAsync(playMode, async stop =>
+    {
+        if (!await IsOnlineAsync("join", CannotReachRoom, stop)) return false;
+        bool isThere = NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region);
+        stop.ThrowIfCancellationRequested();
+        if (!isThere)
         {
-            DiagnoseWarning($"start_game_skip | operation=create reason=scene_prepare_failed session={said}");
-            return;
+            Say($"Failed to switch to region '{region}'.");
+            return false;
         }
-        HandoffPlayPanelToLoadingScreen("create_room");
-        var settings = BuildOnlineStartGameAppSettings(out string region);
-        Info(BuildStartGameRequestSummary("Create", said, region, true, true, !isLocked, maxPlayersPerSession, isLocked, isLocked));
-        Diagnose($"start_game_start | operation=create session={said} region={region} is_private={isLocked}");
-        var clock = Stopwatch.StartNew();
-        var result = await ExecuteStartGameAsync(new(GameMode.Shared, session, scenes)
+        var result = await JoinAsync(NormalizeInput(sessionName), stop);
+        return result.Ok || (result.ShutdownReason switch
         {
-            Auth = auth, Settings = settings, PlayerCount = maxPlayersPerSession, IsVisible = !isLocked, SeeksCompany = seeksCompany,
-            Properties = GetSessionProperties(isLocked, code),
+            ShutdownReason.GameIsFull => Refuse(result, "This room is full. Please pick another room."),
+            ShutdownReason.GameNotFound => Refuse(result, ifGone),
+            _ => Refuse(result),
         });
-        if (!result.Ok)
+    });
+
+    /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>
+    async Task<bool> IsOnlineAsync(string wish, string ifUnreachable, CancellationToken stop)
+    {
+        var online = await line.EnsureOnlineStartupReadyAsync(isPatient: false);
+        stop.ThrowIfCancellationRequested();
+        if (online == OnlineStartupResult.Ready) return true;
+        Say(online switch
         {
-            DiagnoseError($"start_game_done | operation=create status=failed elapsed={clock.ElapsedMilliseconds}ms "
-                + $"session={said} region={region} shutdown_reason={result.ShutdownReason}");
-            Fail($"Failed to create room '{said}'. {BuildStartGameFailureDetails(result)}");
-            await ResetToCleanSlate($"Create room failed: {result.ShutdownReason}",
-                Advise(result, "Failed to create room. Please try again."), ActiveOperation.None);
-            return;
-        }
-        region = GetNetcodeRunnerRegion(Runner) is { Length: > 0 } reached ? reached : region;
-        Diagnose($"start_game_done | operation=create status=ok elapsed={clock.ElapsedMilliseconds}ms session={said} region={region}");
-        if (isLocked && CountActivePlayers() > 1)
-            Info($"Private room code collision: room '{said}' already existed in region {region}. "
-                + $"Joined existing room as player (count={CountActivePlayers()}) instead of creating new one.");
-        if (isLocked) Info($"Private room share code: {BuildPrivateRoomShareCode(region, said)}");
-        CompleteSuccessfulSessionStart(SessionMode.Multiplayer);
+            OnlineStartupResult.SessionUnavailable => $"Authentication required to {wish} a room.",
+            OnlineStartupResult.SessionReclaimFailed => $"Unable to reclaim the active session to {wish} a room.",
+            _ => ifUnreachable,
+        });
+        return false;
     }
 
-    /// <summary>A code may name the region that we are in, and no other.</summary>
-    bool TryReadOwnRoomCode(ref string code)
+    /// <summary>The account's last seat in the room may still be taken, for a moment.</summary>
+    async Task<StartGameResult> JoinAsync(string room, CancellationToken stop)
     {
+        var wish = new StartGameArgs(GameMode.Shared, room) { Settings = lobby.Settings, MayCreate = false };
+        var result = await TakeSeatAsync(wish, stop);
+        for (double pause = FirstTakeoverPause; IsSameAccountJoinConflict(result) && pause <= LongestTakeoverPause; pause *= 2)
+        {
+            if (pause == FirstTakeoverPause) Say("Taking over previous session...");
+            await Until.Passed(pause, stop);
+            result = await TakeSeatAsync(wish, stop);
+        }
+        return result;
+    }
+
+    internal static bool IsSameAccountJoinConflict(StartGameResult result) => result.ShutdownReason == ShutdownReason.Error
+        && result.ErrorMessage?.Contains("already joined the specified game", StringComparison.OrdinalIgnoreCase) == true;
+
+    // ---- a new one
+
+    public void CreateCustomRoom(string roomName, bool isPrivate, string passCode) => _ = SetOutAsync(isPrivate ? "private" : "selected_lobby", async stop =>
+    {
+        if (!await IsOnlineAsync("create", "Unable to connect to multiplayer to create a room. Please try again.", stop)) return false;
+        string name = NormalizeInput(roomName), code = NormalizeInput(passCode);
+        if (!isPrivate || code == "") return await CreateAsync(name == "" ? GenerateRandomRoomName() : name, passCode: null, stop);
         if (!TryParsePrivateRoomShareCode(code, out string region, out code))
         {
             ReportConnectionError(BadRoomCode);
             return false;
         }
-        if (region == "" || string.IsNullOrEmpty(ConnectedRegionCode) || IsSame(region, ConnectedRegionCode)) return true;
-        ReportConnectionError($"Private room code region '{region}' does not match your current region '{ConnectedRegionCode}'. "
-            + $"Share '{BuildPrivateRoomShareCode(ConnectedRegionCode, code)}' instead.");
+        if (region == "" || ConnectedRegionCode is not { } here || IsSame(region, here)) return await CreateAsync(code, code, stop);
+        ReportConnectionError($"Private room code region '{region}' does not match your current region '{here}'. "
+            + $"Share '{BuildPrivateRoomShareCode(here, code)}' instead.");
         return false;
-    }
+    });
 
-    // ---- a room that is there
-
-    async Task<JoinRoomAttemptResult> TryStartJoinSpecificRoomAttemptAsync(string roomName)
+    /// <param name="passCode">opens a private room, which no list shows; null for one that everybody may enter</param>
+    async Task<bool> CreateAsync(string name, string? passCode, CancellationToken stop, bool seeksCompany = false)
     {
-        if (await TryBuildNetcodeAuthValuesAsync("JoinSpecificRoom", "Authentication required to join a room.") is not { } auth) return default;
-        string said = _listedRooms.Said(roomName);
-        if (!TryPrepareOnlineScene(out var scenes, NoScenes))
+        var result = await TakeSeatAsync(new(GameMode.Shared, name)
         {
-            DiagnoseWarning($"start_game_skip | operation=join reason=scene_prepare_failed session={said}");
-            return default;
-        }
-        HandoffPlayPanelToLoadingScreen("join_room");
-        var settings = BuildOnlineStartGameAppSettings(out string region);
-        Info(BuildStartGameRequestSummary("Join", said, region, true, true));
-        Diagnose($"start_game_start | operation=join session={said} region={region}");
-        var clock = Stopwatch.StartNew();
-        var result = await ExecuteStartGameAsync(new(GameMode.Shared, roomName, scenes) { Auth = auth, Settings = settings, MayCreate = false });
-        if (result.Ok)
-            Diagnose($"start_game_done | operation=join status=ok elapsed={clock.ElapsedMilliseconds}ms "
-                + $"session={said} region={GetNetcodeRunnerRegion(Runner)}");
-        else
-            DiagnoseError($"start_game_done | operation=join status=failed elapsed={clock.ElapsedMilliseconds}ms "
-                + $"session={said} region={region} shutdown_reason={result.ShutdownReason}");
-        return new(true, result);
+            Settings = lobby.Settings, PlayerCount = maxPlayersPerSession, IsVisible = passCode is null, SeeksCompany = seeksCompany,
+            Properties = new(Language, passCode is null ? 0 : 1, passCode),
+        }, stop);
+        return result.Ok || Refuse(result, "Failed to create room. Please try again.");
     }
 
-    /// <param name="ifGone">what the player reads when the room has closed</param>
-    /// <param name="attempted">the rooms that matchmaking has tried; null when the player has chosen this one</param>
-    async Task ExecuteJoinSpecificRoomAsync(string? name, string? region, string? ifGone, HashSet<string>? attempted = null)
+    public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));
+
+    // ---- codes that friends pass on: "code", or "region:code"
+
+    public static string NormalizeInput(string? input) => string.IsNullOrWhiteSpace(input) ? "" : input.Trim();
+
+    public static bool TryParsePrivateRoomShareCode(string? shareCode, out string region, out string room)
     {
-        string roomName = NormalizeInput(name), wanted = NormalizeInput(region);
-        if (roomName == "")
-        {
-            Say("Room name is required.");
-            Warn("JoinSpecificRoom called with an empty room name.");
-            return;
-        }
-        string current = string.IsNullOrEmpty(ConnectedRegionCode) ? GetNetcodeRunnerRegion(Runner) ?? "" : ConnectedRegionCode;
-        bool isThere = wanted == "" || IsSame(wanted, current);
-        if (IsRunnerRunning && isThere && IsSame(Runner!.SessionName, roomName))
-        {
-            Info($"Already in room '{_listedRooms.Said(roomName)}' (region: {current}). Ignoring join request.");
-            return;
-        }
-        if (!isThere)
-        {
-            Info($"Target room is in region '{wanted}', but we were in '{current}'. Switching regions...");
-            if (!await SwitchRegionWithinStart(wanted, "to join room")) return;
-        }
-        var (started, result) = await TryStartJoinSpecificRoomAttemptAsync(roomName);
-        if (!started) return;
-        if (result!.Ok) CompleteSuccessfulSessionStart(SessionMode.Multiplayer);
-        else if (IsSameAccountJoinConflict(result)) await RetryJoinSpecificRoomAfterTakeoverConflictAsync(roomName, wanted, result);
-        else await TakeRefusal(roomName, result, ifGone, attempted);
+        (region, room) = ("", NormalizeInput(shareCode));
+        int colon = room.IndexOf(':');
+        if (colon <= 0) return room != "";
+        (region, room) = (room[..colon].Trim().ToLowerInvariant(), room[(colon + 1)..].Trim());
+        return region != "" && room != "";
     }
 
-    async Task TakeRefusal(string roomName, StartGameResult result, string? ifGone, HashSet<string>? attempted)
-    {
-        _listedRooms.RemoveJoinableSessionCandidate(roomName);
-        var reason = result.ShutdownReason;
-        if (reason is not (ShutdownReason.GameNotFound or ShutdownReason.GameIsFull))
-        {
-            Say(Advise(result, $"Failed to join room: {reason}"));
-            Fail($"Failed to join room '{_listedRooms.Said(roomName)}'. {BuildStartGameFailureDetails(result)}");
-            await ResetToCleanSlate($"Join failed: {reason}", Advise(result, FailedJoin), ActiveOperation.None);
-            return;
-        }
-        if (attempted is null)
-        {
-            Warn($"Room '{_listedRooms.Said(roomName)}' was unavailable at join time. Reason={reason}");
-            await ResetToCleanSlate($"Room unavailable: {reason}",
-                reason == ShutdownReason.GameIsFull ? "This room is full. Please pick another room." : ifGone, ActiveOperation.None);
-            return;
-        }
-        Warn($"Matchmaking room '{roomName}' was unavailable ({reason}). Trying another available room.");
-        await ResetToCleanSlate($"Matchmaking room '{roomName}' unavailable", null, ActiveOperation.StartingSession);
-        _listedRooms.RebuildJoinableSessionCache();
-        int untried = _listedRooms.Joinable.Count(room => !attempted.Contains(room.Name));
-        Diagnose($"matchmake_retry_rebuilt | joinable_sessions={_listedRooms.Joinable.Count} untried_sessions={untried} attempted_rooms={attempted.Count}");
-        await MatchmakeOrCreateRoomAsync(attempted);
-    }
-
-    // ---- the account's last seat is still taken
-
-    internal static bool IsSameAccountJoinConflict(StartGameResult result) => result.ShutdownReason == ShutdownReason.Error
-        && result.ErrorMessage?.Contains("already joined the specified game", StringComparison.OrdinalIgnoreCase) == true;
-
-    async Task RetryJoinSpecificRoomAfterTakeoverConflictAsync(string roomName, string region, StartGameResult result)
-    {
-        DiagnoseWarning($"join_takeover_retry_start | session={_listedRooms.Said(roomName)} shutdown_reason={result.ShutdownReason}");
-        Say("Taking over previous session...");
-        int delay = SameAccountJoinRetryInitialDelayMs;
-        for (int attempt = 1; attempt <= SameAccountJoinRetryAttempts && IsSameAccountJoinConflict(result); attempt++, delay *= 2)
-        {
-            await DelayAsync(delay);
-            await ResetToCleanSlate($"Same-account takeover, attempt {attempt}", null, ActiveOperation.StartingSession);
-            if (IsSessionReplacementKickActive) return;
-            if (region != "" && !IsSame(region, ConnectedRegionCode) && !await SwitchRegionWithinStart(region, "during takeover retry")) return;
-            if (!await TryPrepareInteractiveOnlineStartupAsync(PlanToJoin, CannotReachRoom)) return;
-            var (started, next) = await TryStartJoinSpecificRoomAttemptAsync(roomName);
-            if (!started) return;
-            result = next!;
-            if (!result.Ok) continue;
-            CompleteSuccessfulSessionStart(SessionMode.Multiplayer);
-            return;
-        }
-        _listedRooms.RemoveJoinableSessionCandidate(roomName);
-        Say($"Failed to join room: {result.ShutdownReason}");
-        Fail($"Failed to join room '{_listedRooms.Said(roomName)}' after takeover retry. {BuildStartGameFailureDetails(result)}");
-        await ResetToCleanSlate($"Takeover failed: {result.ShutdownReason}", FailedJoin, ActiveOperation.None);
-    }
-
-    async Task<bool> SwitchRegionWithinStart(string region, string why)
-    {
-        StopIfOutrun();
-        bool hasSwitched = await SwitchRegion(region);
-        if (hasSwitched) return true;
-        Say($"Failed to switch to region '{region}'.");
-        Fail($"Failed to switch to region '{region}' {why}.");
-        await ResetToCleanSlate($"No way to region '{region}'", null, ActiveOperation.None);
-        return false;
-    }
-
-    // ---- for the log
+    public static string BuildPrivateRoomShareCode(string? region, string room) =>
+        string.IsNullOrEmpty(region) ? room : $"{region.ToLowerInvariant()}:{room}";
 
     internal static bool IsSame(string? one, string? other) => string.Equals(one, other, StringComparison.OrdinalIgnoreCase);
-
-    internal static string BuildStartGameRequestSummary(string operation, string session, string region, bool hasSceneInfo, bool hasAuthToken,
-        bool? isVisible = null, int? playerCount = null, bool? isPrivate = null, bool? hasPassCode = null) =>
-        $"Operation={operation}, SessionName='{session}', Region={(region == "" ? "unknown" : region)}, HasSceneInfo={hasSceneInfo}, "
-        + $"HasAuthToken={hasAuthToken}, IsVisible={Or(isVisible)}, PlayerCount={Or(playerCount)}, IsPrivate={Or(isPrivate)}, HasPassCode={Or(hasPassCode)}";
-
-    static string Or<T>(T? value) where T : struct => value?.ToString() ?? "n/a";
-
-    internal static string BuildStartGameFailureDetails(StartGameResult result) =>
-        $"ShutdownReason={result.ShutdownReason}, ErrorMessage={OrNone(result.ErrorMessage)}, StackTrace={OrNone(result.StackTrace)}";
-
-    static string OrNone(string? text) => string.IsNullOrWhiteSpace(text) ? "None" : text;
 }

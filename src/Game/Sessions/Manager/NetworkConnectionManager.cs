@@ -1,247 +1,275 @@
-using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation.Startup;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Vehicles;
+using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions.Manager;
 
 /// <summary>
-/// Brings the player into rooms, and back to a working menu whatever happens. It owns the one runner of the game and admits one long flow at
-/// a time. Flows live through many waits, so each looks after every wait whether it is still the one that counts.
+/// Takes the player from the menu onto the road, and back. One start is underway at a time; the way back to the menu ends it at its next step.
 /// </summary>
 [OnlyOne]
 public sealed partial class NetworkConnectionManager : Component
 {
+    /// <summary>Of the lobby. Offline: the player knows that there is no connection.</summary>
     public enum ConnectionState { Disconnected, Connecting, Connected, Offline }
     public enum SessionMode { None, Singleplayer, Multiplayer }
-    public enum ActiveOperation { None, StartingSession, StartingSingleplayer, RecoveringToMenu, LeavingSession }
-    public enum StartupPhase { None, WaitingForAuth, EnsuringSessionReady, WaitingForRecovery, StartingGameplay }
 
-    /// <summary>A map is two scenes: what is seen, and what stands there.</summary>
-    public sealed record MapEntry(string visualSceneName = "", string layoutSceneName = "");
+    const string SignedInElsewhere = "Signed in on another device. Press Play to reconnect.";
+    const string NeedsInternet = "Internet connection is required. Offline singleplayer is unavailable.";
+    const double StillAway = 6; // s after the window has come back, in which a loss is blamed on its absence
 
-    const string NetworkVersionEnvKey = "NET_VERSION";
-
-    static Signal<bool>? _instanceReadyTcs;
-
-    public string gameplayCoreSceneName = "GameplayCore";
-    public List<MapEntry?> mapEntries = [];
-    public int selectedMapEntryIndex;
+    /// <summary>What the world consists of. The first scene replaces the menu.</summary>
+    public string[] Scenes = ["GameplayCore", "Island world", "Island layout"];
     public int maxPlayersPerSession = 8;
-    public string menuSceneName = "MainMenu";
-    public bool allowSingleplayer = true;
 
     /// <summary>Finds rooms with others.</summary>
-    public RoomService Rooms = null!;
+    public RoomService Rooms = new ServerRooms();
 
     /// <summary>The player's account at the server, or none.</summary>
     public OnlineAccount? Account;
 
-    bool _isConnected;
-    string _appVersion = "";
-    ActiveOperation _activeOperation;
-    bool _hasConsumedCurrentRunnerStart, _playPanelStartupActive, _startGameRequestInProgress;
+    Lobby lobby = null!;
+    OnlineLine line = null!;
+    MenuRecovery recovery = null!;
+    CancellationTokenSource? start; // of the start that is underway
+    double awayUntil;
 
     public static NetworkConnectionManager? Instance => Only<NetworkConnectionManager>.Living;
 
+    /// <summary>The session; null in the menu.</summary>
     public SessionRunner? Runner { get; private set; }
-    public ConnectionState State { get; private set; }
-    public string? ConnectedRegionCode { get; private set; }
-    public SessionMode CurrentSessionMode { get; private set; }
-    public StartupPhase CurrentStartupPhase { get; private set; }
 
-    public event Action<int>? OnPlayerCountChanged;
-    public event Action<string>? OnConnectionError; // for the player to read
-    public event Action<IReadOnlyList<SessionInfo>>? SessionListUpdated;
-    public event Action<string>? OnConnectedToRegion;
-    public event Action<ConnectionState>? OnConnectionStateChanged;
-    public event Action? OnConnectionVisualStateChanged;
-    public event Action<PlayerRef>? OnPlayerJoinedRoom;
-    public event Action<PlayerRef, string>? OnPlayerLeftRoom; // with his user id, as far as it is known
+    // ---- from Drive to the road
 
-    public bool IsSingleplayer => CurrentSessionMode == SessionMode.Singleplayer;
-    public bool IsMultiplayer => CurrentSessionMode == SessionMode.Multiplayer;
-    public bool IsConnected => _isConnected;
-    public bool IsLobbyReady => _isConnected && State == ConnectionState.Connected;
-    public bool IsSessionReady => !ShouldSuppressSessionReplacementReconnect && IsLobbyReady && IsRealtimeReady;
-    public int PlayerCount => _playerCount;
-    public bool ShouldShowPlayPanelConnecting => State == ConnectionState.Connecting || _playPanelStartupActive;
-    public bool IsStartingOperation => _activeOperation is ActiveOperation.StartingSession or ActiveOperation.StartingSingleplayer;
-    public bool IsGameStartupReservationActive => IsStartingOperation || _hasConsumedCurrentRunnerStart;
-    public bool IsRecoveringToMenuOperation => _activeOperation == ActiveOperation.RecoveringToMenu;
-    public bool IsStructuredMenuRecoveryActive => IsRecoveringToMenuOperation;
-    public bool IsLeavingSessionOperation => _activeOperation == ActiveOperation.LeavingSession;
-    public bool IsMenuTransitionInProgress => IsRecoveringToMenuOperation || IsLeavingSessionOperation;
-    public bool IsMenuRetryLoopActive => _menuRetryCts is not null;
-    public bool ShouldSuppressSessionReplacementReconnect => IsSessionReplacementKickActive && !_sessionReplacementReclaimInProgress;
+    public void StartPlayNow() => _ = StartPlayNowAsync();
 
-    bool HasRunner => Runner != null;
-    bool IsRunnerRunning => Runner != null && Runner.IsRunning;
-    bool IsRealtimeReady => Account is { IsRealtimeReady: true };
+    /// <summary>One button into the shared world, or without a server into the same world for one.</summary>
+    public Task StartPlayNowAsync() => SetOutAsync("quick_play", async stop =>
+    {
+        var online = line.EnsureOnlineStartupReadyAsync(isPatient: true); // the login, the notification channel, the lobby
+        _ = PlayNowTimer.Watch(line, online);
+        bool isOnline = await online == OnlineStartupResult.Ready;
+        return isOnline ? await FindCompanyAsync(stop) : await DriveAloneAsync(stop);
+    });
 
-    /// <summary>The version that players must share to meet.</summary>
-    public static string BuildNetcodeAppVersion() => EnvReader.Get(NetworkVersionEnvKey, "") is { Length: > 0 } version ? version
-        : throw new InvalidOperationException("Missing required Netcode app version. Set NET_VERSION in Resources/editor_config.txt.");
+    /// <summary>Every way onto the road: into a room, then into its world. Whoever does not arrive stays in the menu, or comes back to it.</summary>
+    async Task SetOutAsync(string playMode, Func<CancellationToken, Task<bool>> enterRoom)
+    {
+        GameAnalytics.LogPlayPressed(playMode);
+        if (WhyNotNow is { } reason)
+        {
+            Say(reason);
+            return;
+        }
+        recovery.StopTrying();
+        var own = start = new();
+        OnConnectionVisualStateChanged?.Invoke();
+        bool hasArrived = false;
+        try
+        {
+            hasArrived = await enterRoom(own.Token) && await ArriveAsync(own.Token);
+        }
+        catch (Exception fault) when (!own.IsCancellationRequested)
+        {
+            Engine.Log.Error($"The start failed: {fault}");
+            Say("An error occurred. Please try again.");
+        }
+        catch (OperationCanceledException) { }
+        if (own.IsCancellationRequested) return; // he is on his way back
+        EndStart();
+        if (hasArrived) LoadingScreenSingleton.Instance?.Complete();
+        else if (Runner != null) LeaveGameAndReturnToMenu();
+        else
+        {
+            LoadingScreenSingleton.Instance?.Hide();
+            recovery.GetBackOnline();
+        }
+    }
+
+    string? WhyNotNow => IsStartingOperation ? "Starting game, please wait..." : IsMenuTransitionInProgress ? "Returning to menu, please wait..."
+        : Runner != null ? "Already in a game session." : null;
+
+    /// <summary>A seat in a room, behind the loading screen.</summary>
+    async Task<StartGameResult> TakeSeatAsync(StartGameArgs wish, CancellationToken stop)
+    {
+        stop.ThrowIfCancellationRequested();
+        LoadingScreenSingleton.Instance?.Show();
+        var session = Runner = SessionRunner.New(Rooms, wish);
+        session.Lost += HandleLostSession;
+        var result = await session.StartGameAsync(UserId);
+        stop.ThrowIfCancellationRequested();
+        Diagnose($"start_game_done | session={lobby.Rooms.Said(wish.SessionName)} region={wish.Settings?.FixedRegion} shutdown_reason={result.ShutdownReason}");
+        if (!result.Ok) EndSession();
+        if (result.ShutdownReason == ShutdownReason.ServerGone) lobby.Leave();
+        return result;
+    }
+
+    async Task<bool> DriveAloneAsync(CancellationToken stop)
+    {
+        stop.ThrowIfCancellationRequested();
+        if (!line.EnterOfflineMode(NeedsInternet)) return false;
+        await line.CloseChannelAsync();
+        return (await TakeSeatAsync(new(GameMode.Single, "OfflineRoom"), stop)).Ok;
+    }
+
+    /// <summary>The scenes, the ground, the player in his car.</summary>
+    async Task<bool> ArriveAsync(CancellationToken stop)
+    {
+        string? trouble = await Arrival.ArriveAsync(Runner!, Scenes, stop);
+        stop.ThrowIfCancellationRequested();
+        if (trouble is not null) ReportConnectionError(trouble);
+        return trouble is null;
+    }
+
+    void EndStart()
+    {
+        start?.Cancel();
+        start = null;
+        OnConnectionVisualStateChanged?.Invoke();
+    }
+
+    // ---- back to the menu
+
+    public void LeaveGameAndReturnToMenu() => _ = LeaveGameAndReturnToMenuAsync();
+
+    public Task LeaveGameAndReturnToMenuAsync() => ReturnToMenu("return_from_game", () => DepartingVehicles.SettleAsync(UserId));
+
+    Task ReturnToMenu(string source, Func<Task>? farewell = null)
+    {
+        EndStart();
+        return recovery.ReturnToMenuAsync(source, farewell);
+    }
+
+    void HandleLostSession()
+    {
+        if (IsMenuTransitionInProgress) return;
+        Say(Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : "Connection lost. Returning to menu...");
+        _ = ReturnToMenu("kicked");
+    }
+
+    void EndSession()
+    {
+        if (Runner != null) Runner.Object.Destroy();
+        Runner = null;
+        OnPlayerCountChanged?.Invoke(0);
+    }
+
+    protected override void Paused(bool paused) => awayUntil = paused ? double.PositiveInfinity : Clock.SinceStart + StillAway;
+
+    // ---- in the menu
+
+    /// <summary>Nobody drives, nor is on the way.</summary>
+    bool IsInMenu => this != null && !IsStartingOperation && !IsMenuTransitionInProgress && Runner == null;
+
+    internal void HandleAuthReady()
+    {
+        if (recovery.IsTrying) recovery.Wake();
+        else if (IsInMenu && !line.IsTakenOver) _ = WarmUpAsync();
+    }
+
+    /// <summary>Whoever has just logged in finds the rooms there when he looks for them. The notification channel opens by itself.</summary>
+    async Task WarmUpAsync()
+    {
+        if (!await lobby.EnterAsync() && lobby.State == ConnectionState.Disconnected) HandleTrouble();
+    }
+
+    /// <summary>The login has failed, or the lobby is gone.</summary>
+    void HandleTrouble()
+    {
+        if (IsInMenu && !recovery.IsTrying) recovery.GetBackOnline(isDown: true);
+    }
+
+    /// <summary>The player wants to be online now.</summary>
+    public void RetryMenuConnection()
+    {
+        if (IsStartingOperation || Runner != null) return;
+        Say(IsMenuTransitionInProgress ? "Recovering connection, please wait..." : line.IsTakenOver ? SignedInElsewhere : "Reconnecting to server...");
+        if (IsInMenu) recovery.GetBackOnline();
+    }
+
+    /// <summary>Leaves the lobby and enters another region's. None: the nearest.</summary>
+    public async Task<bool> SwitchRegion(string? region)
+    {
+        if (!line.IsLoggedIn)
+        {
+            Say("Authentication required to switch region.");
+            return false;
+        }
+        if (await lobby.SwitchAsync(region)) return true;
+        if (IsInMenu && lobby.State == ConnectionState.Disconnected) recovery.GetBackOnline(); // to where rooms can be seen
+        return false;
+    }
+
+    void HandleNetworkCoordinationSignal(NetworkCoordinationBus.SignalType type, string reason)
+    {
+        switch (type)
+        {
+            case NetworkCoordinationBus.SignalType.SessionReplacementDetected when !line.IsTakenOver:
+                line.IsTakenOver = true;
+                Say(SignedInElsewhere);
+                _ = ReturnToMenu("kicked");
+                break;
+            case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsMultiplayer: // who tells him now what happens?
+                HandleLostSession();
+                break;
+            case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsInMenu && !recovery.IsTrying:
+                recovery.GetBackOnline();
+                break;
+            case NetworkCoordinationBus.SignalType.WakeMenuRetryRequested:
+                recovery.Wake();
+                break;
+        }
+    }
 
     // ---- life
 
-    /// <summary>The island, and rooms on the game's server.</summary>
-    internal static void Prepare(NetworkConnectionManager manager)
-    {
-        manager.mapEntries = [new("Island world", "Island layout")];
-        manager.Rooms = new ServerRooms();
-    }
-
     protected override void Created()
     {
+        string version = EnvReader.Get("NET_VERSION", "") is { Length: > 0 } told ? told
+            : throw new InvalidOperationException("Missing required Netcode app version. Set NET_VERSION in Resources/editor_config.txt.");
         if (APIManager.ServerAddress is not null) Account ??= new ServerAccount(APIManager.Instance!);
-        (_instanceReadyTcs ??= new()).TrySetResult(true);
-        _appVersion = BuildNetcodeAppVersion();
-        Info($"Netcode version config. AppVersion={_appVersion}");
-        SubscribeNetworkCoordinationSignals();
+        lobby = new(Rooms, version, Say);
+        line = new(Account, lobby, Say);
+        recovery = new(line, LeaveRoomAndLobby, Say);
+        lobby.Lost += HandleTrouble;
+        lobby.StateChanged += state => OnConnectionStateChanged?.Invoke(state);
+        lobby.RegionReached += region => OnConnectedToRegion?.Invoke(region);
+        lobby.RoomsChanged += rooms => SessionListUpdated?.Invoke(rooms);
         APIManager.OnAuthReady += HandleAuthReady;
-        APIManager.OnLoginFailure += HandleFailedLogin;
-        VehicleManager.OwnedVehicleDespawned += NotifyOwnedVehicleDespawned;
-        VehicleManager.NonOwnedVehicleAuthorityReleased += NotifyNonOwnedVehicleAuthorityReleased;
+        APIManager.OnLoginFailure += HandleTrouble;
+        NetworkCoordinationBus.SignalRaised += HandleNetworkCoordinationSignal;
+        RoomRunner.PlayerJoined += HandlePlayerJoined;
+        RoomRunner.PlayerLeft += HandlePlayerLeft;
     }
 
     protected override void Started()
     {
-        CreateRunner();
-        if (Account is { IsLoggedIn: true })
-        {
-            Info("Authenticated API session already exists. Initiating lobby warmup.");
-            HandleAuthReady();
-        }
-        else if (Account is { IsOfflineFallback: true }) HandleFailedLogin();
-        else Info("Waiting for an authenticated API session before automatic lobby warmup...");
+        if (line.IsLoggedIn) HandleAuthReady();
+        else if (Account is { IsOfflineFallback: true }) HandleTrouble();
     }
 
     protected override void Destroyed()
     {
-        UnsubscribeNetworkCoordinationSignals();
         APIManager.OnAuthReady -= HandleAuthReady;
-        APIManager.OnLoginFailure -= HandleFailedLogin;
-        VehicleManager.OwnedVehicleDespawned -= NotifyOwnedVehicleDespawned;
-        VehicleManager.NonOwnedVehicleAuthorityReleased -= NotifyNonOwnedVehicleAuthorityReleased;
-        CancelLobbyConnectionAttempt();
-        CancelMenuRetryLoop();
-        _authReadyTcs?.TrySetCanceled();
-        _sessionReadyTcs?.TrySetCanceled();
-        _instanceReadyTcs?.TrySetCanceled();
-        ShutdownRunnerWithoutAwait();
-        DestroyRunnerObject();
-        _instanceReadyTcs = null;
+        APIManager.OnLoginFailure -= HandleTrouble;
+        NetworkCoordinationBus.SignalRaised -= HandleNetworkCoordinationSignal;
+        RoomRunner.PlayerJoined -= HandlePlayerJoined;
+        RoomRunner.PlayerLeft -= HandlePlayerLeft;
+        start?.Cancel();
+        recovery.StopTrying();
+        LeaveRoomAndLobby();
+        line.IsTakenOver = false;
     }
 
-    static NetworkConnectionManager() => Statics.ResetWith(static () => _instanceReadyTcs = null);
-
-    public static Task WaitUntilInitializedAsync() => Instance != null ? Task.CompletedTask : (_instanceReadyTcs ??= new()).Task;
-
-    // ---- the runner
-
-    void CreateRunner()
+    void LeaveRoomAndLobby()
     {
-        (_lastNetcodeDisconnectReason, _lastNetcodeDisconnectUtc) = (null, null);
-        if (IsRunnerRunning)
-        {
-            Warn("CreateRunner called while the previous runner is still running. Ignoring create request until shutdown completes.");
-            return;
-        }
-        DestroyRunnerObject();
-        var runner = Runner = SessionRunner.New(Rooms, UserDetails.Instance?.Account.UserId ?? "");
-        runner.SessionListUpdated += HandleSessionList;
-        runner.SceneLoadStarted += HandleSceneLoadStarted;
-        runner.SceneLoadDone += HandleSceneLoadDone;
-        runner.PlayerJoined += HandlePlayerJoined;
-        runner.PlayerLeft += HandlePlayerLeft;
-        runner.Connected += HandleConnectedToServer;
-        runner.DisconnectedFromServer += HandleDisconnectedFromServer;
-        runner.ConnectFailed += HandleConnectFailed;
-        runner.HasShutDown += HandleShutdown;
-        ResetGameplaySceneFlowState();
-        if (!IsStartingOperation) _activeOperation = ActiveOperation.None; // a start that renews its runner is still underway
-        _hasConsumedCurrentRunnerStart = false;
-        SetSessionMode(SessionMode.None);
-        ReevaluateSessionReady("runner_created");
-        Info("New Netcode runner instance created.");
-    }
-
-    void EnsureRunnerCreated()
-    {
-        if (Runner != null && !Runner.IsShutdown) return;
-        Info("Runner is not available or has been shut down. Creating a new one.");
-        CreateRunner();
-    }
-
-    void ShutdownRunnerWithoutAwait()
-    {
-        if (Runner != null && Runner.IsRunning) _ = Runner.ShutdownAsync();
-    }
-
-    async Task ShutdownAndDestroyRunnerAsync(string reason)
-    {
-        if (Runner != null && !Runner.IsShutdown)
-        {
-            try
-            {
-                await Runner.ShutdownAsync();
-            }
-            catch (Exception fault)
-            {
-                Warn($"Failed to shut down Netcode runner during {reason}: {fault.Message}");
-            }
-        }
-        ClearRunnerReferences();
-        ResetGameplaySceneFlowState();
-        _hasConsumedCurrentRunnerStart = false;
-    }
-
-    void DestroyRunnerObject()
-    {
-        var old = Runner;
-        ClearRunnerReferences(); // first: what an old runner says on its way out is nobody's business
-        if (old != null) old.Object.Destroy();
-    }
-
-    void ClearRunnerReferences() => Runner = null;
-
-    // ---- what is underway
-
-    void ExitActiveOperationIfCurrent(ActiveOperation expected)
-    {
-        if (_activeOperation == expected) _activeOperation = ActiveOperation.None;
-    }
-
-    void ExitAnyStartOperationIfActive()
-    {
-        if (!IsStartingOperation) return;
-        DiagnoseWarning($"start_flow_superseded | previous_operation={_activeOperation} reason=exit_any_start_operation");
-        _activeOperation = ActiveOperation.None;
-    }
-
-    void SetStartupPhase(StartupPhase phase) => CurrentStartupPhase = phase;
-
-    void SetSessionMode(SessionMode mode)
-    {
-        if (mode != CurrentSessionMode) Diagnose($"session_mode_set | previous={CurrentSessionMode} next={mode} active_operation={_activeOperation}");
-        CurrentSessionMode = mode;
-        if (mode != SessionMode.None) CompleteSessionReadyWait(recovered: false, $"session_mode_{mode}");
-    }
-
-    void SetState(ConnectionState state)
-    {
-        State = state;
-        OnConnectionStateChanged?.Invoke(state);
-    }
-
-    void ResetGameplaySceneFlowState()
-    {
-        _localSpawnFlowStarted = _localPlayerReadyNotified = false;
-        _lastLoadingHandoffLogReason = null;
+        EndSession();
+        lobby.Leave();
     }
 }

@@ -1,0 +1,128 @@
+using Kestrava.Engine.Time;
+using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.SessionLog;
+
+namespace Kestrava.Game.Sessions;
+
+/// <summary>
+/// The rooms of one region, looked at again and again as long as the player stands in the menu. He visits one lobby at a time: another visit, or leaving,
+/// ends the one before, and however late that one's answer comes, it changes nothing any more.
+/// </summary>
+public sealed class Lobby(RoomService service, string version, Action<string> say)
+{
+    const double LooksEvery = 2; // s
+    const int MostMissedLooks = 3;
+
+    readonly RegionMemory lastRegion = new();
+    Task<bool> entering = Task.FromResult(false);
+    int visit;
+
+    public ConnectionState State { get; private set; }
+
+    /// <summary>Where the player was last; it stays known on the road.</summary>
+    public string? Region { get; private set; }
+    public RoomList Rooms { get; } = new();
+
+    /// <summary>What players must share to meet.</summary>
+    public AppSettings Settings => new(version, Region ?? "");
+
+    public event Action<ConnectionState>? StateChanged;
+    public event Action<string>? RegionReached;
+    public event Action<IReadOnlyList<SessionInfo>>? RoomsChanged;
+
+    /// <summary>Nobody answers any more.</summary>
+    public event Action? Lost;
+
+    /// <summary>True once he is in. Everybody who asks meanwhile shares the answer. The region of last time is tried first.</summary>
+    public Task<bool> EnterAsync()
+    {
+        if (State == ConnectionState.Connected) return Task.FromResult(true);
+        if (State == ConnectionState.Connecting) return entering;
+        string? last = lastRegion.TryGetCachedRegionHint();
+        return entering = VisitAsync(last, isRemembered: last is not null);
+    }
+
+    /// <summary>Into another region's; none: the nearest.</summary>
+    public Task<bool> SwitchAsync(string? region)
+    {
+        Leave();
+        return entering = VisitAsync(region, isRemembered: false);
+    }
+
+    public void Leave(ConnectionState state = ConnectionState.Disconnected)
+    {
+        visit++;
+        SetRooms([]);
+        SetState(state);
+    }
+
+    async Task<bool> VisitAsync(string? region, bool isRemembered)
+    {
+        int own = ++visit;
+        Region = null;
+        SetState(ConnectionState.Connecting);
+        Diagnose($"lobby_connect_start | region={region} attempt_id={own} from_cache={isRemembered}");
+        try
+        {
+            string code = NormalizeInput(region).ToLowerInvariant();
+            if (code == "") code = (await service.GetRegionsAsync()).FirstOrDefault("").ToLowerInvariant();
+            var view = await service.LookAroundAsync(new(version, code));
+            if (own != visit) return false;
+            if (!view.Result.Ok)
+            {
+                DiagnoseWarning($"lobby_connect_done | status=failed region={code} shutdown_reason={view.Result.ShutdownReason} from_cache={isRemembered}");
+                if (isRemembered) lastRegion.InvalidateInMemoryRegionHint();
+                say($"Failed to connect: {view.Result.ShutdownReason}");
+                return false;
+            }
+            Diagnose($"lobby_ready | region={code} from_cache={isRemembered}");
+            Region = code == "" ? null : code;
+            SetRooms(view.Sessions);
+            SetState(ConnectionState.Connected);
+            _ = KeepLookingAsync(own);
+            if (Region is null) return true;
+            RegionReached?.Invoke(Region);
+            lastRegion.PersistRegionCacheIfChanged(Region);
+            return true;
+        }
+        finally
+        {
+            if (own == visit && State == ConnectionState.Connecting) SetState(ConnectionState.Disconnected);
+        }
+    }
+
+    async Task KeepLookingAsync(int own)
+    {
+        for (int missed = 0; missed < MostMissedLooks;)
+        {
+            await Until.Passed(LooksEvery);
+            if (own != visit) return;
+            missed = await LookAgainAsync() ? 0 : missed + 1;
+            if (own != visit) return;
+        }
+        Leave();
+        Lost?.Invoke();
+    }
+
+    /// <summary>Tells the list as it is now: the last one may be two seconds old.</summary>
+    public async Task<bool> LookAgainAsync()
+    {
+        int own = visit;
+        var view = await service.LookAroundAsync(Settings);
+        if (own == visit && view.Result.Ok) SetRooms(view.Sessions);
+        return view.Result.Ok;
+    }
+
+    void SetRooms(IReadOnlyList<SessionInfo> rooms)
+    {
+        Rooms.Take(rooms);
+        RoomsChanged?.Invoke(Rooms.All);
+    }
+
+    void SetState(ConnectionState state)
+    {
+        if (state == State) return;
+        State = state;
+        StateChanged?.Invoke(state);
+    }
+}

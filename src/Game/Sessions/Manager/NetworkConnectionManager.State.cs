@@ -1,0 +1,85 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+using static Kestrava.Game.Sessions.SessionLog;
+
+namespace Kestrava.Game.Sessions.Manager;
+
+/// <summary>What the rest of the game sees: where the player stands, and who is in the room with him. Nothing of it is stored here.</summary>
+public sealed partial class NetworkConnectionManager
+{
+    const float OrphanSweepIntervalSeconds = 10;
+
+    double _nextOrphanSweepUnscaledTime;
+
+    public ConnectionState State => lobby.State;
+    public string? ConnectedRegionCode => lobby.Region;
+    public bool IsLobbyReady => State == ConnectionState.Connected;
+    public bool IsSessionReady => line.IsReady;
+
+    public SessionMode CurrentSessionMode => Runner == null || !Runner.IsRunning ? SessionMode.None
+        : Runner.IsAlone ? SessionMode.Singleplayer : SessionMode.Multiplayer;
+    public bool IsSingleplayer => CurrentSessionMode == SessionMode.Singleplayer;
+    public bool IsMultiplayer => CurrentSessionMode == SessionMode.Multiplayer;
+
+    public bool IsStartingOperation => start is not null;
+    public bool IsGameStartupReservationActive => IsStartingOperation || CurrentSessionMode != SessionMode.None;
+    public bool IsMenuTransitionInProgress => recovery.IsReturning;
+    public bool IsMenuRetryLoopActive => recovery.IsTrying;
+    public bool ShouldShowPlayPanelConnecting => State == ConnectionState.Connecting || IsStartingOperation;
+
+    static string UserId => UserDetails.Instance?.Account.UserId ?? "";
+
+    public event Action<string>? OnConnectionError; // for the player to read
+    public event Action<ConnectionState>? OnConnectionStateChanged;
+    public event Action? OnConnectionVisualStateChanged;
+    public event Action<string>? OnConnectedToRegion;
+    public event Action<IReadOnlyList<SessionInfo>>? SessionListUpdated;
+    public event Action<int>? OnPlayerCountChanged;
+    public event Action<PlayerRef>? OnPlayerJoinedRoom;
+    public event Action<PlayerRef, string>? OnPlayerLeftRoom; // with his user id
+
+    void Say(string message) => OnConnectionError?.Invoke(message);
+
+    public void ReportConnectionError(string message)
+    {
+        if (string.IsNullOrEmpty(message)) return;
+        Warn(message);
+        Say(message);
+    }
+
+    public List<SessionInfo> GetCachedSessions() => [.. lobby.Rooms.All];
+
+    // ---- who is in the room
+
+    public int PlayerCount => RoomRunner.Players.Count;
+
+    void HandlePlayerJoined(PlayerRef player)
+    {
+        OnPlayerJoinedRoom?.Invoke(player);
+        OnPlayerCountChanged?.Invoke(PlayerCount);
+        SweepOrphans();
+    }
+
+    void HandlePlayerLeft(PlayerRef player)
+    {
+        string userId = RoomRunner.UserIdOf(player);
+        OnPlayerLeftRoom?.Invoke(player, userId);
+        VehicleManager.OnRemoteUserLeft(userId);
+        VehicleManager.OnRemotePlayerLeft_ClearSeats(player);
+        SweepOrphans();
+        OnPlayerCountChanged?.Invoke(PlayerCount);
+    }
+
+    protected override void Frame()
+    {
+        if (Clock.UnscaledTime >= _nextOrphanSweepUnscaledTime) SweepOrphans();
+    }
+
+    /// <summary>Cars whose owners are gone.</summary>
+    void SweepOrphans()
+    {
+        if (VehicleManager.RunMasterClientOrphanSweep()) _nextOrphanSweepUnscaledTime = Clock.UnscaledTime + OrphanSweepIntervalSeconds;
+    }
+}

@@ -1,0 +1,107 @@
+using Kestrava.Engine.Time;
+using Kestrava.Game.Backend;
+using Kestrava.Game.Foundation.LiveConfig;
+using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.SessionLog;
+
+namespace Kestrava.Game.Sessions;
+
+/// <summary>How the way online ended.</summary>
+public enum OnlineStartupResult { Ready, SessionUnavailable, SessionReclaimFailed, RealtimeUnavailable, LobbyUnavailable }
+
+/// <summary>
+/// What a room with others needs: the login, the notification channel and the lobby. It brings up what is missing when somebody asks, and every wait has
+/// an end. Without a server there is no account, and nothing to bring up.
+/// </summary>
+public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<string> say)
+{
+    const int PlayNowAuthSessionWait = 15, PlayNowRealtimeCatchup = 3; // s
+    const int RestoreAttempts = 2;
+
+    public bool HasServer => account is not null;
+    public bool IsLoggedIn => account is { IsLoggedIn: true };
+    public bool IsChannelOpen => account is { IsRealtimeReady: true };
+    public bool IsInLobby => lobby.State == ConnectionState.Connected;
+    public bool IsReady => IsInLobby && IsChannelOpen && !IsTakenOver;
+
+    /// <summary>The account plays on another machine. Only a start that the player wants takes it back, or the two would throw each other out for ever.</summary>
+    public bool IsTakenOver
+    {
+        get => NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect;
+        set => NetworkCoordinationBus.SetSessionReplacementReconnectSuppressed(value);
+    }
+
+    // ---- online
+
+    /// <summary>For a player who waits.</summary>
+    /// <param name="isPatient">he waits for the login too, and for a channel that needs a second try</param>
+    public async Task<OnlineStartupResult> EnsureOnlineStartupReadyAsync(bool isPatient)
+    {
+        if (isPatient && account is { IsLoggedIn: false, IsOfflineFallback: false })
+        {
+            say("Connecting to online services...");
+            await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback, PlayNowAuthSessionWait);
+        }
+        if (!IsLoggedIn) return OnlineStartupResult.SessionUnavailable;
+        if (IsTakenOver) return await TakeBackAsync() ? OnlineStartupResult.Ready : OnlineStartupResult.SessionReclaimFailed;
+        if (IsReady) return OnlineStartupResult.Ready;
+
+        if (!IsInLobby)
+            say(lobby.State == ConnectionState.Connecting ? "Connecting to server, please wait..." : "Reconnecting to server...");
+        await Task.WhenAll(OpenChannelAsync(), lobby.EnterAsync());
+        for (int attempt = 0; isPatient && !IsReady && IsInLobby && attempt < RestoreAttempts; attempt++)
+            if (!await RestoreAsync() && attempt == 0) await Until.So(() => IsReady, PlayNowRealtimeCatchup); // it may come back by itself
+        return IsReady ? OnlineStartupResult.Ready : IsInLobby ? OnlineStartupResult.RealtimeUnavailable : OnlineStartupResult.LobbyUnavailable;
+    }
+
+    async Task<bool> TakeBackAsync()
+    {
+        IsTakenOver = false;
+        if (await RestoreAsync()) return true;
+        IsTakenOver = true;
+        return false;
+    }
+
+    /// <summary>One attempt, silent as long as the server is: the next step is taken only when the one before has succeeded.</summary>
+    public async Task<bool> RestoreAsync(CancellationToken stop = default)
+    {
+        if (account is null || !account.IsLoggedIn && !await account.LogInAgainAsync()) return false;
+        stop.ThrowIfCancellationRequested();
+        if (!await OpenChannelAsync()) return false;
+        stop.ThrowIfCancellationRequested();
+        return await lobby.EnterAsync() && IsReady;
+    }
+
+    async Task<bool> OpenChannelAsync()
+    {
+        account!.IsReconnectAllowed = true;
+        if (await account.EnsureRealtimeConnectedForMenuRetryAsync("session") != APIManager.RealtimeConnectAttemptResult.Connected) return false;
+        _ = account.EnsureProfileReadyAfterRealtimeReconnectAsync();
+        return true;
+    }
+
+    // ---- offline
+
+    /// <summary>The notification channel no longer comes back by itself.</summary>
+    public async Task CloseChannelAsync()
+    {
+        if (account is null) return;
+        account.IsReconnectAllowed = false;
+        await account.SuspendRealtimeReconnectsAsync();
+    }
+
+    /// <summary>False when the game may not be played without a connection; the player reads that.</summary>
+    public bool EnterOfflineMode(string blockedMessage = "Internet connection is required.")
+    {
+        if (LiveConfigService.GetOrDefault(GameConfigs.ForceInternet))
+        {
+            Warn("Offline mode blocked by force_internet.");
+            say(blockedMessage);
+            return false;
+        }
+        if (lobby.State == ConnectionState.Offline) return true;
+        lobby.Leave(ConnectionState.Offline);
+        say("Playing in offline mode.");
+        return true;
+    }
+}
