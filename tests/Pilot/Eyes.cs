@@ -9,7 +9,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using static Kestrava.Game.Hud.CanvasElementsManager;
 
 namespace Kestrava.Pilot;

@@ -11,7 +11,7 @@ using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;

@@ -5,7 +5,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Progression;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Play.Tests;

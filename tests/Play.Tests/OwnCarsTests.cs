@@ -10,7 +10,7 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;

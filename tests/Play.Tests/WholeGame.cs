@@ -7,7 +7,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;

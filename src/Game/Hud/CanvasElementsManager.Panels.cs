@@ -10,7 +10,7 @@ using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Progress;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;

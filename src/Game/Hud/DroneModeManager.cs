@@ -13,7 +13,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Progression;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud;

@@ -10,7 +10,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Hud;
 

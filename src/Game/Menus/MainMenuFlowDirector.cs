@@ -10,7 +10,7 @@ using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus;
 

@@ -16,7 +16,6 @@ using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside.Challenge;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Sessions.Manager;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Social;
 using Kestrava.Game.Social.Chat;

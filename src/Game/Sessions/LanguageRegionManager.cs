@@ -2,7 +2,6 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions.Manager;
 
 namespace Kestrava.Game.Sessions;
 

@@ -1,5 +1,5 @@
 using Kestrava.Engine.Time;
-using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.NetworkConnectionManager;
 using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;

@@ -1,7 +1,7 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation.LiveConfig;
-using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.NetworkConnectionManager;
 using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;

@@ -1,7 +1,7 @@
 using System.Globalization;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Saves;
-using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.NetworkConnectionManager;
 using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;

@@ -1,4 +1,4 @@
-using static Kestrava.Game.Sessions.Manager.NetworkConnectionManager;
+using static Kestrava.Game.Sessions.NetworkConnectionManager;
 
 namespace Kestrava.Game.Sessions;
 

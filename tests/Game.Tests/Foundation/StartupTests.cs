@@ -7,7 +7,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Scenes;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Game.Vehicles;
 

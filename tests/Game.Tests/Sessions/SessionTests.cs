@@ -8,7 +8,6 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Sessions.Manager;
 using Kestrava.Game.Social.Room;
 
 namespace Kestrava.Game.Tests.Sessions;

@@ -5,7 +5,6 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Sessions.Manager;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;

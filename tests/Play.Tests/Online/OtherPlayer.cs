@@ -3,7 +3,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Play.Tests.Online;

@@ -4,7 +4,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Roadside.Zones;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;

@@ -10,7 +10,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using static Kestrava.Game.Roadside.Challenge.RoomFlash;
 
 namespace Kestrava.Game.Hud.PopUps;

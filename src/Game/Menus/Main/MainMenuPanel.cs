@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Menus.Main;

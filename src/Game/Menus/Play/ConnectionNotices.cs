@@ -3,7 +3,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Loading;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 

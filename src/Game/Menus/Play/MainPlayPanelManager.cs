@@ -2,7 +2,6 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Sessions.Manager;
 
 namespace Kestrava.Game.Menus.Play;
 

@@ -1,6 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 

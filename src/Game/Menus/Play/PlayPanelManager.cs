@@ -3,7 +3,6 @@ using Kestrava.Game.Analytics;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Sessions.Manager;
 
 namespace Kestrava.Game.Menus.Play;
 

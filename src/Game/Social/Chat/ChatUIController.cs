@@ -7,7 +7,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using SkiaSharp;
 
 namespace Kestrava.Game.Social.Chat;

@@ -2,7 +2,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Friends;

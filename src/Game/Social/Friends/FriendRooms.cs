@@ -2,7 +2,6 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Sessions.Manager;
 using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Social.Friends;

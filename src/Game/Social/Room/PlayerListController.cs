@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Sessions.Manager;
+using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Social.Room;
 

@@ -8,7 +8,7 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using static Kestrava.Game.Sessions.SessionLog;
 
-namespace Kestrava.Game.Sessions.Manager;
+namespace Kestrava.Game.Sessions;
 
 /// <summary>
 /// Takes the player from the menu onto the road, and back. One start is underway at a time; the way back to the menu ends it at its next step.

@@ -4,7 +4,7 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using static Kestrava.Game.Sessions.SessionLog;
 
-namespace Kestrava.Game.Sessions.Manager;
+namespace Kestrava.Game.Sessions;
 
 /// <summary>What the rest of the game sees: where the player stands, and who is in the room with him. Nothing of it is stored here.</summary>
 public sealed partial class NetworkConnectionManager

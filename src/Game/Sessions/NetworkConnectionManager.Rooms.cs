@@ -1,6 +1,6 @@
 using Kestrava.Engine.Time;
 
-namespace Kestrava.Game.Sessions.Manager;
+namespace Kestrava.Game.Sessions;
 
 /// <summary>Which room it is to be: one with company, one of the list, a friend's, a private one or a new one.</summary>
 public sealed partial class NetworkConnectionManager
