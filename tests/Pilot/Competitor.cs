@@ -9,6 +9,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.World;
+using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Pilot;
 
@@ -50,7 +51,7 @@ static class Competitor
         PlayedGame.Run(1);
     }
 
-    /// <summary>An event alone, from its ring or from its countdown to the result.</summary>
+    /// <summary>An event alone, from its ring, or from where it has begun, to the result.</summary>
     public static void PlayAlone(string name)
     {
         var plan = PlanOf(name);
@@ -61,7 +62,7 @@ static class Competitor
             Enter(name);
             Hands.Tap("Enter");
         }
-        Compete(plan, () => manager.HasCountdown);
+        Compete(plan, () => manager.IsTimerRunning);
     }
 
     /// <summary>Into the lobby of a race, which the first one to come opens for the others.</summary>
@@ -80,7 +81,7 @@ static class Competitor
     {
         var plan = PlanOf(name);
         var manager = ManagerOf<OnlineRaceEventManager>(plan);
-        Compete(plan, () => manager.HasCountdown);
+        Compete(plan, () => manager is { HasCountdown: false, Session: { SessionState: RaceSessionState.Active } });
     }
 
     /// <summary>Follows the course of an event from here on.</summary>
@@ -89,10 +90,9 @@ static class Competitor
     static T ManagerOf<T>(EventPlan plan) where T : EventManagerBase =>
         EventManagerBase.TryGet(plan.Mode, out var found) && found is T manager ? manager : throw new Failure($"Nobody runs {plan.Name}; see \"begin\"");
 
-    static void Compete(EventPlan plan, Func<bool> isCountingDown)
+    static void Compete(EventPlan plan, Func<bool> hasBegun)
     {
-        if (!PlayedGame.Until(isCountingDown, LongestWait)) throw new Failure("No countdown came");
-        PlayedGame.Until(() => !isCountingDown(), 30);
+        if (!PlayedGame.Until(hasBegun, LongestWait)) throw new Failure("It did not begin");
         (double go, int cash, int gems) = (Clock.Time, CurrencyManager.Cash, CurrencyManager.Gem);
         bool mayLeave = false; // the exit is gone as soon as a racer is home
         Drive(plan, () =>

@@ -13,6 +13,8 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
     const float Fastest = 60, Brakes = 5;          // m/s, m/s²
     const float Dull = 2.5f, SlidesFrom = 8;       // degrees off the line
     const double Stuck = 2.5, Forgets = 12;        // s
+    const int MostTries = 8;                       // to leave one place
+    const float OnePlace = 30;                     // m
     const double TellsEvery = 10;                  // s
 
     /// <summary>How hard he takes bends, in m/s² to the side: 5 is careful, 10 a race.</summary>
@@ -21,6 +23,8 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
     readonly float[] speeds = SpeedsAlong(line);
     int at;
     float lastYaw;
+    Vector3 stuckAt;
+    int tries;
     double movedAt, wentBackAt = double.NegativeInfinity, toldAt;
 
     /// <summary>To the end of the line, or until it is over.</summary>
@@ -86,9 +90,11 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
 
     void GetFree()
     {
+        Hold();
+        if (Vector3.Distance(stuckAt, Traveller.Place) > OnePlace) (stuckAt, tries) = (Traveller.Place, 0);
+        if (++tries > MostTries) throw new Failure("There is no way on");
         bool hasGoneBack = Clock.Time < wentBackAt + Forgets;
         Console.WriteLine($"  stuck at {Traveller.Whereabouts}: {(hasGoneBack ? "onto the road with R" : "backwards")}");
-        Hold();
         if (hasGoneBack) Hands.Tap("R");
         else Hands.Hold("S", 2.2f);
         if (hasGoneBack) PlayedGame.Run(1);

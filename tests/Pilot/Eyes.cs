@@ -47,7 +47,8 @@ static class Eyes
             where control.IsUsable
             let middle = control.Area.ScreenPoint(new(0.5f))
             where middle.X < Display.Size.X && middle.Y < Display.Size.Y && IsWithin(Canvases.Under(middle), control.Object)
-            let words = string.Join(' ', texts.Where(text => control.Area.Contains(text.At)).Select(static text => text.Name).Prepend(control.Name).Distinct())
+            let written = texts.Where(text => control.Area.Contains(text.At)).Select(static text => text.Name)
+            let words = string.Join(' ', written.Prepend(control.Name).Distinct())
             let kind = control is Button ? "" : $" ({control.GetType().Name})"
             select new Sight($"{words}{kind}{(Focus.Reaches(control.Object) ? "" : " (not for keys)")}", middle)];
     }
@@ -87,10 +88,9 @@ static class Eyes
     {
         get
         {
-            string scene = SceneLoader.Active.Name;
-            if (LoadingScreenSingleton.Instance is LoadingScreenSingleton { isVisible: true }) return $"{scene} is loading";
-            if (GameState.IsInMenu && MenuTransitionManager.Instance is MenuTransitionManager menu) scene = $"menu, {menu.CurrentState}";
-            else if (CanvasElementsManager.Instance is CanvasElementsManager road) scene = road.ActiveOverlay == GameplayOverlay.None ? "road" : $"road, {road.ActiveOverlay}";
+            if (LoadingScreenSingleton.Instance is LoadingScreenSingleton { isVisible: true }) return "loading";
+            string scene = GameState.IsInMenu ? $"menu, {MenuTransitionManager.Instance?.CurrentState}"
+                : CanvasElementsManager.Instance is CanvasElementsManager { ActiveOverlay: not GameplayOverlay.None } road ? $"road, {road.ActiveOverlay}" : "road";
             var panels = new List<FocusPanel>();
             SceneLoader.FindAll(panels);
             string open = string.Join(", ", panels.Where(static panel => panel.IsActiveAndEnabled).Select(static panel => panel.Name));

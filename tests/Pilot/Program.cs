@@ -15,7 +15,7 @@ new Thread(() =>
 PlayedGame.Start(options);
 try
 {
-    Console.WriteLine(Traveller.WaitsForMenu() ? "The menu is there." : "The menu does not come.");
+    Console.WriteLine(Traveller.WaitForMenu() ? "The menu is there." : "The menu does not come.");
     for (;;)
     {
         string? line;

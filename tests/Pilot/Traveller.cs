@@ -50,13 +50,13 @@ static class Traveller
     }
 
     /// <summary>Whether it came in time.</summary>
-    public static bool WaitsForMenu() =>
+    public static bool WaitForMenu() =>
         PlayedGame.Until(static () => GameState.IsInMenu && LoadingScreenSingleton.Instance is LoadingScreenSingleton { isVisible: false }, Patience);
 
     /// <summary>Onto the road. Whoever comes for the first time is spared the questions.</summary>
     public static void Begin(string? name, string? carId)
     {
-        if (!WaitsForMenu()) throw new Failure("The menu did not come");
+        if (!WaitForMenu()) throw new Failure("The menu did not come");
         var player = UserDetails.Instance!;
         if (name is not null) Rename(player, name);
         if (carId is not null || player.IntroFlowStep != IntroFlowStep.Complete)
