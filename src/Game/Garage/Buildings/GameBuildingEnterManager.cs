@@ -84,6 +84,7 @@ public sealed class GameBuildingEnterManager : Component
         }
         if (CanvasElementsManager.Instance != null)
         {
+            CanvasElementsManager.Instance.SetPhoneUI(false);
             CanvasElementsManager.Instance.HideGameplayUI();
             PersistentMenuBackButton.ShowGameplay(CanvasElementsManager.GameplayOverlay.Suspension, "BACK");
         }
