@@ -4,6 +4,8 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Widgets;
@@ -133,6 +135,17 @@ public sealed class DriversScreenTests : SaveFolder
         Run(5);
         Assert.False(hud.IsVisible);
         Assert.Equal([(1, 5)], told);
+
+        var events = new SceneObject("events").Add<EventStateController>();
+        var drifts = new SceneObject("drifts").Add<DriftChallengeEventManager>();
+        Assert.True(events.TryBeginSession(drifts, new() { EventKey = "round", Mode = drifts.Mode, GroupRoot = new("round") }, out _));
+        progress.AddXp(ProgressionManager.GetXpForLevel(6) - ProgressionManager.GetXpForLevel(5));
+        Run(5);
+        Assert.Single(told); // he has no eye for it now
+        events.ForceEnd(drifts.Mode, EventEndReason.Completed);
+        progress.AddXp(10);
+        Run(5);
+        Assert.Equal((5, 6), told[^1]);
     }
 
     [Fact]
