@@ -27,6 +27,15 @@ public sealed class WordsTests
     }
 
     [Fact]
+    public void PartsForUpgradesBearTheNamesOfWhatTheyImprove()
+    {
+        Wording.Speak(Words.In("de"));
+        string[] shown = [Wording.Of("Brake parts"), Wording.Of("+3 Engine control parts")];
+        Wording.Speak(null);
+        Assert.Equal(["Teile: Bremsen", "+3 Teile: Motorsteuerung"], shown);
+    }
+
+    [Fact]
     public void WhatPlayersWriteIsNotTranslated()
     {
         Wording.Speak(Words.In("de"));
