@@ -74,6 +74,17 @@ public sealed partial class ScreenTests
 
     static void PlayRoadWithPad(CanvasElementsManager road)
     {
+        foreach (var (button, isOpen) in new (PadButton, Func<bool>)[]
+        {
+            (PadButton.Start, () => CanvasElementsManager.IsSettingsPanelVisible), (PadButton.LeftStick, () => road.IsMinimapVisible),
+            (PadButton.RightStick, () => road.phoneUIVisible),
+        })
+        {
+            Press(button);
+            Assert.True(isOpen(), $"{button} opens nothing");
+            Press(button);
+            Assert.False(isOpen(), $"{button} does not close what it opened");
+        }
         Press(PadButton.LeftStick);
         Assert.True(road.IsMinimapVisible);
         var view = road.minimapRuntime!.expandedRenderer;

@@ -58,7 +58,8 @@ public sealed class MinimapRuntime : Component
     {
         if (!IsOpen) return;
         if (FindPlayer() is var (place, heading)) (expandedRenderer.You, expandedRenderer.Heading) = (place, heading);
-        if (Focus.Reaches(minimapUIRoot) && Devices.WasPressed(Key.Q)) CanvasElementsManager.Instance!.CloseMinimap();
+        if (Focus.Reaches(minimapUIRoot) && (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)))
+            CanvasElementsManager.Instance!.CloseMinimap();
     }
 
     public void RecenterOnPlayer()

@@ -135,7 +135,9 @@ public sealed class PhoneManager : Component
     {
         if (!Focus.Reaches(Object)) return;
         if (GarageApp.IsActive && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East))) BackToMenu();
-        else if (Devices.WasPressed(Key.P) || Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) Canvas.SetPhoneUI(false);
+        else if (Devices.WasPressed(Key.P) || Devices.WasPressed(Key.Escape)
+            || Devices.WasPressed(PadButton.RightStick) || Devices.WasPressed(PadButton.East))
+            Canvas.SetPhoneUI(false);
         else if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)) Canvas.OpenMinimap();
     }
 

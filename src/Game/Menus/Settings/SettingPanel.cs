@@ -78,6 +78,7 @@ public sealed class SettingPanel : Component
         var resume = head.MainButton("Resume", Icons.Play, Hint.Back);
         resume.Clicked += static () => CanvasElementsManager.Instance!.CloseSettingsPanel();
         resume.AddEscape();
+        resume.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad) = (resume, PadButton.Start)); // which opened the pause
         return head.Object;
     }
 
