@@ -58,7 +58,7 @@ public sealed class TradeTests : Town
         await give("phone.1");
         Assert.Equal(42_000, await bob.Cash());
         wish(from: 1501, to: 10_000);
-        await give("laptop.2");
+        for (int i = 0; i < 20; i++) await ann.Call("POST", "/users/me/currency/change", new { cash_delta = 1 }, key: $"tablet.{i}");
         Assert.InRange((long)Write("SELECT count(*) FROM wishes")!, 1500, 2500);
 
         Task give(string key) => ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" }, key);

@@ -12,11 +12,14 @@ namespace Kestrava.Server.Money;
 sealed class Deeds(Database database)
 {
     const int MostKept = 2000; // of one player, far more than games send in a week: only a flood ends what is said above
+    const int CountsEvery = 20; // wishes: to count all that are kept takes longer than a change of money
     static readonly TimeSpan memory = TimeSpan.FromDays(7);
     static readonly JsonSerializerOptions exactly = new(Json.Options)
     {
         RespectRequiredConstructorParameters = true, UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow,
     };
+
+    int wishes; // since this machine began
 
     public Task<T> Once<T>(Player player, Func<Change, Task<T>> deed) => database.Write(async change =>
     {
@@ -27,11 +30,15 @@ sealed class Deeds(Database database)
             """) == 0)
             return Read<T>((await change.Text($"SELECT answer FROM wishes WHERE player = {player.Id} AND key = {player.Key}"))!);
         var answer = await deed(change);
-        await change.Run($"UPDATE wishes SET answer = {JsonSerializer.Serialize(answer, Json.Options)} WHERE player = {player.Id} AND key = {player.Key}");
         await change.Run($"""
-            DELETE FROM wishes WHERE player = {player.Id} AND (device = {device} AND done_at < {Moment.Ago(memory)}
-            OR done_at < (SELECT done_at FROM wishes WHERE player = {player.Id} ORDER BY done_at DESC LIMIT 1 OFFSET {MostKept}))
+            UPDATE wishes SET answer = {JsonSerializer.Serialize(answer, Json.Options)} WHERE player = {player.Id} AND key = {player.Key};
+            DELETE FROM wishes WHERE player = {player.Id} AND device = {device} AND done_at < {Moment.Ago(memory)}
             """);
+        if (Interlocked.Increment(ref wishes) % CountsEvery == 0)
+            await change.Run($"""
+                DELETE FROM wishes WHERE player = {player.Id}
+                AND done_at < (SELECT done_at FROM wishes WHERE player = {player.Id} ORDER BY done_at DESC LIMIT 1 OFFSET {MostKept})
+                """);
         return answer;
     });
 

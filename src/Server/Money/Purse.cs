@@ -40,33 +40,34 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     /// </summary>
     public Task<Balance> Change(Player player, Balance told) => deeds.Once(player, async change =>
     {
-        await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id}"); // and nobody else changes this player meanwhile
-        var room = await ReadAllowance(change, player.Id);
+        var account = (await change.First($"""
+            UPDATE users SET is_funded = 1 WHERE id = {player.Id} RETURNING cash, gold, gem, xp, created_at
+            """, ReadDated))!; // and nobody else changes this player meanwhile
+        var room = await ReadAllowance(change, player.Id, account.Time);
         var news = told.With(room, Math.Min);
         var gain = news.With(nothing, Math.Max);
         var left = room.With(gain, static (had, taken) => had - taken);
+        var now = account.Balance.With(news, static (had, more) => had + more);
+        if (now is not { Cash: >= 0, Gold: >= 0, Gem: >= 0 }) throw new Refused(409, "This money has been spent already.");
+        now = Fit(now);
         await change.Run($"""
             INSERT INTO allowances (user_id, told_at, cash, gold, gem, xp)
             VALUES ({player.Id}, {Moment.Now}, {left.Cash}, {left.Gold}, {left.Gem}, {left.Xp})
-            ON CONFLICT (user_id) DO UPDATE SET told_at = excluded.told_at, cash = excluded.cash, gold = excluded.gold, gem = excluded.gem, xp = excluded.xp
+            ON CONFLICT (user_id) DO UPDATE SET told_at = excluded.told_at, cash = excluded.cash, gold = excluded.gold, gem = excluded.gem, xp = excluded.xp;
+            UPDATE users SET cash = {now.Cash}, gold = {now.Gold}, gem = {now.Gem}, xp = {now.Xp},
+                free_cash = free_cash + {gain.Cash}, free_gold = free_gold + {gain.Gold}, free_gem = free_gem + {gain.Gem} WHERE id = {player.Id}
             """);
-        await change.Run($"""
-            UPDATE users SET free_cash = free_cash + {gain.Cash}, free_gold = free_gold + {gain.Gold}, free_gem = free_gem + {gain.Gem} WHERE id = {player.Id}
-            """);
-        var now = (await Read(change, player.Id)).With(news, static (had, more) => had + more);
-        return now is { Cash: >= 0, Gold: >= 0, Gem: >= 0 }
-            ? await Write(change, player.Id, now)
-            : throw new Refused(409, "This money has been spent already.");
+        return now;
     });
 
-    sealed record Allowance(Balance Left, DateTime Since);
+    sealed record Dated(Balance Balance, DateTime Time);
+
+    static Dated ReadDated(System.Data.IDataRecord row) => new(ReadBalance(row), row.GetTime(4));
 
     /// <summary>An account begins with that of one hour.</summary>
-    static async Task<Balance> ReadAllowance(Change change, string user)
+    static async Task<Balance> ReadAllowance(Change change, string user, DateTime begun)
     {
-        var (left, since) = await change.First($"SELECT cash, gold, gem, xp, told_at FROM allowances WHERE user_id = {user}",
-            row => new Allowance(ReadBalance(row), row.GetTime(4)))
-            ?? new(hourly, Moment.Read((await change.Text($"SELECT created_at FROM users WHERE id = {user}"))!));
+        var (left, since) = await change.First($"SELECT cash, gold, gem, xp, told_at FROM allowances WHERE user_id = {user}", ReadDated) ?? new(hourly, begun);
         double hours = Math.Max((Moment.Read(Moment.Now) - since).TotalHours, 0);
         return left.With(hourly, (had, more) => (long)(had + hours * more)).With(most, Math.Min);
     }
@@ -123,8 +124,10 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 
     static async Task<Balance> Write(Change change, string user, Balance wanted)
     {
-        var balance = wanted.With(nothing, static (amount, least) => Math.Clamp(amount, least, Limits.MostMoney));
+        var balance = Fit(wanted);
         await change.Run($"UPDATE users SET cash = {balance.Cash}, gold = {balance.Gold}, gem = {balance.Gem}, xp = {balance.Xp} WHERE id = {user}");
         return balance;
     }
+
+    static Balance Fit(Balance wanted) => wanted.With(nothing, static (amount, least) => Math.Clamp(amount, least, Limits.MostMoney));
 }
