@@ -66,7 +66,7 @@ static class Endpoints
             ? accounts.LogIn(Floodgates.Address(http), who.DeviceId, who.Username)
             : accounts.LogIn(Floodgates.Address(http), who.DeviceId, who.Email, who.Password, who.Username));
         anybody.MapPost("/auth/refresh", async (Credentials who, AccountBook accounts) => new { Token = await accounts.Renew(who.DeviceId) });
-        anybody.MapPost("/users/me/upgrade/password", (Player me, Credentials who, AccountBook accounts) => accounts.Upgrade(me.Id, who.Email, who.Password));
+        anybody.MapPost("/users/me/upgrade/password", (Player me, Credentials who, AccountBook accounts) => accounts.Upgrade(me, who.Email, who.Password));
     }
 
     static void MapAccount(RouteGroupBuilder game)

@@ -28,7 +28,7 @@ public sealed class AccountTests : Town
         Assert.NotEqual("ann", other["username"]!.GetValue<string>());
 
         var renewed = await stranger.Post("/auth/refresh", new { login.device_id });
-        stranger.UseToken(renewed["token"]!["access_token"]!.GetValue<string>());
+        stranger.UseToken(renewed);
         Assert.Equal(first["user_id"]!.GetValue<string>(), (await stranger.Get("/users/me"))["user_id"]!.GetValue<string>());
     }
 
@@ -53,11 +53,26 @@ public sealed class AccountTests : Town
         Assert.Equal(429, (await elsewhere.Call("POST", "/login", key with { device_id = "a device that guesses" })).Status);
     }
 
+    /// <summary>He has found a token. What he does with it ends with the token.</summary>
+    [Fact]
+    public async Task AThiefSetsNoPasswordAndIsThrownOutByOne()
+    {
+        var (ann, thief) = (await Enter("Ann"), new Caller(Address));
+        thief.UseToken(ann.Token);
+        var password = new { email = "ann@example.org", password = "a long way home" };
+        Write($"UPDATE sessions SET expires_at = '{DateTime.UtcNow.AddHours(1):yyyy-MM-ddTHH:mm:ss.fffZ}'"); // she has driven for an hour
+        Assert.Equal(401, (await thief.Call("POST", "/users/me/upgrade/password", password)).Status);
+        ann.UseToken(await ann.Post("/auth/refresh", new { device_id = "the secret device of Ann" }));
+        Assert.Equal(200, (await thief.Call("GET", "/users/me")).Status);
+        ann.UseToken(await ann.Post("/users/me/upgrade/password", password));
+        Assert.Equal((200, 401), ((await ann.Call("GET", "/users/me")).Status, (await thief.Call("GET", "/users/me")).Status));
+    }
+
     [Fact]
     public async Task NoSecretIsKept()
     {
         var ann = await Enter("Ann");
-        await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "a long way home" });
+        ann.UseToken(await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "a long way home" }));
         await Restart();
         string kept = Book.ReadAll();
         Assert.Contains("ann@example.org", kept);

@@ -61,7 +61,7 @@ public abstract class Town : IAsyncLifetime
     {
         var caller = new Caller(address ?? Address, from);
         var login = await caller.Post("/login", new { device_id = $"the secret device of {name}", username = name });
-        caller.UseToken(login["token"]!["access_token"]!.GetValue<string>());
+        caller.UseToken(login);
         caller.Id = login["user_id"]!.GetValue<string>();
         return caller;
     }
@@ -88,6 +88,9 @@ public sealed class Caller(string address, string from = Caller.Home)
 
     public string Id { get; set; } = "";
     public string Token { get; private set; } = "";
+
+    /// <summary>From the answer to a login.</summary>
+    public void UseToken(JsonNode login) => UseToken(login["token"]!["access_token"]!.GetValue<string>());
 
     public void UseToken(string token)
     {

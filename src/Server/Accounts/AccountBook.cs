@@ -57,14 +57,15 @@ sealed class AccountBook(Database database)
     }
 
     /// <summary>An account that hung on a device alone can now be reached from any.</summary>
-    public async Task<Login> Upgrade(string user, string? email, string? password)
+    public async Task<Login> Upgrade(Player player, string? email, string? password)
     {
         var (address, secret) = Credentials(email, password);
         string kept = await Passwords.Hash(secret);
         return await database.Write(async change =>
         {
-            await Protect(change, user, address, kept);
-            return await Welcome(change, user, "password", isNew: false);
+            await Sessions.AskForYoung(change, player.Token);
+            await Protect(change, player.Id, address, kept);
+            return await Welcome(change, player.Id, "password", isNew: false);
         });
     }
 
@@ -89,12 +90,14 @@ sealed class AccountBook(Database database)
     static async Task Hand(Change change, string device, string user) => await change.Run(
         $"INSERT INTO devices (hash, user_id) VALUES ({device}, {user}) ON CONFLICT (hash) DO UPDATE SET user_id = excluded.user_id");
 
+    /// <summary>Whoever else is logged in must now prove himself anew, as his own games do unnoticed.</summary>
     static async Task Protect(Change change, string user, string email, string password)
     {
         if (await change.Text($"SELECT id FROM users WHERE email = {email} AND id <> {user}") is not null)
             throw new Refused(409, "This address has an account already.");
         if (await change.Run($"UPDATE users SET email = {email}, password = {password} WHERE id = {user} AND email IS NULL") == 0)
             throw new Refused(409, "This account has a password already.");
+        await change.Run($"DELETE FROM sessions WHERE user_id = {user}");
     }
 
     async Task<string> Register(Change change, string place, string device, string? wish)

@@ -8,6 +8,7 @@ sealed record Token(string AccessToken, DateTime ExpiresAt);
 sealed class Sessions(Database database, Settings settings)
 {
     static readonly TimeSpan life = TimeSpan.FromHours(2); // a game renews it when less than two minutes are left
+    static readonly TimeSpan youth = TimeSpan.FromMinutes(1);
 
     readonly Throttle questions = new(settings.RequestsPerSecond, TimeSpan.FromSeconds(1));
 
@@ -18,6 +19,18 @@ sealed class Sessions(Database database, Settings settings)
             change.Text($"SELECT user_id FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.Now}"));
         return user is null || questions.Allows(user) ? user : throw new Refused(503, "Too much at once. Please wait a moment.");
     }
+
+    /// <summary>
+    /// What lasts longer than a token takes one that was opened just now. A game that hears so renews its own with the secret of the device, and asks
+    /// again; whoever has only found a token cannot.
+    /// </summary>
+    public static async Task AskForYoung(Change change, string token)
+    {
+        if (await change.Number($"SELECT count(*) FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.After(life - youth)}") == 0)
+            throw Over();
+    }
+
+    public static Refused Over() => new(401, "Please log in again.");
 
     public static async Task<Token> Open(Change change, string user)
     {
