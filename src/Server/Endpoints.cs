@@ -74,10 +74,10 @@ static class Endpoints
         game.MapGet("/users/me", (Player me, AccountBook accounts) => accounts.Show(me.Id));
         game.MapGet("/users/me/startup", (Player me, AccountBook accounts) => accounts.Start(me.Id));
         game.MapPost("/users/me/username", (Player me, Edit edit, AccountBook accounts) => Done(accounts.Edit(me.Id, edit.NewUsername ?? "", null)));
-        game.MapPut("/users/me/profile", async (Player me, Edit edit, AccountBook accounts, Channels channels) =>
+        game.MapPut("/users/me/profile", async (Player me, Edit edit, AccountBook accounts, Presence presence) =>
         {
             var profile = await accounts.Edit(me.Id, edit.NewUsername, edit.SelectedProfilePictureId);
-            channels.TellOfMove(me.Id); // his friends see his picture
+            await presence.TellOfMove(me.Id); // they see his picture
             return new { Success = true, Message = "", profile.Username, profile.SelectedProfilePictureId };
         });
 

@@ -25,11 +25,13 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     /// <summary>Whether this is the channel on which a player hears now.</summary>
     public bool IsOpen(string user, string channel) => open.GetValueOrDefault(user)?.Id == channel;
 
-    /// <summary>Somebody came, went or entered a room. Every machine hears it, and looks itself how things stand: news may overtake each other.</summary>
-    public event Action<string>? Moved;
+    /// <summary>
+    /// Somebody came, went or entered a room, and this machine has some of his friends. It looks itself how things stand: news may overtake each other.
+    /// </summary>
+    public event Action<string, IReadOnlyCollection<string>>? Moved;
 
     public void Tell(Message message) => Send(new(message.User, Text: Write(message.Type, message.Data)));
-    public void TellOfMove(string user) => Send(new(user));
+    public void TellOfMove(string user, string[] friends) => Send(new(user, Friends: friends));
 
     public void TellHere(IEnumerable<string> users, string type, object? data)
     {
@@ -74,8 +76,8 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
 
     static string Write(string type, object? data) => JsonSerializer.Serialize(new { type, data }, Json.Options);
 
-    /// <summary>What every machine hears of a player: a text for him, or that he has a new channel, or neither when he has moved.</summary>
-    sealed record News(string User, string? Text = null, string? NewChannel = null);
+    /// <summary>What every machine hears of a player: a text for him, that he has a new channel, or who should know that he has moved.</summary>
+    sealed record News(string User, string? Text = null, string? NewChannel = null, string[]? Friends = null);
 
     void Send(News news)
     {
@@ -87,7 +89,11 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     {
         var channel = open.GetValueOrDefault(news.User);
         if (news.Text is { } text) _ = channel?.Send(text);
-        else if (news.NewChannel is null) Moved?.Invoke(news.User);
+        else if (news.Friends is { } friends)
+        {
+            string[] here = [.. friends.Where(open.ContainsKey)];
+            if (here.Length > 0) Moved?.Invoke(news.User, here);
+        }
         else if (channel is { HasCome: true } && !database.IsEmbedded) _ = GiveWay(news.User, channel);
     }
 

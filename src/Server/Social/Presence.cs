@@ -36,7 +36,7 @@ sealed class Presence : Rounds
     {
         (this.database, this.channels, this.rooms, this.settings) = (database, channels, rooms, settings);
         rooms.Changed += user => _ = TryUntilDone(user, Move);
-        channels.Moved += user => _ = TryUntilDone(user, TellFriends);
+        channels.Moved += (user, friends) => _ = TryUntilDone(user, _ => Tell(friends, user), TellFriends);
     }
 
     public static string Alive => Moment.Ago(silence);
@@ -60,7 +60,8 @@ sealed class Presence : Rounds
 
     public Task Go(string user, string channel) => Change(user, () => $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
 
-    async Task TryUntilDone(string user, Func<string, Task> deed)
+    /// <param name="later">what to do instead in the next round</param>
+    async Task TryUntilDone(string user, Func<string, Task> deed, Func<string, Task>? later = null)
     {
         try
         {
@@ -68,7 +69,7 @@ sealed class Presence : Rounds
         }
         catch (Exception)
         {
-            undone[(user, deed)] = true;
+            undone[(user, later ?? deed)] = true;
         }
     }
 
@@ -131,13 +132,23 @@ sealed class Presence : Rounds
 
     async Task Change(string user, Func<FormattableString> how)
     {
-        if (await InTurn(user, () => database.Write(change => change.Run(how()))) > 0) channels.TellOfMove(user);
+        if (await InTurn(user, () => database.Write(change => change.Run(how()))) > 0) await TellOfMove(user);
     }
 
-    /// <summary>Those who hang on this machine hear where he is now.</summary>
-    Task TellFriends(string user) => InTurn(user, () => database.Read(async change =>
+    /// <summary>His friends hear where he is now, and what he looks like.</summary>
+    public Task TellOfMove(string user) => TryUntilDone(user, TellFriends);
+
+    /// <summary>Those who are online; whoever comes later asks himself.</summary>
+    async Task TellFriends(string user)
     {
-        var friends = await change.All($"SELECT friend_id FROM friends WHERE user_id = {user}", row => row.GetString(0));
+        var friends = await database.Read(change => change.All(
+            $"SELECT friend_id FROM friends JOIN presence ON presence.user_id = friend_id WHERE friends.user_id = {user} AND seen_at > {Alive}",
+            row => row.GetString(0)));
+        if (friends.Count > 0) channels.TellOfMove(user, [.. friends]);
+    }
+
+    Task<bool> Tell(IReadOnlyCollection<string> friends, string user) => InTurn(user, () => database.Read(async change =>
+    {
         channels.TellHere(friends, FriendPresence, await change.First($"""
             SELECT users.id, picture, channel, room, region, is_private FROM users LEFT JOIN presence ON presence.user_id = users.id WHERE users.id = {user}
             """, Read));
