@@ -184,26 +184,63 @@ public sealed class CompanyTests : Town
     public async Task ATicketOfOneMachineOpensTheRoomOfAnother()
     {
         await using var neighbour = await StartNeighbour();
-        using var form = File.OpenRead(VocabularyFile);
-        var vocabulary = Vocabulary.Read(form);
-        var players = new List<UdpConnection>();
-        foreach (var who in new[] { await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}") })
+        UdpConnection[] players = [await Sit(await Enter("Ann"), "Quay"), await Sit(await Enter("Bob", $"127.0.0.1:{neighbour.Port}"), "Quay")];
+        await Drive(players, until: () => Task.FromResult(players.All(static player => player.Peer.Players.Count == 2)));
+        foreach (var player in players) player.Leave();
+    }
+
+    /// <summary>His line broke, and his game found the way to another machine. Only then the first one notices that he has gone.</summary>
+    [Fact]
+    public async Task WhoIsInTheNextRoomIsSeenThere()
+    {
+        await using var neighbour = await StartNeighbour();
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Post("/friends/requests", new { receiver_id = bob.Id });
+        await bob.Post("/friends/requests", new { receiver_id = ann.Id });
+        using var channel = await ann.Listen();
+        await channel.Hear("auth_ok");
+        var first = await Sit(ann, "Quay");
+        await Drive([first], until: async () => await roomOf(ann) == "Quay");
+        var next = await Sit(await Enter("Ann", $"127.0.0.1:{neighbour.Port}"), "Track");
+        await Drive([first, next], until: async () => await roomOf(ann) == "Track");
+        first.Leave();
+        for (int look = 0; look < 10; look++)
         {
-            var wish = new { AuthCookie = who.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, is_visible = true };
-            var seat = await who.Post("/lobby/seat", wish);
-            players.Add(new(vocabulary, IPEndPoint.Parse(seat["address"]!.GetValue<string>()), seat["ticket"]!.GetValue<string>(),
-                Convert.FromBase64String(seat["key"]!.GetValue<string>())));
+            await Drive([next], until: () => Task.FromResult(true));
+            Assert.Equal("Track", await roomOf(ann));
+            await Task.Delay(50);
         }
-        for (var patience = Stopwatch.StartNew(); !players.TrueForAll(static player => player.Peer.Players.Count == 2); await Task.Delay(15))
+        next.Leave();
+        await Drive([], until: async () => await roomOf(ann) is null);
+
+        async Task<string?> roomOf(Caller who) => (await bob.Get($"/users/{who.Id}/status"))["game_id"]?.GetValue<string>();
+    }
+
+    static object Wish(Caller who, string room, bool mayCreate = true, bool seeksCompany = false) => new
+    {
+        AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate, is_visible = true, seeks_company = seeksCompany,
+    };
+
+    static async Task<UdpConnection> Sit(Caller who, string room)
+    {
+        using var form = File.OpenRead(VocabularyFile);
+        var seat = await who.Post("/lobby/seat", Wish(who, room));
+        return new(Vocabulary.Read(form), IPEndPoint.Parse(seat["address"]!.GetValue<string>()), seat["ticket"]!.GetValue<string>(),
+            Convert.FromBase64String(seat["key"]!.GetValue<string>()));
+    }
+
+    static async Task Drive(UdpConnection[] players, Func<Task<bool>> until)
+    {
+        for (var patience = Stopwatch.StartNew(); ; await Task.Delay(15))
         {
-            Assert.True(patience.Elapsed.TotalSeconds < 60, "They never met.");
             foreach (var player in players)
             {
                 player.Receive();
                 player.Step();
             }
+            if (await until()) return;
+            Assert.True(patience.Elapsed.TotalSeconds < 60, "It never came to that.");
         }
-        foreach (var player in players) player.Leave();
     }
 
     [Fact]

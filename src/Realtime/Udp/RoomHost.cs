@@ -58,7 +58,10 @@ public sealed class RoomHost : IDisposable
     public (long All, long Late) Ticks { get; private set; }
 
     /// <summary>With the user id. Raised on the host's thread.</summary>
-    public event Action<string>? SeatTaken, SeatLeft;
+    public event Action<string>? SeatTaken;
+
+    /// <summary>With the user id and the room. Raised on the host's thread.</summary>
+    public event Action<string, string>? SeatLeft;
 
     /// <summary>A fault has ended a room. Raised on the host's thread.</summary>
     public event Action<string, Exception>? RoomBroke;
@@ -124,7 +127,7 @@ public sealed class RoomHost : IDisposable
         if (seat.Room.PlayerCount == 0 && rooms.GetValueOrDefault(seat.RoomName) == seat.Room) rooms.Remove(seat.RoomName);
         seats.TryRemove(seat.UserId, out _);
         CountPlayers();
-        SeatLeft?.Invoke(seat.UserId);
+        SeatLeft?.Invoke(seat.UserId, seat.RoomName);
     }
 
     void CountPlayers() => Players = rooms.ToDictionary(room => room.Key, room => room.Value.PlayerCount);

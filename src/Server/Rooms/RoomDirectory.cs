@@ -30,9 +30,9 @@ sealed class RoomDirectory
                 TakeBack(user);
                 asked.Remove(user);
             }
-            Changed?.Invoke(user);
+            Changed?.Invoke(user, null);
         };
-        host.SeatLeft += user => Changed?.Invoke(user);
+        host.SeatLeft += (user, key) => Changed?.Invoke(user, PlaceOf(key));
     }
 
     long Now => (long)clock.GetElapsedTime(0).TotalMilliseconds;
@@ -57,12 +57,13 @@ sealed class RoomDirectory
     /// <summary>Where a player is.</summary>
     public sealed record Place(string Name, string Region, bool IsPrivate);
 
-    /// <summary>A player came into a room or left one. Raised on the rooms' own thread.</summary>
-    public event Action<string>? Changed;
+    /// <summary>A player came into a room, or left the one that is named. Raised on the rooms' own thread.</summary>
+    public event Action<string, Place?>? Changed;
 
-    public Place? WhereIs(string user)
+    public Place? WhereIs(string user) => host.RoomOf(user) is { } key ? PlaceOf(key) : null;
+
+    Place? PlaceOf(string key)
     {
-        if (host.RoomOf(user) is not { } key) return null;
         lock (counter) return rooms.TryGetValue(key, out var room) ? new(room.Name, room.Region, !room.IsVisible) : null;
     }
 

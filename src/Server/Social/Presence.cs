@@ -35,7 +35,7 @@ sealed class Presence : Rounds
     public Presence(Database database, Channels channels, RoomDirectory rooms, Settings settings, ILogger<Presence> log) : base(beat, log)
     {
         (this.database, this.channels, this.rooms, this.settings) = (database, channels, rooms, settings);
-        rooms.Changed += user => _ = TryUntilDone(user, Move);
+        rooms.Changed += (user, left) => _ = TryUntilDone(user, _ => Move(user, left));
         channels.Moved += (user, friends) => _ = TryUntilDone(user, _ => Tell(friends, user), TellFriends);
     }
 
@@ -73,13 +73,14 @@ sealed class Presence : Rounds
         }
     }
 
-    /// <summary>He came into a room or left one.</summary>
-    Task Move(string user) => Change(user, () =>
+    /// <summary>He came into a room, or left one. Another machine may have him in the next room before this one hears that he has gone.</summary>
+    Task Move(string user, RoomDirectory.Place? left = null) => Change(user, () =>
     {
         var place = rooms.WhereIs(user);
+        FormattableString still = place is null && left is not null ? (FormattableString)$"AND room = {left.Name} AND region = {left.Region}" : $"";
         return $"""
             UPDATE presence SET room = {place?.Name}, region = {place?.Region}, is_private = {(place is { IsPrivate: true } ? 1 : 0)}, entered_at = {Moment.Now}
-            WHERE user_id = {user}
+            WHERE user_id = {user} {still}
             """;
     });
 
