@@ -29,6 +29,12 @@ static class Certificate
         return key.SignData(Encoding.UTF8.GetBytes($"Players reach this server as {name.ToLowerInvariant()}"), HashAlgorithmName.SHA256);
     }
 
+    /// <summary>Talks to this machine, or to another one of the same database, and to nobody else.</summary>
+    public static HttpClient NewClient(X509Certificate2 own) => new(new SocketsHttpHandler
+    {
+        SslOptions = { RemoteCertificateValidationCallback = (_, shown, _, _) => shown?.GetRawCertData().AsSpan().SequenceEqual(own.RawData) == true },
+    });
+
     static byte[] Make()
     {
         using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);

@@ -66,7 +66,8 @@ sealed class GameServer : IAsyncDisposable
             .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Notary>().AddSingleton<Vinyls>()
             .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
             .AddSingleton<FriendBook>().AddSingleton<ClanBook>()
-            .AddSingleton(ticket).AddSingleton(host).AddSingleton<RoomDirectory>().AddSingleton<Knocks>().AddService<RoomBoard>();
+            .AddSingleton(certificate).AddSingleton(ticket).AddSingleton(host)
+            .AddSingleton<RoomDirectory>().AddSingleton<Knocks>().AddSingleton<NextDoor>().AddService<RoomBoard>();
 
         var app = builder.Build();
         string life = Guid.NewGuid().ToString("N");
@@ -99,10 +100,7 @@ sealed class GameServer : IAsyncDisposable
     /// <summary>The first request of all is slow, and it may be that of players whose own machine has just ended.</summary>
     static async Task WarmUp(int port, X509Certificate2 own)
     {
-        using var http = new HttpClient(new SocketsHttpHandler
-        {
-            SslOptions = { RemoteCertificateValidationCallback = (_, shown, _, _) => own.Equals(shown) },
-        });
+        using var http = Certificate.NewClient(own);
         try
         {
             using var refusal = await http.PostAsJsonAsync($"https://127.0.0.1:{port}/lobby/seat", new { AuthCookie = "nobody" });

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Net;
+using System.Text.Json.Nodes;
 using Kestrava.Game.Interface;
 using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
@@ -159,7 +160,7 @@ public sealed class CompanyTests : Town
         string place = (await ann.Post("/lobby/seat", wish(ann, mayCreate: true)))["address"]!.GetValue<string>();
         Assert.Equal(Address, place);
         Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
-        await isListed();
+        await isListed(players: 2);
         Write("DELETE FROM rooms"); // as machines do with one that sleeps for a minute
         await ann.Post("/lobby/seat", wish(ann, mayCreate: false));
         await isListed();
@@ -169,12 +170,12 @@ public sealed class CompanyTests : Town
         await ann.Post("/lobby/seat", new { AuthCookie = ann.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, lost = Address });
         await isListed();
 
-        async Task isListed()
+        async Task isListed(int players = 1)
         {
             for (var patience = Stopwatch.StartNew(); ; await Task.Delay(100)) // machines tell each other once a second
             {
                 var listed = (await bob.Post("/lobby", wish(bob, mayCreate: false))).AsArray().FirstOrDefault();
-                if (listed is not null && ("Quay", 1) == (listed["name"]!.GetValue<string>(), listed["player_count"]!.GetValue<int>())) return;
+                if (listed is not null && listed["name"]!.GetValue<string>() == "Quay" && listed["player_count"]!.GetValue<int>() >= players) return;
                 Assert.True(patience.Elapsed.TotalSeconds < 60, $"The other machine lists {listed}");
             }
         }
@@ -243,22 +244,45 @@ public sealed class CompanyTests : Town
         }
     }
 
-    [Fact]
-    public async Task WhoeverSeeksCompanyInTheSameInstantFindsIt()
+    /// <summary>Whichever machine each of them asks, and however many they are: nobody is sent away, and no room gets more than it has seats.</summary>
+    [Theory]
+    [InlineData(5, 1)]
+    [InlineData(20, 5)]
+    public async Task WhoeverSeeksCompanyInTheSameInstantFindsIt(int count, int mostRooms)
     {
-        string[] names = ["Ann", "Bob", "Cid", "Dot", "Eve"];
-        var players = await Task.WhenAll(names.Select(name => Enter(name)));
-        async Task<string> place(Caller who, bool seeks)
-        {
-            var seat = await who.Post("/lobby/seat", new
-            {
-                AuthCookie = who.Token, app_version = "1", region = "eu", name = $"of {who.Id}",
-                may_create = true, is_visible = true, seeks_company = seeks,
-            });
-            return seat["room"]!.GetValue<string>();
-        }
-        Assert.Single((await Task.WhenAll(players.Select(player => place(player, seeks: true)))).Distinct());
-        Assert.Equal($"of {players[0].Id}", await place(players[0], seeks: false));
+        await using var neighbour = await StartNeighbour();
+        string[] places = [Address, $"127.0.0.1:{neighbour.Port}"];
+        var players = await Task.WhenAll(Enumerable.Range(0, count).Select(i => Enter($"Player {i}", places[i % 2])));
+        var seats = await Task.WhenAll(players.Select(player => player.Post("/lobby/seat", Wish(player, $"of {player.Id}", seeksCompany: true))));
+        int[] company = [.. seats.GroupBy(static seat => $"{seat["address"]} {seat["room"]}").Select(static room => room.Count())];
+        Assert.InRange(company.Length, 1, mostRooms);
+        Assert.InRange(company.Max(), 1, 8);
+    }
+
+    [Fact]
+    public async Task ARoomGivesOutItsSeatsOnceWhicheverMachineIsAsked()
+    {
+        await using var neighbour = await StartNeighbour();
+        string[] places = [Address, $"127.0.0.1:{neighbour.Port}"];
+        var players = await Task.WhenAll(Enumerable.Range(0, 16).Select(i => Enter($"Player {i}", places[i % 2])));
+        await players[0].Post("/lobby/seat", Wish(players[0], "Quay"));
+        var answers = await Task.WhenAll(players.Skip(1).Select(player => player.Call("POST", "/lobby/seat", Wish(player, "Quay", mayCreate: false))));
+        Assert.Equal((7, 8), (answers.Count(static answer => answer.Status == 200), answers.Count(static answer => answer.Status == 409)));
+    }
+
+    /// <summary>A machine that was switched off is in the book for a while. Its rooms are free as soon as somebody wants one.</summary>
+    [Fact]
+    public async Task ARoomWhoseMachineDiedOpensElsewhere()
+    {
+        var neighbour = await StartNeighbour();
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}"));
+        await bob.Post("/lobby/seat", Wish(bob, "Quay"));
+        await neighbour.DisposeAsync();
+        Assert.Equal(404, (await ann.Call("POST", "/lobby/seat", Wish(ann, "Quay", mayCreate: false))).Status);
+        Assert.Equal((Address, "of Ann"), place(await ann.Post("/lobby/seat", Wish(ann, "of Ann", seeksCompany: true))));
+        Assert.Equal((Address, "Quay"), place(await ann.Post("/lobby/seat", Wish(ann, "Quay"))));
+
+        static (string, string) place(JsonNode seat) => (seat["address"]!.GetValue<string>(), seat["room"]!.GetValue<string>());
     }
 
     /// <summary>All of this can be tried on a screen of the game.</summary>

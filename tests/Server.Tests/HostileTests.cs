@@ -2,6 +2,7 @@ using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
 using System.Text;
+using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
 using Kestrava.Server.Rooms;
 using Microsoft.Extensions.Logging.Abstractions;
@@ -238,6 +239,33 @@ public sealed class HostileTests : Town
             }
         }
         Assert.Equal([409, 409, 200, 200, 200, 200], answers);
+    }
+
+    /// <summary>He had a seat, and somebody else got it while he did not come.</summary>
+    [Fact]
+    public void WhoComesTooLateFindsHisSeatTaken()
+    {
+        const string key = "1/eu/quay";
+        using var host = new RoomHost(0, new(), static user => new(key, user, new byte[32]), []);
+        var clock = new Watch();
+        var rooms = new RoomDirectory(host, clock);
+        var wish = new RoomDirectory.Wish("1", "eu", "quay", MayCreate: true, IsVisible: true, Seats: 1, Properties: null);
+        rooms.Promise("ann", wish);
+        clock.Seconds += 15;
+        rooms.Promise("bob", wish);
+        Assert.Equal((Refusal.TooMany, Refusal.None), (enter("ann"), enter("bob")));
+        Assert.Equal(1, host.Players[key]);
+
+        Refusal enter(string user)
+        {
+            var player = new UdpConnection(new(), new(IPAddress.Loopback, host.Port), user, new byte[32]);
+            for (var patience = Stopwatch.StartNew(); !player.IsLost && player.Peer.Players.Count == 0 && patience.Elapsed.TotalSeconds < 30; Thread.Sleep(5))
+            {
+                player.Receive();
+                player.Step();
+            }
+            return player.Refusal;
+        }
     }
 
     /// <summary>After a restart. The thread of all rooms waits for the same lock.</summary>

@@ -57,6 +57,9 @@ public sealed class RoomHost : IDisposable
     /// <summary>How many ticks there were, and how many of them began late.</summary>
     public (long All, long Late) Ticks { get; private set; }
 
+    /// <summary>Whether a room still has a seat for a user. Asked on the host's thread.</summary>
+    public Func<string, string, bool> HasSeat { get; set; } = static (_, _) => true;
+
     /// <summary>With the user id. Raised on the host's thread.</summary>
     public event Action<string>? SeatTaken;
 
@@ -92,6 +95,11 @@ public sealed class RoomHost : IDisposable
         if (room.WhyNot(admission.UserId, edition, former) is not Refusal.None and var refusal)
         {
             Reject(request, refusal);
+            return;
+        }
+        if (!HasSeat(admission.Room, admission.UserId))
+        {
+            Reject(request, Refusal.TooMany);
             return;
         }
         rooms[admission.Room] = room;

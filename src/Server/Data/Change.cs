@@ -44,6 +44,12 @@ sealed class Change(DbConnection connection, DbTransaction? transaction)
         if (connection is NpgsqlConnection) await Run($"SELECT 1 FROM {table} WHERE id = {id} FOR NO KEY UPDATE");
     }
 
+    /// <summary>One change after the other, of those that are about the same matter.</summary>
+    public async Task TakeTurn(long matter)
+    {
+        if (connection is NpgsqlConnection) await Run($"SELECT pg_advisory_xact_lock({matter})");
+    }
+
     DbCommand Command(FormattableString sql)
     {
         var command = connection.CreateCommand();

@@ -5,11 +5,11 @@ namespace Kestrava.Server.Data;
 /// <summary>The same tables in both engines. Times are texts that sort as time does.</summary>
 static class Tables
 {
-    const long OneAtATime = 7400; // the lock of machines that start together
+    const long Start = 7400; // the matter of machines that start together
 
     public static Task Create(Database database) => database.Write(async change =>
     {
-        if (!database.IsEmbedded) await change.Run($"SELECT pg_advisory_xact_lock({OneAtATime})");
+        await change.TakeTurn(Start);
         string inOrder = database.IsEmbedded ? "" : "COLLATE \"C\""; // letters sort by their number, as the search for names relies on
         string bytes = database.IsEmbedded ? "blob" : "bytea";
         await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");

@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Net;
 using System.Net.Sockets;
 using System.Text.Json;
@@ -12,10 +13,16 @@ namespace Kestrava.Server.Rooms;
 sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings, ILogger<RoomBoard> log) : Rounds(beat: TimeSpan.FromSeconds(1), log)
 {
     const int RowsAtOnce = 100; // or thousands of rooms would take longer than a beat
+    const int SignOfLife = 8000, Hesitation = 3000; // ms; a room opens a moment after it was claimed
+    const long Company = 7401; // the matter of those who seek it
 
-    static readonly TimeSpan silence = TimeSpan.FromSeconds(5), doorPatience = TimeSpan.FromSeconds(0.5);
+    static readonly TimeSpan silence = TimeSpan.FromSeconds(20), doorPatience = TimeSpan.FromSeconds(0.5);
 
+    readonly ConcurrentDictionary<string, Pin> pinned = []; // what the board says of the rooms of this machine
+    long nextSign; // then all is written anew, also what was thrown away while this machine slept
     string own = settings.Machine; // where players reach this machine, as the last of them did
+
+    sealed record Pin(RoomDirectory.Listed? Told, long At);
 
     static string Alive => Moment.Ago(silence);
 
@@ -29,30 +36,53 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
     ];
 
     static RoomDirectory.Listed Read(System.Data.IDataRecord row) => JsonSerializer.Deserialize<RoomDirectory.Listed>(row.GetString(0))!;
+    static string? Write(RoomDirectory.Listed? told) => told is null ? null : JsonSerializer.Serialize(told);
 
     /// <summary>The machines beside this one, for players whose own one ends. Only those that were told their address can be found.</summary>
     public Task<List<string>> Neighbours(string own) => database.Read(change =>
         change.All($"SELECT address FROM machines WHERE seen_at > {Alive} AND address <> {own} ORDER BY address", row => row.GetString(0)));
 
     /// <summary>Where a room runs that is not ours. Null when it is, or from now on shall be.</summary>
-    /// <param name="lost">where a player has just lost the room; it is free at once when nobody answers there</param>
-    public async Task<string?> FindElsewhere(string key, string ownAddress, bool mayCreate, string? lost = null)
+    /// <param name="lost">where a player has just lost the room, or found nobody; it is free at once when nobody answers there</param>
+    public async Task<string?> FindElsewhere(RoomDirectory.Wish wish, string ownAddress, string? lost = null)
     {
         own = ownAddress;
+        string key = RoomDirectory.KeyOf(wish);
         string? holder = await database.Read(change => Holder(change, key));
         string? dead = holder is not null && holder == lost && !await Answers(holder) ? holder : null;
         return await database.Write(async change =>
         {
-            if (!rooms.Has(key) && mayCreate)
-                await change.Run($"""
-                    INSERT INTO rooms (key, machine, address, seen_at) VALUES ({key}, {settings.Machine}, {ownAddress}, {Moment.Now})
+            if (wish.SeeksCompany)
+            {
+                await change.TakeTurn(Company); // or friends who seek it at the same moment would each open a room
+                if (await FindCompany(change, wish) is { } company) return company;
+            }
+            if (!rooms.Has(key) && wish.MayCreate)
+            {
+                var soon = RoomDirectory.Foretell(wish);
+                if (await change.Run($"""
+                    INSERT INTO rooms (key, machine, address, version, region, told, seen_at)
+                    VALUES ({key}, {settings.Machine}, {ownAddress}, {wish.AppVersion}, {wish.Region}, {Write(soon)}, {Moment.Now})
                     ON CONFLICT (key) DO UPDATE SET machine = excluded.machine, address = excluded.address, seen_at = excluded.seen_at,
-                        told = CASE WHEN {lost ?? ""} <> '' THEN rooms.told END
+                        told = CASE WHEN {lost ?? ""} <> '' THEN rooms.told ELSE excluded.told END
                     WHERE rooms.seen_at < {Alive} OR rooms.address = {dead ?? ""}
-                    """);
+                    """) > 0) pinned[key] = new(soon, Environment.TickCount64);
+            }
             return await Holder(change, key);
         });
     }
+
+    async Task<string?> FindCompany(Change change, RoomDirectory.Wish wish)
+    {
+        var open = await change.All($"""
+            SELECT told, address FROM rooms
+            WHERE version = {wish.AppVersion} AND region = {wish.Region} AND told IS NOT NULL AND machine <> {settings.Machine} AND seen_at > {Alive}
+            """, row => new { Suits = Read(row).Suits(wish), Address = row.GetString(1) });
+        return open.Where(static room => room.Suits is not null).MaxBy(static room => room.Suits)?.Address;
+    }
+
+    /// <summary>Whether there is such a room, on any machine.</summary>
+    public async Task<bool> Has(string key) => rooms.Has(key) || await database.Read(change => Holder(change, key)) is not null;
 
     Task<string?> Holder(Change change, string key) =>
         change.Text($"SELECT address FROM rooms WHERE key = {key} AND machine <> {settings.Machine} AND seen_at > {Alive}");
@@ -82,26 +112,42 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
     protected override async Task Round()
     {
         await Moment.Follow(database);
+        long now = Environment.TickCount64;
+        bool isSign = now >= nextSign;
         var told = rooms.Told();
-        if (told.Count == 0 && settings.Address is null) return; // old rows grow silent by themselves
+        var news = told.Where(room => isSign || !pinned.TryGetValue(room.Key, out var pin) || pin.Told != room.Told).ToArray();
+        var gone = pinned.Where(pin => pin.Value.At < now - Hesitation).Select(static pin => pin.Key).Except(told.Select(static room => room.Key)).ToArray();
+        if (news.Length == 0 && gone.Length == 0 && (settings.Address is null || !isSign)) return; // old rows grow silent by themselves
         await database.Write(async change =>
         {
-            await change.Run($"DELETE FROM rooms WHERE seen_at < {Moment.Ago(10 * silence)}");
-            if (settings.Address is { } address)
+            if (isSign) await GiveSign(change);
+            foreach (var some in gone.Chunk(RowsAtOnce))
                 await change.Run($"""
-                    INSERT INTO machines (address, seen_at) VALUES ({address}, {Moment.Now})
-                    ON CONFLICT (address) DO UPDATE SET seen_at = excluded.seen_at
-                    """);
-            foreach (var some in told.Chunk(RowsAtOnce)) // also when this machine has slept, and its rows were thrown away as those of a dead one
+                    UPDATE rooms SET seen_at = {Moment.Ago(silence)} WHERE machine = {settings.Machine}
+                    AND key IN ({Change.List(some.Select(static key => (FormattableString)$"{key}"))})
+                    """); // and not deleted: whoever lost his line comes back to the room that it was
+            foreach (var some in news.Chunk(RowsAtOnce))
                 await change.Run($"""
                     INSERT INTO rooms (key, machine, address, version, region, told, seen_at)
                     VALUES {Change.List(some.Select(room => (FormattableString)$"""
-                        ({room.Key}, {settings.Machine}, {own}, {room.Version}, {room.Region},
-                        {(room.Told is null ? null : JsonSerializer.Serialize(room.Told))}, {Moment.Now})
+                        ({room.Key}, {settings.Machine}, {own}, {room.Version}, {room.Region}, {Write(room.Told)}, {Moment.Now})
                         """))}
                     ON CONFLICT (key) DO UPDATE SET version = excluded.version, region = excluded.region, told = excluded.told, seen_at = excluded.seen_at
                     WHERE rooms.machine = excluded.machine
                     """);
         });
+        foreach (string key in gone) pinned.TryRemove(key, out _);
+        foreach (var room in news) pinned[room.Key] = new(room.Told, now);
+        if (isSign) nextSign = now + SignOfLife;
+    }
+
+    async Task GiveSign(Change change)
+    {
+        await change.Run($"DELETE FROM rooms WHERE seen_at < {Moment.Ago(3 * silence)}");
+        if (settings.Address is { } address)
+            await change.Run($"""
+                INSERT INTO machines (address, seen_at) VALUES ({address}, {Moment.Now})
+                ON CONFLICT (address) DO UPDATE SET seen_at = excluded.seen_at
+                """);
     }
 }

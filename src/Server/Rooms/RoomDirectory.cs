@@ -9,6 +9,7 @@ sealed record RoomProperties(string? L, int? P, string? A = null);
 sealed class RoomDirectory
 {
     public const int MostSeats = 8;
+    public const string Gone = "This room is no longer available. Please pick another room.";
     const int LongestName = 40, LongestCode = 8;
     const int Distrust = 300_000; // ms
     const int OnTheWay = 12_000; // ms; a player knocks for ten; until then his room is there, even without anybody
@@ -33,6 +34,7 @@ sealed class RoomDirectory
             Changed?.Invoke(user, null);
         };
         host.SeatLeft += (user, key) => Changed?.Invoke(user, PlaceOf(key));
+        host.HasSeat = HasSeat;
     }
 
     long Now => (long)clock.GetElapsedTime(0).TotalMilliseconds;
@@ -45,7 +47,12 @@ sealed class RoomDirectory
         public readonly HashSet<string> Expected = []; // to whom a seat is promised
     }
 
-    public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties);
+    public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties)
+    {
+        /// <summary>How well it suits somebody who seeks company. Null when he cannot enter.</summary>
+        public (bool IsHisLanguage, int Company)? Suits(Wish wish) =>
+            Properties?.P != 1 && PlayerCount < MaxPlayers ? (Properties?.L == wish.Properties?.L, PlayerCount) : null;
+    }
 
     /// <summary>A wish for a seat. A room that is not there is made, if the player may.</summary>
     /// <param name="SeeksCompany">any room that everybody may enter will do; the named one is made only if there is none</param>
@@ -67,11 +74,19 @@ sealed class RoomDirectory
         lock (counter) return rooms.TryGetValue(key, out var room) ? new(room.Name, room.Region, !room.IsVisible) : null;
     }
 
+    /// <summary>At the door: who comes later than he was expected finds his seat taken.</summary>
+    bool HasSeat(string key, string user)
+    {
+        lock (counter) return !rooms.TryGetValue(key, out var room) || Taken(room, except: user) < room.Seats;
+    }
+
     public List<Listed> All(string? version, string? region)
     {
-        lock (counter)
-            return [.. rooms.Values.Where(room => room.IsVisible && room.Version == version && room.Region == region && IsThere(room)).Select(Tell)];
+        lock (counter) return [.. Open(version, region).Select(Tell)];
     }
+
+    IEnumerable<OpenRoom> Open(string? version, string? region) =>
+        rooms.Values.Where(room => room.IsVisible && room.Version == version && room.Region == region && IsThere(room));
 
     /// <summary>Whether a look into the lobby shows it: everybody may know its name.</summary>
     public bool IsListed(string key)
@@ -97,12 +112,23 @@ sealed class RoomDirectory
         }
     }
 
-    Listed Tell(OpenRoom room) => new(room.Name, Taken(room), room.Seats, room.Properties);
+    Listed Tell(OpenRoom room) => Describe(room, Taken(room));
+    static Listed Describe(OpenRoom room, int players) => new(room.Name, players, room.Seats, room.Properties);
+
+    /// <summary>A room as it will be when the one who wishes for it is there. Null when it is not to be listed.</summary>
+    public static Listed? Foretell(Wish wish) => wish.IsVisible ? Describe(New(wish), players: 1) : null;
+
+    static OpenRoom New(Wish wish) => new(KeyOf(wish), Code(wish.AppVersion), Code(wish.Region), Tidy(wish.Name),
+        Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, Tidy(wish.Properties));
+
+    public bool HasCompany(string user, Wish wish)
+    {
+        lock (counter) return FindCompany(wish, user) is not null;
+    }
 
     /// <summary>Keeps a seat for the player until he comes.</summary>
     public Seat Promise(string user, Wish wish)
     {
-        var (version, region, name) = (Code(wish.AppVersion), Code(wish.Region), Tidy(wish.Name));
         string key = KeyOf(wish);
         lock (counter)
         {
@@ -110,8 +136,8 @@ sealed class RoomDirectory
             TakeBack(user);
             if (room is null)
             {
-                if (!wish.MayCreate) throw new Refused(404, "This room is no longer available. Please pick another room.");
-                rooms[key] = room = new(key, version, region, name, Math.Clamp(wish.Seats ?? MostSeats, 1, MostSeats), wish.IsVisible, Tidy(wish.Properties));
+                if (!wish.MayCreate) throw new Refused(404, Gone);
+                rooms[key] = room = New(wish);
             }
             if (Taken(room) >= room.Seats && host.RoomOf(user) != room.Key) throw new Refused(409, "This room is full. Please pick another room.");
             long now = Now;
@@ -122,10 +148,9 @@ sealed class RoomDirectory
         }
     }
 
-    OpenRoom? FindCompany(Wish wish, string user) => rooms.Values
-        .Where(room => room.IsVisible && room.Properties?.P != 1 && room.Version == wish.AppVersion && room.Region == wish.Region
-            && IsThere(room) && Taken(room, except: user) < room.Seats)
-        .MaxBy(room => (room.Properties?.L == wish.Properties?.L, Taken(room, except: user)));
+    OpenRoom? FindCompany(Wish wish, string user) => Open(wish.AppVersion, wish.Region)
+        .Select(room => new { Room = room, Suits = Describe(room, Taken(room, except: user)).Suits(wish) })
+        .Where(static one => one.Suits is not null).MaxBy(static one => one.Suits)?.Room;
 
     public static string KeyOf(Wish wish) => $"{Code(wish.AppVersion)}/{Code(wish.Region)}/{Uri.EscapeDataString(Tidy(wish.Name).ToLowerInvariant())}";
 

@@ -9,10 +9,13 @@ static class RoomEndpoints
 {
     record Look([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region);
 
-    record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name,
+    public sealed record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name,
         bool MayCreate, bool IsVisible, int? Seats, RoomProperties? Properties, bool SeeksCompany,
         string? Lost, // the address of the room that has ended under the player
-        uint? Edition); // of what rooms and games say to each other
+        uint? Edition, // of what rooms and games say to each other
+        string? Sender = null); // the machine that was asked first proves itself
+
+    public sealed record Seated(string Room, string Address, string Ticket, byte[] Key, List<string> Neighbours);
 
     public static void Map(RouteGroupBuilder rooms)
     {
@@ -24,7 +27,7 @@ static class RoomEndpoints
             return await board.All(look.AppVersion, look.Region);
         });
         rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket,
-            Settings settings, Knocks knocks, AccountBook accounts, Vocabulary vocabulary) =>
+            NextDoor nextDoor, Settings settings, Knocks knocks, AccountBook accounts, Vocabulary vocabulary) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
             knocks.Count(user);
@@ -33,15 +36,15 @@ static class RoomEndpoints
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
                 knock.SeeksCompany);
             string own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
-            var seat = new RoomDirectory.Seat(RoomDirectory.KeyOf(wish), knock.Name!);
-            if (!directory.IsListed(seat.Key)) knocks.CountGuess(user, Floodgates.Address(http), isRight: directory.Has(seat.Key));
-            string? elsewhere = await board.FindElsewhere(seat.Key, own, knock.MayCreate, knock.Lost);
-            if (elsewhere is null) seat = directory.Promise(user, knock.Lost is null ? wish : await board.Remember(seat.Key, wish));
+            string key = RoomDirectory.KeyOf(wish);
+            if (!nextDoor.HasSent(knock) && !directory.IsListed(key)) knocks.CountGuess(user, Floodgates.Address(http), isRight: await board.Has(key));
+            if (await nextDoor.FindSeat(user, knock, wish, own) is { } elsewhere) return elsewhere with { Neighbours = await board.Neighbours(own) };
+            var seat = directory.Promise(user, knock.Lost is null ? wish : await board.Remember(key, wish));
             string opens = ticket.Write(seat.Key, user, (await accounts.Show(user)).Username);
-            return new { seat.Room, Address = elsewhere ?? own, Ticket = opens, Key = ticket.KeyFor(opens), Neighbours = await board.Neighbours(own) };
+            return new Seated(seat.Room, own, opens, ticket.KeyFor(opens), await board.Neighbours(own));
         });
     }
 
     static async Task<string> Recognise(Sessions sessions, string? token) =>
-        token is { Length: > 0 } && await sessions.Recognise(token) is { } user ? user : throw new Refused(401, "Please log in again.");
+        token is { Length: > 0 } && await sessions.Recognise(token) is { } user ? user : throw Sessions.Over();
 }

@@ -41,5 +41,8 @@ sealed class Ticket(byte[] key)
     /// <summary>For the seats of rooms: whoever loses his room to a fault has his place in the next one, on any machine.</summary>
     public byte[] SeatSignature => Digest("seats", "");
 
+    /// <summary>By it a machine knows that another one of this town sends a player.</summary>
+    public string SenderOf(string token) => Convert.ToHexString(Digest("sender", token));
+
     byte[] Digest(string purpose, string text) => HMACSHA256.HashData(key, Encoding.UTF8.GetBytes($"{purpose} {text}"));
 }

@@ -1,0 +1,55 @@
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+using System.Text;
+using System.Text.Json.Nodes;
+using Kestrava.Server.Data;
+
+namespace Kestrava.Server.Rooms;
+
+/// <summary>
+/// The machines beside this one. A room gives out its seats where it runs, whichever machine was asked for them: only there all are counted that are on
+/// their way.
+/// </summary>
+sealed class NextDoor(RoomBoard board, RoomDirectory rooms, Ticket ticket, X509Certificate2 certificate)
+{
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
+
+    readonly HttpClient http = Certificate.NewClient(certificate);
+
+    /// <summary>Whether another machine was asked first, and sends this player.</summary>
+    public bool HasSent(RoomEndpoints.Knock knock) => knock.Sender is { } sender
+        && CryptographicOperations.FixedTimeEquals(Encoding.UTF8.GetBytes(sender), Encoding.UTF8.GetBytes(ticket.SenderOf(knock.AuthCookie!)));
+
+    /// <summary>A seat on another machine. Null when the room is here, or from now on shall be.</summary>
+    public async Task<RoomEndpoints.Seated?> FindSeat(string user, RoomEndpoints.Knock knock, RoomDirectory.Wish wish, string ownAddress)
+    {
+        if (wish.SeeksCompany && rooms.HasCompany(user, wish)) return null;
+        bool isSent = HasSent(knock);
+        if (isSent) wish = wish with { SeeksCompany = false }; // there was some here a moment ago
+        string? silent = null;
+        while (await board.FindElsewhere(wish, ownAddress, silent ?? knock.Lost) is { } place)
+        {
+            if (isSent || place == silent) throw new Refused(404, RoomDirectory.Gone);
+            if (await Ask(place, knock with { Sender = ticket.SenderOf(knock.AuthCookie!) }) is { } seat) return seat with { Address = place };
+            (silent, wish) = (place, wish with { SeeksCompany = false });
+        }
+        return null;
+    }
+
+    /// <summary>Null when nobody answers there.</summary>
+    async Task<RoomEndpoints.Seated?> Ask(string place, RoomEndpoints.Knock knock)
+    {
+        using var end = new CancellationTokenSource(patience);
+        try
+        {
+            using var answer = await http.PostAsJsonAsync($"https://{place}/lobby/seat", knock, Json.Options, end.Token);
+            if (answer.IsSuccessStatusCode) return await answer.Content.ReadFromJsonAsync<RoomEndpoints.Seated>(Json.Options, end.Token);
+            var refusal = await answer.Content.ReadFromJsonAsync<JsonObject>(end.Token);
+            throw new Refused((int)answer.StatusCode, $"{refusal?["error"]}");
+        }
+        catch (Exception silence) when (silence is HttpRequestException or OperationCanceledException)
+        {
+            return null;
+        }
+    }
+}
