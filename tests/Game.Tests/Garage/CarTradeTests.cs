@@ -33,7 +33,6 @@ public sealed class CarTradeTests : IDisposable
 
     static VehicleManager? AnnsCar => VehicleManager.All.Count > 0 ? VehicleManager.All[0] : null;
     static bool IsOffered() => AnnsCar != null && AnnsCar.IsForSale;
-    static CharacterManager Me => CharacterManager.LocalInstance!;
     static UserDetails Player => UserDetails.Instance!;
 
     static string Sight() => AnnsCar == null ? "no car"
