@@ -472,8 +472,11 @@ public sealed class RaceTests : IDisposable
         Assert.True(drifts.TryStartInternal(new() { EventKey = "alone", Mode = EventMode.DriftChallenge, GroupRoot = group }, default));
     }
 
-    [Fact]
-    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that()
+    static bool WaitForOthers() =>
+        EventManagerBase.TryStartEventByKey(EventSceneRegistry.Bindings.First(static binding => binding.Mode == EventMode.OnlineDragRace).EventKey, default);
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that(bool isLobby)
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -482,11 +485,13 @@ public sealed class RaceTests : IDisposable
         town.Run(0.5);
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
-        bob.Do(DriveAlone);
+        if (isLobby) Assert.True(town.RunUntil(() => bob.Ask(WaitForOthers), 2), "No lobby of his own");
+        else bob.Do(DriveAlone);
         bob.Do(static () => CanvasElementsManager.Instance!.raceInviteHud!.approveButton.Press());
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
         town.Run(1);
         Assert.False(bob.Ask(static () => EventStateController.Instance!.HasActiveOfflineSession || EventUIController.ShowsResult), "The lobby is covered");
+        Assert.Equal((true, 1), bob.Ask(static () => (Own.Occupied, EventStateController.Instance!.ActiveSessionCount)));
     }
 
     void EverybodyTaps(Key key)
