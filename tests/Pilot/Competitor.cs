@@ -100,7 +100,7 @@ static class Competitor
             mayLeave |= OnlineRaceEventManager.IsLocalExitButtonAvailable;
             return HasResult || mayLeave && !OnlineRaceEventManager.IsLocalExitButtonAvailable;
         });
-        Console.WriteLine($"  home after {Clock.Time - go:0.0} s");
+        Console.WriteLine($"  drove for {Clock.Time - go:0.0} s");
         if (!PlayedGame.Until(static () => HasResult, LongestWait)) throw new Failure("No result came");
         PlayedGame.Run(1);
         Eyes.ListTexts();

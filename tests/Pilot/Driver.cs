@@ -10,12 +10,12 @@ namespace Kestrava.Pilot;
 /// <param name="slides">pulls the handbrake in bends</param>
 sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
 {
-    const float Fastest = 60, Brakes = 5;          // m/s, m/s²
-    const float Dull = 2.5f, SlidesFrom = 8;       // degrees off the line
-    const double Stuck = 2.5, Forgets = 12;        // s
-    const int MostTries = 8;                       // to leave one place
-    const float OnePlace = 30;                     // m
-    const double TellsEvery = 10;                  // s
+    const float Fastest = 60, Brakes = 5;    // m/s, m/s²
+    const float Dull = 2.5f, SlidesFrom = 8; // degrees off the line
+    const double Stuck = 2.5, Forgets = 12;  // s
+    const int MostTries = 8;                 // to leave one place
+    const float OnePlace = 30;               // m
+    const double TellsEvery = 10;            // s
 
     /// <summary>How hard he takes bends, in m/s² to the side: 5 is careful, 10 a race.</summary>
     public static float Courage { get; set; } = 7;
@@ -95,10 +95,16 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
         if (++tries > MostTries) throw new Failure("There is no way on");
         bool hasGoneBack = Clock.Time < wentBackAt + Forgets;
         Console.WriteLine($"  stuck at {Traveller.Whereabouts}: {(hasGoneBack ? "onto the road with R" : "backwards")}");
-        if (hasGoneBack) Hands.Tap("R");
-        else Hands.Hold("S", 2.2f);
-        if (hasGoneBack) PlayedGame.Run(1);
-        else wentBackAt = Clock.Time;
+        if (hasGoneBack)
+        {
+            Hands.Tap("R");
+            PlayedGame.Run(1);
+        }
+        else
+        {
+            Hands.Hold("S", 2.2f);
+            wentBackAt = Clock.Time;
+        }
         movedAt = Clock.Time;
     }
 
