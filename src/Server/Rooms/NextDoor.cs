@@ -12,7 +12,7 @@ namespace Kestrava.Server.Rooms;
 /// </summary>
 sealed class NextDoor(RoomBoard board, RoomDirectory rooms, Ticket ticket, X509Certificate2 certificate)
 {
-    static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(5); // the game waits for eight
 
     readonly HttpClient http = Certificate.NewClient(certificate);
 
