@@ -271,6 +271,25 @@ public class ControlTests
         Assert.Equal((field.Text, false), (submitted, Devices.IsTyping));
     }
 
+    [Theory]
+    [InlineData(Key.Enter, null)]
+    [InlineData(Key.Space, " ")]
+    public void The_key_that_leads_into_a_field_writes_nothing_there(Key key, string? letter)
+    {
+        screen.Object.Add<FocusPanel>();
+        var field = New<InputField>(screen, 0, 0);
+        field.Text = "Ann";
+        bool wasSubmitted = false;
+        field.Submitted += _ => wasSubmitted = true;
+        GameLoop.Step(0.01f);
+        if (letter is not null) Devices.ReportText(letter);
+        Hand.Tap(key);
+        Assert.Equal((true, "Ann"), (field.IsWriting, field.Text));
+        Hand.Type("Bob");
+        Hand.Tap(Key.Enter);
+        Assert.Equal((true, "Bob"), (wasSubmitted, field.Text));
+    }
+
     [Fact]
     public void One_click_beside_a_field_presses_the_button_that_leaving_it_builds_anew()
     {

@@ -16,6 +16,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     double blinkStart;
     float scroll; // units of text that have left on the left
     bool isWriting;
+    long opened = -1; // the frame in which a key led into the field: what was typed in it is not meant for the text
 
     /// <summary>Where the text begins and ends inside the element.</summary>
     public Padding Padding = new(12, 0);
@@ -95,6 +96,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         if (isWriting || !IsUsable) return;
         Focus.Set(this);
         isWriting = true;
+        opened = Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) ? Clock.Frame : -1;
         Focus.BeginTyping();
         Select(0, text.Length);
     }
@@ -129,6 +131,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
 
     protected internal override void Frame()
     {
+        if (opened == Clock.Frame) return;
         for (int i = 0; isWriting && i < Devices.Typed.Count; i++)
         {
             var stroke = Devices.Typed[i];
