@@ -11,5 +11,5 @@ public enum Surface
     RaceKerb, Gravel, Concrete, Plaster, Sign, Board, Name, Poster, Shop, Brick, Sheet, Painted, Cloth, Field, Needle, Blade, Flower,
     Frond, Crowd,
     Stone, Manhole, TunnelGlow, Mirror, SignalGlow,
-    Enamel, Timber, Neon, LightWall, LightFloor, Verge, Blossom, Tiling,
+    Enamel, Timber, Neon, LightWall, LightFloor, Verge, Blossom, Tiling, Awning,
 }

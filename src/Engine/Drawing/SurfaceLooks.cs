@@ -92,6 +92,7 @@ static class SurfaceLooks
         Surface.Crowd => new(Grey(0.20f), 0.9f, Grain: Grain.People, Opacity: Holes),
         Surface.Blade => new(Grey(1), 0.9f),
         Surface.Flower => new(Grey(1), 0.8f),
+        Surface.Awning => new(Grey(0.62f), 0.9f),
         _ => new(Grey(0.5f), 0.8f),
     };
 
@@ -104,8 +105,8 @@ static class SurfaceLooks
         Surface.Asphalt or Surface.Line or Surface.RaceKerb or Surface.Gravel or Surface.Concrete => Shader.Road,
         Surface.Grass or Surface.Field or Surface.Verge => Shader.Land,
         Surface.Water => Shader.Water,
-        Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Blossom or Surface.Bark =>
-            Shader.Leaves,
+        Surface.Crowd or Surface.Leaf or Surface.Needle or Surface.Frond or Surface.Blade or Surface.Flower or Surface.Blossom or Surface.Bark
+            or Surface.Awning => Shader.Leaves,
         Surface.Wall or Surface.Tiling or Surface.Plaster or Surface.Window or Surface.Roof or Surface.Brick or Surface.Stone => Shader.Walls,
         Surface.Name or Surface.Poster or Surface.Shop => Shader.Walls,
         Surface.LightWall or Surface.LightFloor => Shader.Hologram,
@@ -115,7 +116,7 @@ static class SurfaceLooks
     /// <summary>Three vectors for each surface, as the shaders read them.</summary>
     public static Vector4[] Pack()
     {
-        var packed = new Vector4[192];
+        var packed = new Vector4[256];
         foreach (var surface in Enum.GetValues<Surface>())
         {
             var look = Of(surface);

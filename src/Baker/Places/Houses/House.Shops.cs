@@ -94,17 +94,13 @@ public sealed partial class House
         const int stripes = 9;
         const float reach = 1.35f, wallGap = 0.05f; // metres in front of the wall
         float low = top - 0.62f, hem = top - 0.82f;
-        var cloth = awnings[dice.Next(awnings.Length)];
+        uint cloth = Tint.Of(awnings[dice.Next(awnings.Length)]), white = Tint.Of(canvas);
         for (int i = 0; i < stripes; i++)
         {
             float a = left + (right - left) * i / stripes, b = left + (right - left) * (i + 1) / stripes;
-            var colour = i % 2 == 0 ? cloth : canvas;
-            Add(side.At(a, low, reach), side.At(b, low, reach), side.At(b, top, wallGap), side.At(a, top, wallGap), Tint.Of(colour));
-            Add(side.At(a, hem, reach), side.At(b, hem, reach), side.At(b, low, reach), side.At(a, low, reach), Tint.Of(colour));
-            Add(side.At(b, top - 0.63f, 1.34f), side.At(a, top - 0.63f, 1.34f), side.At(a, top - 0.01f, wallGap),
-                side.At(b, top - 0.01f, wallGap), Tint.Of(colour * 0.6f, 0.6f)); // from below
+            uint tint = i % 2 == 0 ? cloth : white;
+            mesh.Quad(side.At(a, low, reach), side.At(b, low, reach), side.At(b, top, wallGap), side.At(a, top, wallGap), Surface.Awning, tint);
+            mesh.Quad(side.At(a, hem, reach), side.At(b, hem, reach), side.At(b, low, reach), side.At(a, low, reach), Surface.Awning, tint);
         }
-
-        void Add(Vector3 a, Vector3 b, Vector3 c, Vector3 d, uint tint) => mesh.Quad(a, b, c, d, Surface.Wall, tint);
     }
 }

@@ -1,3 +1,4 @@
+// What a camera may pass through: plants, and the cloth before shops.
 // Plants are cards with holes: a sharp outline close by; from afar the mean of leaves and gaps is how much they cover.
 
 // Leaves right before the eye, and between it and what must stay in sight, give way.
@@ -36,6 +37,7 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         // the dark heart of a crown looks down; between its leaves one must see twigs, not a ball
         covers = clamp(texture(detail, vec3(groundAt.x + groundAt.y, world.y, TextureTwig)).a * 6. - 2., 0., 1.);
     }
+    if (is(SurfaceAwning) && dot(n, v) < 0.) m.color *= .45; // what the cloth lets through to those below it
     covers *= inTheOpen();
     return m;
 }

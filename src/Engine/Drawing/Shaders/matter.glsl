@@ -9,7 +9,7 @@ struct Matter {
 };
 
 // three vectors for each surface: colour and roughness; metal, clear coat, free, glow; texture, its scale and strength, opacity
-layout(std140) uniform Surfaces { vec4 surfaces[192]; };
+layout(std140) uniform Surfaces { vec4 surfaces[256]; };
 
 in vec3 world, normal;
 in vec2 uv;

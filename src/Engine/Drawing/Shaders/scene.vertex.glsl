@@ -30,8 +30,8 @@ void main() {
     objectNormal = inNormal;
 #endif
 #ifdef LEAVES
-    // a light breeze
-    world.xz += sin(time * vec2(.2705, .207) * Turn + groundAt.yx * .36815539) * .11 * max(inPosition.y, 0.) / (1. + inPosition.y * .9);
+    // a light breeze; awnings hang on their wall
+    if (surface != SurfaceAwning) world.xz += sin(time * vec2(.2705, .207) * Turn + groundAt.yx * .36815539) * .11 * max(inPosition.y, 0.) / (1. + inPosition.y * .9);
 #endif
     gl_Position = viewProjection * vec4(world, 1);
 }

@@ -1,6 +1,6 @@
 #ifdef LEAVES
 #include "frame.glsl"
-layout(std140) uniform Surfaces { vec4 surfaces[192]; };
+layout(std140) uniform Surfaces { vec4 surfaces[256]; };
 in vec2 uv;
 flat in int surface;
 uniform int level; // of the texture, whose texels there are about as large as the map's
