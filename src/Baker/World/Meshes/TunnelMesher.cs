@@ -51,6 +51,22 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
     /// <summary>Exhaust settles on a lining as it likes: no two of its fields are equally clean.</summary>
     static float Grime(int ring, int stone) => 1 - 0.22f * MathF.Abs(MathF.Sin(ring * 12.9898f + stone * 78.233f) * 437.58f % 1);
 
+    /// <summary>A stretch of the ceiling. It shades as if it were round, and soot passes from one stone to the next.</summary>
+    static void LayVault(Piece piece, int i, float radius, Vector3 soot, float open, int number)
+    {
+        int first = piece.Mesh.Vertices.Count;
+        uint At(int ring, int stone) => Tint.Of(soot * Grime(ring, stone), open);
+        Vector2 left = Arch(i, radius), right = Arch(i + 1, radius);
+        float wide = Vector2.Distance(left, right);
+        piece.Strip(Surface.Wall, left, right, i * wide, (i + 1) * wide, 0, At(number, i), At(number, i + 1), At(number + 1, i), At(number + 1, i + 1));
+        var vertices = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(piece.Mesh.Vertices)[first..];
+        for (int corner = 0; corner < 4; corner++)
+        {
+            var p = corner is 0 or 3 ? left : right;
+            vertices[corner].Normal = -Vector3.Normalize((corner < 2 ? piece.A : piece.B).Right * p.X + Vector3.UnitY * (p.Y - 1.5f));
+        }
+    }
+
     void LayTube(Ribbon road, float from, float to, float radius)
     {
         const float lampHeight = 5.5f;
@@ -62,11 +78,8 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             Vector3 tiles = new(0.60f, 0.59f, 0.54f), soot = new(0.30f, 0.285f, 0.26f);
             uint stripe = Tint.Of(0.03f, 0.24f, 0.26f, open), foot = Tint.Of(0.16f, 0.155f, 0.15f, open);
             for (int i = 0; i < Stones; i++)
-            {
-                bool isTiled = i is < 2 or > Stones - 3; // the walls, and not the ceiling
-                uint tint = Tint.Of((isTiled ? tiles : soot) * Grime(number, i), open);
-                piece.Strip(isTiled ? Surface.Tiling : Surface.Wall, Arch(i, radius), Arch(i + 1, radius), tint);
-            }
+                if (i is < 2 or > Stones - 3) piece.Strip(Surface.Tiling, Arch(i, radius), Arch(i + 1, radius), Tint.Of(tiles * Grime(number, i), open));
+                else LayVault(piece, i, radius, soot, open, number);
             LayJoint(piece, radius, Tint.Grey(0.10f, open));
             Vector2 tray = Arch(3, radius, -0.30f); // for cables, where the wall turns into the ceiling
             foreach (int side in Piece.Sides)
