@@ -131,16 +131,19 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     /// <summary>Before a hall something is always waiting: a truck at its gate, a container or two, a tree that nobody planted.</summary>
     void FillYard(Building plot, Vector2 front)
     {
-        const float fromWall = 3.6f; // metres
-        void Put(string thing, float along, float away, Vector2 facing, Vector3? tint = null, float up = 0, float size = 1)
+        const float fromWall = 3.6f, halfLorry = 7; // metres
+        void Put(string thing, float along, float away, Vector2 facing, Vector3? tint = null, float up = 0, float size = 1, float half = 0)
         {
             var at = plot.Centre + front * (plot.Width / 2 + away) + plot.Along * along;
-            if (streets.At(at) is { Beyond: < 2.2f } || island.Ground.IsInDriveway(at, 12)) return;
+            float room = half > 0 ? 3.5f : 2.2f;
+            foreach (float end in (ReadOnlySpan<float>)[-half, 0, half])
+                if (streets.At(at + facing * end)?.Beyond < room) return;
+            if (island.Ground.IsInDriveway(at, 12)) return;
             stock.Stand(thing, at, cover.Level(at) + up, facing, tint, new(size));
         }
         float half = plot.Length / 2;
         Vector3 Paint() => Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle());
-        if (dice.Next(2) == 0) Put("truck", half * (dice.NextSingle() - 0.5f), fromWall, plot.Along, Paint());
+        if (dice.Next(2) == 0) Put($"truck {last % 2}", half * (dice.NextSingle() - 0.5f), fromWall, plot.Along, Paint(), half: halfLorry);
         int corner = dice.Next(2) * 2 - 1;
         for (int k = 0; k <= dice.Next(2); k++) Put("container", corner * (half - 4), fromWall - 1.6f, front, Paint(), k * 2.62f);
         Put($"oak {1 + dice.Next(3)}", -corner * (half + 4.5f), 1 + 2 * dice.NextSingle(), front, size: 0.8f + 0.4f * dice.NextSingle());

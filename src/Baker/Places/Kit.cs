@@ -60,7 +60,7 @@ public static class Kit
         ["flag"] = n => [new(350, StreetSigns.Flag(n))],
         ["lights"] = n => [new(150, StreetFurniture.Lights(n))],
         ["bicycle"] = _ => [new(25, ParkedThings.Bicycle(16)), new(70, ParkedThings.Bicycle(8))],
-        ["truck"] = _ => [new(120, ParkedThings.Truck(true)), new(500, ParkedThings.Truck(false))],
+        ["truck"] = n => [new(120, Lorry.Build(n, fine: true)), new(500, Lorry.Build(n, fine: false))],
         ["chevron"] = _ => [new(250, StreetSigns.Chevron())],
         ["marker"] = _ => [new(150, StreetSigns.MarkerPost())],
         ["sea wall"] = _ => [new(500, StreetFurniture.SeaWall())],

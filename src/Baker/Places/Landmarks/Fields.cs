@@ -84,8 +84,10 @@ static class Fields
     /// <summary>As it falls from a belt.</summary>
     public static MeshBuilder Heap(Surface surface)
     {
+        const float FarFromLanes = 100; // metres across the shader's road: on gravel it would draw ruts
         var mesh = new MeshBuilder();
         mesh.Lathe([new(-1, 7.6f), new(0.3f, 6), new(2.2f, 3.3f), new(4, 0.7f), new(4.2f, 0)], 18, surface, MeshExtensions.Upright);
+        mesh.Change(vertex => vertex with { Uv = new(FarFromLanes + vertex.Position.X, vertex.Position.Z) });
         return mesh;
     }
 
