@@ -52,6 +52,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         float frontage = plot.Length + row.Gap, depth = row.Family == Family.Industrial ? plot.Width / 26
             : MathF.Min(1.3f, plot.Width / row.Deep);
         int count = Math.Max(1, (int)MathF.Round(frontage / row.Wide));
+        var doors = new List<Vector2>();
         for (int i = 0; i < count; i++)
         {
             bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
@@ -63,8 +64,10 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             stock.Stand(isCorner ? $"{row.Thing} corner {number}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(),
                 new(stretch, 1, depth));
             stock.Stand("plinth", at, floor + 0.01f, front, null, new(wide * stretch - 0.06f, PlinthDepth, row.Deep * depth - 0.06f));
+            doors.Add(at - Right(front) * House.DoorOf(row.Family, wide) * stretch);
         }
-        if (plot.Kind is Quarter.Suburb or Quarter.Village) PlantGarden(plot, front);
+        if (plot.Kind is Quarter.Suburb or Quarter.Village) PlantGarden(plot, front, doors);
+        if (plot.Kind is Quarter.Village) EncloseGarden(plot, front, row.Deep * depth);
         else if (plot.Kind == Quarter.Industry) FillYard(plot, front);
         else if (plot.Kind is Quarter.Centre or Quarter.Resort)
             foreach (int end in Piece.Sides)
@@ -113,19 +116,67 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             && Contains(other.Corners, beside));
     }
 
-    /// <summary>A hedge towards the street with a gap for the door, a tree and flowers behind it.</summary>
-    void PlantGarden(Building plot, Vector2 front)
+    /// <summary>A hedge towards the street with a gap for each door and its path, a tree and flowers behind it.</summary>
+    void PlantGarden(Building plot, Vector2 front, List<Vector2> doors)
     {
+        const float gap = 2.1f; // metres to either side
+        foreach (var door in doors) LayPath(door, front);
         var gate = plot.Centre + front * (plot.Width / 2 + (plot.Kind == Quarter.Suburb ? 4.9f : 2.2f));
         void Plant(string thing, Vector2 at, float size)
         {
             if (streets.At(at) is not { Beyond: < 1 }) stock.Stand(thing, at, cover.Level(at), front, null, new(size));
         }
         for (float x = -plot.Length / 2 - 3; x < plot.Length / 2 + 3; x += 2.9f)
-            if (MathF.Abs(x) > 2.4f) Plant("hedge", gate + plot.Along * x, 0.8f);
+            if (doors.All(door => MathF.Abs(Vector2.Dot(gate + plot.Along * x - door, plot.Along)) > gap)) Plant("hedge", gate + plot.Along * x, 0.8f);
         Plant($"oak {1 + dice.Next(3)}", plot.Centre - front * (plot.Width / 2 + 5) + plot.Along * (dice.NextSingle() - 0.5f) * plot.Length,
             0.6f + 0.4f * dice.NextSingle());
         Plant("flowering bush 1", gate - front * 2.4f + plot.Along * plot.Length * 0.34f, 0.8f);
+    }
+
+    /// <summary>Slabs from a door to the street.</summary>
+    void LayPath(Vector2 door, Vector2 front)
+    {
+        const float half = 0.6f, step = 0.8f, high = 0.05f, longest = 11; // metres
+        float length = 0.5f;
+        while (length < longest && streets.At(door + front * length) is not { Beyond: < 0.1f }) length += step;
+        if (length >= longest) return;
+        Slice? last = null;
+        for (float away = 0.1f; away < length + step; away += step)
+        {
+            var at = door + front * away;
+            var cut = new Slice(new(at.X, cover.Level(at) + high, at.Y), new(Right(front).X, 0, Right(front).Y), away);
+            if (last is { } before)
+            {
+                var piece = new Piece(before, cut, chunks.At(at), Detail.Near);
+                piece.Strip(Surface.Pavement, new(-half, 0), new(half, 0), Tint.Grey(0.9f));
+                foreach (int side in Piece.Sides) piece.Sweep(side, Surface.Kerb, Tint.Grey(0.8f), new(half, 0), new(half + 0.08f, 0), new(half + 0.08f, -0.3f));
+            }
+            last = cut;
+        }
+    }
+
+    readonly HashSet<(int, int)> hedged = []; // neighbours share one hedge
+
+    /// <summary>Behind its house everybody has a piece of land, with a hedge round it that closes the gap to the next house.</summary>
+    void EncloseGarden(Building plot, Vector2 front, float deep)
+    {
+        const float stretch = 2.6f, beside = 2.4f, behind = 9; // metres: a piece of hedge, and from the house to it
+        float half = plot.Length / 2 + beside;
+        foreach (int end in Piece.Sides)
+        {
+            for (float back = 1.6f; back < deep + behind; back += stretch) Plant(end * half, back, plot.Along);
+            Plant(end * (half - beside / 2), 0.4f, front);
+        }
+        for (float x = -half + stretch / 2; x < half; x += stretch) Plant(x, deep + behind, front);
+
+        void Plant(float x, float back, Vector2 facing)
+        {
+            var at = plot.Centre + front * (plot.Width / 2 - back) + plot.Along * x;
+            bool isFree = streets.At(at) is not { Beyond: < 0.7f } && island.Land.At(at) > 1.5f && !island.Ground.IsInDriveway(at, 12)
+                && !island.Ground.Buildings.Any(other => Vector2.DistanceSquared(other.Centre, at) < 900 && SignedDistance(other.Corners, at) > -0.5f)
+                && !island.Ground.Lots.Any(lot => SignedDistance(lot.Corners, at) > -2);
+            if (isFree && hedged.Add(((int)(at.X / 2), (int)(at.Y / 2)))) stock.Stand("hedge", at, cover.Level(at) - 0.05f, facing, null, new(0.75f));
+        }
     }
 
     /// <summary>Before a hall something is always waiting: a truck at its gate, a container or two, a tree that nobody planted.</summary>

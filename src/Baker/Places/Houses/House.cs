@@ -35,6 +35,13 @@ public sealed partial class House
         return new House(isDetached ? style with { IsDetached = true } : style, seed, wide, floors, fine).mesh;
     }
 
+    /// <summary>How far right of its middle, seen from outside, a house has its door.</summary>
+    public static float DoorOf(Family family, float wide)
+    {
+        int bays = Math.Max(1, (int)(wide / HouseStyle.Of[family].BayWidth));
+        return ((bays / 2 + 0.5f) / bays - 0.5f) * wide;
+    }
+
     House(HouseStyle style, int seed, float wide, int floors, bool fine)
     {
         (this.style, this.wide, this.floors, this.fine, number) = (style, wide, floors, fine, seed);
