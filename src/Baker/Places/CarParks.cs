@@ -14,10 +14,15 @@ namespace Kestrava.Baker.Places;
 /// <summary>The asphalt of each place beside a road, its drive, and what serves there.</summary>
 public sealed class CarParks(Island island, Streets streets, GroundCover cover, Chunks chunks, Stock stock)
 {
-    const float Bay = 2.7f;                   // metres for each car
+    const float Bay = 2.7f, BayLength = 5;    // metres for each car
     public const float Raise = 0.10f;         // metres over the road beside it
     const float HalfDrive = 4;                // metres
-    const float FarFromLanes = 100;           // across the shader's road: there no tyre tracks run
+    const float Verge = 3;                    // metres from a yard to its street, with no pavement between them
+    const float LaneMiddle = 1.95f, FarFromLanes = 100; // metres across the shader's road: where tyres leave tracks and engines drip, and where not
+
+    const int ParkingSign = 11;
+
+    static readonly uint worn = Tint.Of(0.1f, 0.1f, 0.8f), dusty = Tint.Of(0.1f, 1, 0.8f);
 
     readonly Random dice = new(13);
     readonly Benches benches = new(stock, 14);
@@ -51,52 +56,101 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         var right = Right(toRoad);
         float half = lot.Place.Length / 2, deep = lot.Place.Width, height = lot.Height + Raise;
         Vector2 back = lot.Centre - toRoad * deep / 2, gate = lot.Centre + toRoad * deep / 2;
-        uint worn = Tint.Of(0.1f, 0.1f, 0.8f);
-        foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
-        {
-            var yard = new Piece(Cut(back, height, right, 300), Cut(gate, height, right, 300 + deep), chunks.At(lot.Centre), detail);
-            yard.Strip(Surface.Asphalt, new(-half, 0), new(half, 0), FarFromLanes, FarFromLanes + 2 * half, 0, worn, worn, worn, worn);
-            LayDrive(lot, gate, toRoad, detail, worn);
-        }
+        new Piece(Cut(back, height, right, 300), Cut(gate, height, right, 300 + deep), chunks.At(lot.Centre), Detail.Middle)
+            .Strip(Surface.Asphalt, new(-half, 0), new(half, 0), FarFromLanes, FarFromLanes + 2 * half, 0, worn, worn, worn, worn);
+        float front = HasFrontBays(lot) ? deep - BayLength : deep;
+        LayBays(lot, back, height, right, dusty, worn);
+        LayAisle(lot, back + toRoad * (BayLength + front) / 2, height, right, (front - BayLength) / 2);
+        if (front < deep) LayBays(lot, back + toRoad * front, height, right, worn, worn);
+        foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle]) LayDrive(lot, gate, toRoad, detail);
+
         var pose = Matrix4x4.CreateRotationY(MathF.Atan2(toRoad.X, toRoad.Y)) * Matrix4x4.CreateTranslation(gate.X, height, gate.Y);
         const float drive = HalfDrive + 0.2f; // metres
         var mesh = chunks.At(lot.Centre)[Detail.Near];
         foreach (var (from, to) in ((float, float)[])[(-half, -drive), (drive, half)])
-            mesh.Box(new(from, -0.5f, -0.12f), new(to, 0.12f, 0.12f), Surface.Kerb, pose: pose);
+        {
+            // on a slope the kerb is the top of a wall
+            float foot = MathF.Min(-0.5f, Enumerable.Range(0, 9).Min(i => island.Land.At(gate + toRoad * 0.5f + right * Mix(from, to, i / 8f))) - height - 0.4f);
+            mesh.Box(new(from, foot, -0.12f), new(to, 0.12f, 0.12f), Surface.Kerb, pose: pose);
+        }
         mesh.Box(new(-drive, -0.5f, -0.12f), new(drive, -0.005f, 0.12f), Surface.Asphalt, worn, pose); // no gap where the drive leans away
         PaintBays(lot, right, toRoad, height);
     }
 
-    /// <summary>It climbs from within the yard to a higher street, goes down to a lower one from the gate, and down its kerb.</summary>
-    void LayDrive(Lot lot, Vector2 gate, Vector2 toRoad, Detail detail, uint worn)
+    /// <summary>A row of bays, each worn by the cars that have stood in it.</summary>
+    void LayBays(Lot lot, Vector2 rear, float height, Vector2 right, uint atRear, uint atFront)
     {
-        // metres from the yard to the street's own pavement, of the climb, of slabs beyond a pavement, and beside the drive
-        const float verge = 3, ramp = 5, slabs = 1.15f, shoulder = 4.5f;
+        float half = lot.Place.Length / 2;
+        var row = new Piece(Cut(rear, height, right, 300), Cut(rear - Right(right) * BayLength, height, right, 300 + BayLength), chunks.At(lot.Centre), Detail.Near);
+        for (float from = -half, to = -half + 0.3f; from < half; from = to, to = MathF.Min(to + Bay, half))
+            row.Strip(Surface.Asphalt, new(from, 0), new(to, 0), LaneMiddle - (to - from) / 2, LaneMiddle + (to - from) / 2, from * 7, atRear, atRear, atFront, atFront);
+    }
+
+    /// <summary>Where cars go to and fro between the bays; what is left on either side of their two lanes is hardly worn.</summary>
+    void LayAisle(Lot lot, Vector2 middle, float height, Vector2 right, float halfWidth)
+    {
+        float half = lot.Place.Length / 2, lanes = MathF.Min(halfWidth, 2 * LaneMiddle);
+        var across = Right(right);
+        var aisle = new Piece(Cut(middle - right * half, height, across, 0), Cut(middle + right * half, height, across, 2 * half), chunks.At(lot.Centre), Detail.Near);
+        aisle.Strip(Surface.Asphalt, new(-lanes, 0), new(lanes, 0), -2 * LaneMiddle, 2 * LaneMiddle, 0, worn, worn, worn, worn);
+        if (lanes == halfWidth) return;
+        aisle.Strip(Surface.Asphalt, new(-halfWidth, 0), new(-lanes, 0), FarFromLanes, FarFromLanes + halfWidth - lanes, 0, worn, worn, worn, worn);
+        aisle.Strip(Surface.Asphalt, new(lanes, 0), new(halfWidth, 0), FarFromLanes, FarFromLanes + halfWidth - lanes, 0, worn, worn, worn, worn);
+    }
+
+    /// <summary>
+    /// It climbs from within the yard to a higher street, goes down to a lower one from the gate, and down its kerb. On a slope it twists as the street
+    /// leans. Without a kerb it grows wider towards the road, between banks of turf.
+    /// </summary>
+    void LayDrive(Lot lot, Vector2 gate, Vector2 toRoad, Detail detail)
+    {
+        const float ramp = 5, slabs = 1.15f, shoulder = 4.5f, flare = 1.45f; // metres of the climb, of slabs beyond a pavement and beside the drive
         var right = Right(toRoad);
-        float road = verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
+        float road = Verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
         bool hasWalk = Piece.Sides.Any(side => streets.Walk(lot.Link, lot.S + side * 12) > 0);
         var street = Cut(lot.Link, gate + toRoad * edge, right, 0);
-        float yard = lot.Height + Raise + 0.01f, from = street.Middle.Y + MathF.Abs(street.Right.Y) * HalfDrive < yard ? 0 : edge - ramp;
+        float yard = lot.Height + Raise + 0.01f, from = street.Middle.Y < yard + 0.12f ? 0 : edge - ramp;
         var last = Cut(gate + toRoad * from, yard, right, ramp + from);
-        foreach (float away in walk > 0 ? (ReadOnlySpan<float>)[edge, road - 0.3f, road + 0.9f] : [edge, road + 0.9f])
+        foreach (float away in walk > 0 ? (ReadOnlySpan<float>)[edge, road - 0.01f, road + 0.9f] : [road - 0.1f, road + 0.9f])
         {
             var next = Cut(lot.Link, gate + toRoad * away, right, ramp + away);
-            new Piece(last, next, chunks.At(lot.Centre), detail).Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes,
-                FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
-            // a pavement may end some metres before the drive: more slabs close the gap, and lie hidden below its own where there are any
-            foreach (int side in hasWalk ? Piece.Sides : [])
-                new Piece(last, next, chunks.At(lot.Centre), detail)
-                    .Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
+            if (!hasWalk && away > road) next = next with { Right = next.Right * flare };
+            var piece = new Piece(last, next, chunks.At(lot.Centre), detail);
+            piece.Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes, FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
+            foreach (int side in Piece.Sides)
+            {
+                // a pavement may end some metres before the drive: more slabs close the gap, and lie hidden below its own where there are any
+                if (hasWalk && away < road) piece.Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
+                else if (away > road || from < 0) continue;
+                else if (cover.SurfaceAt(gate) is Surface.Concrete or Surface.Pavement) RoadMesher.LayApron(piece, side, HalfDrive);
+                else RoadMesher.LayTurf(piece, side, HalfDrive, GroundCover.Turf(gate));
+            }
             last = next;
         }
+        if (detail == Detail.Near && !hasWalk && lot.Link.Road.Class is not RoadClass.Track) PaintGate(lot, gate + toRoad * (road + 0.28f), right);
+    }
+
+    /// <summary>The line at the road's edge goes on in dashes where one may turn off.</summary>
+    void PaintGate(Lot lot, Vector2 line, Vector2 right)
+    {
+        const float half = 5.7f, dash = 0.6f, wide = 0.07f; // metres
+        var toRoad = -Right(right);
+        var piece = new Piece(Cut(lot.Link, line - toRoad * wide, right, 0), Cut(lot.Link, line + toRoad * wide, right, 2 * wide), chunks.At(line), Detail.Near);
+        for (float x = -half; x < half; x += 2 * dash) piece.Strip(Surface.Line, new(x, 0.012f), new(x + dash, 0.012f), Tint.Of(0, 0, 0.7f));
+    }
+
+    static bool HasFrontBays(Lot lot)
+    {
+        const float turning = 6; // metres between two rows
+        return lot.Place.Width >= 2 * BayLength + turning && !lot.Place.Serves;
     }
 
     /// <summary>Along the rear edge, and along the front on either side of the gate where there is room to turn between them.</summary>
     void PaintBays(Lot lot, Vector2 right, Vector2 toRoad, float height)
     {
-        const float length = 5, turning = 6, free = HalfDrive + 2.5f; // metres
-        Vector2 rear = lot.Centre - toRoad * lot.Place.Width / 2, front = lot.Centre + toRoad * (lot.Place.Width / 2 - length);
-        bool hasFront = lot.Place.Width >= 2 * length + turning && !lot.Place.Serves;
+        const float free = HalfDrive + 2.5f; // metres
+        Vector2 rear = lot.Centre - toRoad * lot.Place.Width / 2, front = lot.Centre + toRoad * (lot.Place.Width / 2 - BayLength);
+        bool hasFront = HasFrontBays(lot);
         for (float x = -lot.Place.Length / 2 + 0.3f; x <= lot.Place.Length / 2; x += Bay)
         {
             if (MathF.Abs(x) > BesideBuilding(lot.Place.Kind)) Paint(rear + right * x);
@@ -105,7 +159,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
 
         void Paint(Vector2 from)
         {
-            var line = new Piece(Cut(from, height, right, 0), Cut(from + toRoad * length, height, right, length), chunks.At(lot.Centre), Detail.Near);
+            var line = new Piece(Cut(from, height, right, 0), Cut(from + toRoad * BayLength, height, right, BayLength), chunks.At(lot.Centre), Detail.Near);
             line.Strip(Surface.Line, new(-0.06f, 0.012f), new(0.06f, 0.012f), Tint.Of(0, 0, 0.7f));
         }
     }
@@ -143,6 +197,8 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
             stock.Stand(thing, At(x, z), height, facing ?? toRoad, tint, size);
 
         PlantRound(lot, toRoad);
+        var sign = At(-HalfDrive - 1.3f, 1.1f - back); // for those on whose side it lies
+        if (!lot.Place.Serves) stock.Stand($"sign {ParkingSign}", sign, cover.Level(sign), -right);
         switch (lot.Place.Kind)
         {
             case >= PlaceKind.Garage:
