@@ -24,7 +24,9 @@ float density(vec3 p, int octaves) {
         g = mat2(1.44, 1.25, -1.25, 1.44) * g + 1.3;
         a *= .46;
     }
-    float grown = smoothstep(.98 - cloudiness, 1.34 - cloudiness, shape * 1.03); // how high this heap grows
+    // here the air rises and carries towers, there it sinks and leaves puffs
+    float rises = sin(p.x * .9 + drift + 1.9 * sin(p.z * .5)) * sin(p.z * 1.1 + 1.4 * sin(p.x * .6 + drift));
+    float grown = smoothstep(.98 - cloudiness, 1.34 - cloudiness, shape * 1.03 + .09 * rises - .015); // how high this heap grows
     if (grown <= 0.) return 0.;
     vec3 q = vec3(p.x * 2.1, p.z * 2.1, p.y * 2.9).xzy + drift * 2.;
     a = .52;
