@@ -25,7 +25,7 @@ Matter road(vec3 v, vec3 n, out float film) {
 #ifndef _SHADER_QUALITY_LOW
     m.normal = normalize(n + vec3(grain.g - .5, 0, grain.b - .5) * (.42 * fine * (1. - .8 * rain)));
 #endif
-    float stones = mix(1., .36 + 1.32 * grain.r, .4 + .6 * fine) * (.78 + .46 * coarse), stain = .74 + .52 * wear.g;
+    float stones = mix(1., .36 + 1.32 * grain.r, .4 + .6 * fine) * (1.01 + mix(.46, .12, fine) * (coarse - .5)), stain = .74 + .52 * wear.g;
 
     if (is(SurfaceGravel)) {
         float rut = tracks(lane + .35, .30), coarser = smoothstep(.47, .60, wear.b + (coarse - .5) * .2) * (1. - rut);
