@@ -41,18 +41,19 @@ Matter land(vec3 v, vec3 n) {
     vec3 grass = tint.rgb * MeadowTone * .333 * (.66 + .68 * wide.r) * (.80 + .40 * middle.r) * (.88 + .32 * low);
     grass = mix(grass, grass * vec3(1.20, 1.02, .70), smoothstep(.50, .72, wide.a));
 
-    // how much of each layer lies here
-    float steep = n.y + (middle.r - .5) * .12, shore = height + (wide.r - .5) * 1.6;
+    // how much of each layer lies here; towards a beach the grass is dry, and stands in ever fewer tufts
+    float steep = n.y + (middle.r - .5) * .12, shore = height + (wide.r - .5) * .8 + (middle.r - .5) * .9;
+    grass *= mix(vec3(1), vec3(1.75, 1.30, 1.), smoothstep(3.9, 2.3, shore));
     // the two strongest, without a list: a processor reads one value by value where its place differs from pixel to pixel
     int first = Turf, second = Soil;
     float most = 1., more = -1.;
     #define LAYER(layer, amount) { float a = amount; if (a > most) second = first, more = most, first = layer, most = a; else if (a > more) second = layer, more = a; }
     LAYER(Soil, max(smoothstep(.50, .66, patchy * .7 + dry * .22 + (middle.a - .5) * .3) * .86, smoothstep(.92, .82, steep) * .9) + gravel * .8 * smoothstep(.15, .5, gravel))
     LAYER(Pebbles, smoothstep(.30, .95, gravel + (middle.r - .5) * .5) * 4.)
-    LAYER(Sand, smoothstep(2.7, 1.6, shore) * 6.)
+    LAYER(Sand, smoothstep(2.8, 1.5, shore) * 2.6)
     LAYER(Litter, uv.x * uv.x * smoothstep(.40, .62, patchy) * 1.5)
     LAYER(Scree, smoothstep(.87, .75, steep) * 2.4)
-    LAYER(Shingle, smoothstep(1.9, .9, shore) * smoothstep(.46, .62, wide.a) * 9.)
+    LAYER(Shingle, smoothstep(1.9, .9, shore) * smoothstep(.46, .62, wide.a) * 4.)
     float lead = (more - most) / (most + more);
     vec4 one = textureGrad(detail, vec3(at, isField ? TextureFurrows : TextureTurf + first), dx, dy), other = one;
 
