@@ -13,7 +13,9 @@ sealed class CourseRoads(NavNetwork network)
 {
     const float Step = 4, GateEvery = 230;                  // metres
     const float FirstGate = 130;                            // metres from the start
-    const float TightBend = 90, BendEvery = 55;             // metres of radius; metres between two gates in bends
+    const int BendReach = 8;                                // steps to either side that belong to one bend
+    const float WideBend = 70, LeastTurn = 0.5f;            // metres of radius and radians of turn that are worth a slide
+    const float Corner = 30, SlidesBehind = 12;             // metres of radius; metres behind its tightest point to where most cars slide in one
     const float PostBesideRoad = 1.2f;                      // metres
     const float SameRoad = 1.6f, Reach = 24, SameLevel = 3; // metres: between two lanes of one road, to its far side, up or down
     const float GridRow = 9, GridSide = 1.75f, GridStraight = 140;
@@ -75,14 +77,26 @@ sealed class CourseRoads(NavNetwork network)
         int count = Math.Max(3, (int)MathF.Round((way.Length - start) / GateEvery));
         float end = way.IsRound ? start + way.Length : way.Length - 12, first = start + FirstGate;
         var gates = Enumerable.Range(0, count).Select(i => Over(way, first + (end - first) * i / (count - 1)));
-        var bends = new List<CourseGate>();
-        for (float s = start + 60; s < end - 50; s += 10)
-            if (way.Radius(s) < TightBend)
-            {
-                bends.Add(Over(way, s));
-                s += BendEvery;
-            }
+        var bends = Bends(way, start + 40, end - 40).Select(s => Over(way, s));
         return new(name, end - start, way.IsRound, way.Points, Over(way, start + StartArch), [.. gates], [.. bends], [.. Grid(way, start)]);
+    }
+
+    /// <summary>
+    /// Where a bend begins nobody slides yet. At its tightest point a car that was thrown into it hangs at its angle; round a corner, for which one brakes
+    /// first, a little later.
+    /// </summary>
+    static IEnumerable<float> Bends(Way way, float from, float to)
+    {
+        for (float s = from; s < to; s += Step)
+        {
+            float here = way.Radius(s), tightest = here, turn = 0;
+            for (int i = -BendReach; i <= BendReach; i++)
+            {
+                float radius = way.Radius(s + i * Step);
+                (tightest, turn) = (MathF.Min(tightest, radius), turn + Step / radius);
+            }
+            if (here == tightest && here < WideBend && turn > LeastTurn) yield return here < Corner ? s + SlidesBehind : s;
+        }
     }
 
     /// <summary>From the first stop to the last, without the rest of their roads.</summary>

@@ -18,11 +18,12 @@ sealed class DriftRun
 
     public readonly Lap Lap;
     public int Points { get; private set; }
+    public int Gates => taken.Count;
 
-    public DriftRun(string car, CourseData course, float courage, float slides, int gatePoints)
+    public DriftRun(string car, CourseData course, float courage, float slides, float dares, int gatePoints)
     {
         (this.course, this.gatePoints) = (course, gatePoints);
-        Lap = new(car, EventReport.RoadOf(course), courage, slides, Watch);
+        Lap = new(car, EventReport.RoadOf(course), courage, slides, dares, Watch);
         Points += open;
     }
 

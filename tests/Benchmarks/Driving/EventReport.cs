@@ -7,18 +7,27 @@ using Kestrava.Tests.Driving;
 namespace Kestrava.Benchmarks.Driving;
 
 /// <summary>
-/// Drives every event of the tables as somebody who is careful in his first car, and as somebody who knows the way in a fast one. Writes what came out
-/// into <c>artifacts/events</c>, with the clock and the stars that follow from it for <c>content/events.json</c>.
+/// Drives every event of the tables with a keyboard: as somebody who is careful in his first car, and as somebody who knows the way in a fast one; for
+/// points as a beginner, an ordinary player and a good slider, of whom each shall win one star more. Writes what came out into <c>artifacts/events</c>, with the clock and the stars that follow from it for <c>content/events.json</c>.
 /// </summary>
 static class EventReport
 {
     const float CarefulCourage = 6, GoodCourage = 9.5f; // m/s² in bends
     const float SpareForTheCareful = 1.12f, SpareForTheGood = 1.04f;
-    const float FirstStar = 0.6f; // of what the careful one slides together
-    const float LastStar = 0.9f; // of the best run; the second star stands halfway from the careful one to it
     const float SpareForSliders = 1.15f;
-    static readonly (string Car, float Courage, float Slides)[] styles = // one tries several before he knows the way
-        [("coupe", 6, 35), ("coupe", 8, 40), ("muscle", 8, 45), ("trackcoupe", 9, 45), ("fastsaloon", 6, 35), ("arc", 6, 35)];
+
+    /// <summary>Somebody who drives a drift challenge several times, in each car with each courage.</summary>
+    /// <param name="Slides">degrees that he wants in bends</param>
+    /// <param name="Dares">the share of bends in which he tries</param>
+    /// <param name="Misses">the share of his runs that may end below his star</param>
+    sealed record Slider(string[] Cars, float[] Courage, float Slides, float Dares, float Misses);
+
+    static readonly Slider[] sliders =
+    [
+        new(["hatch"], [4, 4.4f, 4.8f, 5.2f, 5.6f, 6], 15, 0.34f, 0),
+        new(["saloon"], [5.4f, 5.8f, 6.2f, 6.6f, 7, 7.4f], 22, 0.67f, 0.3f),
+        new(["coupe", "hothatch", "muscle", "roadster"], [5.5f, 6.5f], 30, 1, 0.5f),
+    ];
 
     static readonly Dictionary<string, CourseData> courses = CourseData.ReadAll().ToDictionary(static course => course.Name);
 
@@ -26,13 +35,14 @@ static class EventReport
     {
         string folder = Path.Combine(Plot.Repository, "artifacts", "events");
         Directory.CreateDirectory(folder);
-        Write(Path.Combine(folder, "points.md"), EventMode.DriftChallenge, "careful, hatch | best of six, fast cars | seconds | stars", Slide);
+        Write(Path.Combine(folder, "points.md"), EventMode.DriftChallenge,
+            "slides in one bend of three, hatch | in two, saloon | in all, fast cars | seconds | stars", Slide);
         Write(Path.Combine(folder, "times.md"), EventMode.TimeTrial, "careful, hatch | good line, hothatch | seconds | stars", Time);
     }
 
     static void Write(string file, EventMode mode, string columns, Func<EventPlan, CourseData, string> drive)
     {
-        var table = new StringBuilder($"| event | course | km | {columns} |\n|---|---|---|---|---|---|---|\n");
+        var table = new StringBuilder($"| event | course | km | {columns} |\n|---|---|---|{string.Concat(columns.Split('|').Select(static _ => "---|"))}\n");
         foreach (var plan in EventPlan.ReadAll().Where(plan => plan.Mode == mode))
         {
             var course = courses[plan.Course];
@@ -56,16 +66,24 @@ static class EventReport
 
     static string Slide(EventPlan plan, CourseData course)
     {
-        var careful = new DriftRun("hatch", course, CarefulCourage, 20, plan.GatePoints);
-        var good = styles.Select(style => new DriftRun(style.Car, course, style.Courage, style.Slides, plan.GatePoints)).MaxBy(static run => run.Points)!;
-        int one = Round(careful.Points * FirstStar), three = Round(good.Points * LastStar);
-        float clock = MathF.Ceiling(MathF.Max(careful.Lap.Seconds, good.Lap.Seconds) * SpareForSliders / 5) * 5;
-        int two = Round((careful.Points + three) / 2f);
-        return FormattableString.Invariant(
-            $"{careful.Points} in {Tell(careful.Lap)} | {good.Points} in {Tell(good.Lap)} | {clock:0} | {one}, {two}, {three}");
+        DriftRun[][] runs = [.. sliders.Select(slider => DriveOften(slider, plan, course))];
+        var stars = runs.Zip(sliders, static (all, slider) => MathF.Max(MathF.Floor(all[(int)(all.Length * slider.Misses)].Points / 50f), 1) * 50);
+        float clock = MathF.Ceiling(runs.Max(static all => all.Average(static run => run.Lap.Seconds)) * SpareForSliders / 5) * 5;
+        return FormattableString.Invariant($"{string.Join(" | ", runs.Select(Tell))} | {clock:0} | {string.Join(", ", stars)}");
 
-        static int Round(float points) => (int)MathF.Round(points / 50) * 50;
+        string Tell(DriftRun[] all) => FormattableString.Invariant(
+            $"{all[0].Points} to {all[^1].Points}, {100 * all.Average(run => run.Gates) / course.Bends.Length:0} % of the gates");
     }
+
+    /// <summary>The worst run first.</summary>
+    static DriftRun[] DriveOften(Slider slider, EventPlan plan, CourseData course) =>
+    [
+        .. from car in slider.Cars
+        from courage in slider.Courage
+        let run = new DriftRun(car, course, courage, slider.Slides, slider.Dares, plan.GatePoints)
+        orderby run.Points
+        select run,
+    ];
 
     static string Tell(Lap lap) => FormattableString.Invariant($"{lap.Seconds:0.0} s{(lap.IsFinished ? "" : " without the finish")}");
 }

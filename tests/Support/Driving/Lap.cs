@@ -4,20 +4,29 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Tests.Driving;
 
-/// <summary>Drives a course of the island from its grid to its end: a driver who looks ahead, knows how fast each bend can be taken, and is no hero.</summary>
+/// <summary>
+/// Drives a course of the island from its grid to its end: a driver with a keyboard, who looks ahead, knows how fast each bend can be taken, and is no hero.
+/// </summary>
 public sealed class Lap
 {
     const float Braking = 6.5f; // m/s²
-    const float SlidingBend = 180, SlowestSlide = 9; // m of radius; m/s
+    const float SlidingBend = 70, WideBend = 40, SlowestSlide = 8; // m of radius; m/s
+    const float Early = 0.7f; // s before a bend
+    const float Pull = 0.07f, LongPull = 0.2f, NextPull = 1.2f; // s at the handbrake, there in a wide bend, and from one time to the next
+    const float TailIsOut = 11; // degrees
+    const int Late = 12; // steps until he answers what he sees
+    const int Grid = 100; // points of the line among which the start lies; a course may come by again
     const float Surroundings = 60; // m beside the line whose ground is there
 
     readonly Vector3[] line; // where the car drives, and how fast it may be there
     readonly float[] speeds;
     readonly bool isRound;
-    readonly float courage, slides;
+    readonly float courage, slides, dares;
     readonly Action<Lap>? watch;
-    int at;
-    float standing; // s
+    readonly Keys keys = new();
+    int at, bends;
+    bool isInBend;
+    float standing, pulled = -NextPull; // s at rest, and when he pulled the handbrake
 
     public readonly TestDrive Drive;
     public float Seconds { get; private set; }
@@ -26,18 +35,19 @@ public sealed class Lap
     public bool IsFinished { get; private set; }
 
     /// <param name="courage">m/s² that he dares in bends</param>
-    /// <param name="slides">degrees between nose and travel that he wants in bends; 0 for a driver who rather grips</param>
+    /// <param name="slides">degrees between nose and travel that he wants in bends; 0 for one who drives on in drift mode, none for one without it</param>
+    /// <param name="dares">the share of bends in which he does</param>
     /// <param name="watch">sees every physics step</param>
-    public Lap(string carId, PlacedTour course, float courage = 9.5f, float slides = 0, Action<Lap>? watch = null)
+    public Lap(string carId, PlacedTour course, float courage = 9.5f, float? slides = null, float dares = 1, Action<Lap>? watch = null)
     {
-        (this.courage, this.slides, this.watch) = (courage, slides, watch);
+        (this.courage, this.slides, this.dares, this.watch) = (courage, slides ?? 0, dares, watch);
         var origin = course.Start.Position;
         line = [.. course.Line.Select(point => point - origin)];
         isRound = Vector3.Distance(line[0], line[^1]) < 1;
         speeds = PlanSpeeds();
         Drive = new(carId, layGround: () => BakedGround.Lay(origin, course.Line, Surroundings), yaw: course.Start.Yaw);
-        if (slides > 0) Drive.Car.driftController.SetDriftMode(true);
-        at = Nearest(0, line.Length);
+        if (slides is not null) Drive.Car.driftController.SetDriftMode(true);
+        at = Nearest(0, Math.Min(Grid, line.Length));
         DriveToTheEnd(course);
     }
 
@@ -81,37 +91,57 @@ public sealed class Lap
         return (beside - along * Vector3.Dot(beside, along)).Length();
     }
 
-    Pedals Think()
-    {
-        var now = Drive.Last;
-        float ahead = 4 + now.Speed * 0.36f;
-        int aim = at;
-        while (Vector3.Distance(Point(aim), Drive.Body.Position) < ahead && aim < at + 60) aim++;
-        var way = Vector3.Transform(Point(aim) - Drive.Body.Position, Quaternion.Conjugate(Drive.Body.Rotation));
-        float angle = MathF.Atan2(way.X, way.Z), bend = 2 * MathF.Sin(angle) / way.Length();
-        float wheels = MathF.Atan(2.8f * bend) * Maths.Degrees * (1 + now.Speed * now.Speed / 1100); // tyres give way with speed
-        float most = MathF.Max(10, Maths.Lerp(30, 10, now.Speed * 0.016f));
+    Pedals Think() => keys.Press(Wish(Foresee()));
 
-        float wanted = Speed(at + 1), over = now.Speed - wanted;
-        if (slides > 0 && now.Speed > SlowestSlide && IsInBend(now.Speed)) return Slide(now, angle * Maths.Degrees - now.Slip, over);
-        return new(Gas: over < 0 ? Maths.Clamp01(-over * 0.6f + 0.2f) : 0, Brake: over > 1.5f ? 1 : 0, Steer: wheels / most + now.Slip / 60);
+    /// <summary>He saw it a moment ago, and knows where such a movement leads.</summary>
+    Sample Foresee()
+    {
+        Sample seen = Drive.Log[Math.Max(Drive.Log.Count - Late, 0)], before = Drive.Log[Math.Max(Drive.Log.Count - Late * 3 / 2, 0)];
+        return seen with
+        {
+            Position = seen.Position + (seen.Position - before.Position) * 2,
+            Heading = seen.Heading + seen.YawRate * Late * TestDrive.Step,
+            Slip = seen.Slip + (seen.Slip - before.Slip) * 2,
+        };
     }
 
-    bool IsInBend(float speed)
+    Pedals Wish(Sample now)
     {
-        for (int i = at; i <= at + (int)(speed * 0.7f / 4); i++)
-            if (Radius(i) < SlidingBend) return true;
-        return false;
+        int side = slides > 0 && now.Speed > SlowestSlide ? SideOfBend(now.Speed) : 0;
+        if (side == 0) isInBend = false;
+        else if (!isInBend) (isInBend, bends) = (true, bends + 1);
+        if ((int)(bends * dares) == (int)((bends - 1) * dares)) side = 0;
+        float ahead = (side == 0 ? 6 : 2) + now.Speed * 0.36f;
+        int aim = at;
+        while (Vector3.Distance(Point(aim), now.Position) < ahead && aim < at + 60) aim++;
+        var way = Vector3.Transform(Point(aim) - now.Position, Maths.Euler(0, -now.Heading, 0));
+        float angle = MathF.Atan2(way.X, way.Z), over = now.Speed - Speed(at + 1);
+        if (side != 0) return Slide(-side * now.Slip, side * (angle * Maths.Degrees - now.Slip), side, over);
+
+        float bend = 2 * MathF.Sin(angle) / way.Length();
+        float wheels = MathF.Atan(2.8f * bend) * Maths.Degrees * (1 + now.Speed * now.Speed / 1100); // tyres give way with speed
+        float widest = MathF.Max(10, Maths.Lerp(30, 10, now.Speed * 0.016f));
+        return new(Gas: over < 0 ? Maths.Clamp01(-over * 0.6f + 0.2f) : 0, Brake: over > 1.5f ? 1 : 0, Steer: wheels / widest + now.Slip / 60);
+    }
+
+    /// <summary>1 for a bend to the right that is worth a slide, −1 to the left, 0 for none.</summary>
+    int SideOfBend(float speed)
+    {
+        for (int i = at; i <= at + (int)(speed * Early / 4); i++)
+            if (Radius(i) < SlidingBend) return MathF.Sign(Curve(i));
+        return 0;
     }
 
     /// <summary>The handbrake brings the tail out, gas keeps it there. The further the road turns away from the car's path, the wider its angle.</summary>
-    /// <param name="away">degrees from where the car travels to where it should</param>
-    Pedals Slide(Sample now, float away, float over)
+    /// <param name="angle">degrees by which the nose points into the bend</param>
+    /// <param name="away">degrees into the bend from where the car travels to where it should</param>
+    Pedals Slide(float angle, float away, int side, float over)
     {
-        float slip = MathF.Abs(now.Slip), side = now.Slip < 0 ? -1 : 1;
-        if (slip < 8) return new(Gas: 0.4f, Steer: Math.Clamp(away / 4, -1, 1), Handbrake: MathF.Abs(away) > 2);
-        float wanted = Math.Clamp(slides - side * away * 1.5f, 0, 55);
-        return new(Gas: over > 3 ? 0.2f : Maths.Clamp01(0.75f + (wanted - slip) / 25), Brake: over > 7 ? 0.5f : 0, Steer: side * (slip - wanted) / 25);
+        float since = Drive.Time - pulled, pull = Radius(at + 3) > WideBend ? LongPull : Pull;
+        if (angle < TailIsOut && (away > 8 || away > 2 && Radius(at) < SlidingBend) && since > NextPull) (pulled, since) = (Drive.Time, 0);
+        if (since < pull && angle < TailIsOut) return new(Steer: side, Handbrake: true);
+        float wanted = Math.Clamp(slides + away * 4, 5, 70);
+        return new(Gas: over > 4 ? 0 : 1, Brake: over > 8 ? 1 : 0, Steer: side * (wanted - angle) / 12);
     }
 
     float[] PlanSpeeds()
@@ -127,12 +157,14 @@ public sealed class Lap
         return planned;
     }
 
-    /// <summary>Of the circle through the points some metres before and behind.</summary>
-    float Radius(int index)
+    float Radius(int index) => 1 / MathF.Max(MathF.Abs(Curve(index)), 0.0001f);
+
+    /// <summary>One by the radius of the circle through the points some metres before and behind; negative to the left.</summary>
+    float Curve(int index)
     {
         Vector3 a = Point(Math.Max(index - 2 + (isRound ? line.Length - 1 : 0), 0)), b = Point(index), c = Point(index + 2);
         (a.Y, b.Y, c.Y) = (0, 0, 0);
-        float area = Vector3.Cross(b - a, c - a).Length() / 2;
-        return area < 0.01f ? 10000 : Vector3.Distance(a, b) * Vector3.Distance(b, c) * Vector3.Distance(c, a) / (4 * area);
+        float round = Vector3.Distance(a, b) * Vector3.Distance(b, c) * Vector3.Distance(c, a);
+        return round < 0.01f ? 0 : 2 * Vector3.Cross(b - a, c - a).Y / round;
     }
 }
