@@ -1,6 +1,7 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
@@ -51,6 +52,43 @@ public class RecoveryTests
         Assert.InRange(drive.Last.Position.X, -4, 4);
         Assert.InRange(drive.Last.Position.Z, 0, 100);
         Assert.Equal(4, drive.Last.WheelsDown);
+    }
+
+    /// <summary>The right lane of the road leads north at x = 2, and an event's course south at x = 30.</summary>
+    [Theory]
+    [InlineData(false, 40, 2, 0)]
+    [InlineData(true, 40, 30, 180)]
+    public void Whoever_asks_twice_comes_from_the_pavement_onto_the_road_in_its_direction(bool isInEvent, float yaw, float roadX, float roadYaw)
+    {
+        var pavement = new Vector3(12, 0.1f, 50);
+        var drive = new TestDrive("hatch", start: pavement, yaw: yaw, layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+        if (isInEvent) new CourseProgressTracker(LayCourse(), new SceneObject("course").Transform).Track(drive.Body.Position, default);
+
+        Recover();
+        Assert.InRange(Vector3.Distance(drive.Last.Position, pavement), 0, 1);
+        Recover();
+        Assert.Equal(roadX, drive.Last.Position.X, 0.5f);
+        Assert.Equal(50, drive.Last.Position.Z, 0.5f);
+        Assert.InRange(MathF.Abs(Maths.DeltaAngle(drive.Last.Heading, roadYaw)), 0, 1);
+
+        drive.Run(12);
+        drive.Body.Teleport(pavement, Maths.Euler(0, yaw, 0));
+        Recover();
+        Assert.InRange(Vector3.Distance(drive.Last.Position, pavement), 0, 1); // that was long ago
+
+        void Recover()
+        {
+            drive.Car.PerformSnapRecovery();
+            drive.Run(1.5f);
+        }
+    }
+
+    static CourseRoadLineRenderer LayCourse()
+    {
+        var line = new SceneObject("line").Add<RoadLineRenderer>(static line => line._materialTemplate = RoadLineLook.ForCourse());
+        return line.Object.Add<CourseRoadLineRenderer>(course => (course._lineRenderer, course._courseAsset) =
+            (line, RoadLineCourseAsset.FromRoad([(new(30, 0, 100), Vector3.UnitY), (new(30, 0, 0), Vector3.UnitY)], isClosed: false)));
     }
 
     [Fact]

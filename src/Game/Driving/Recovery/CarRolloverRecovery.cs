@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
+using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -35,6 +36,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
 
     // ---- pauses, s
     const float CooldownSeconds = 5, ManualRecoverGuardSeconds = 1, SpawnPlacementSettleSeconds = 1;
+    const float InsistSeconds = 10; // who asks again so soon does not want to be where he was put
     const float RecoveryIntangibleSeconds = 0.8f; // s as a ghost, for whoever stands near
 
     const double LongAgo = -999;
@@ -50,7 +52,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     readonly RecoveryProbe probe = new();
     Rigidbody body = null!;
     float tippedTimer, cooldownTimer, manualRecoverGuardTimer, placementSettleTimer;
-    double lastSolidContactTime = LongAgo;
+    double lastSolidContactTime = LongAgo, lastAskedTime = LongAgo;
     Vector3? stuckStartPosition;
 
     protected override void Started()
@@ -173,12 +175,14 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
 
     // ---- setting it down elsewhere
 
-    /// <summary>The driver asks for it.</summary>
+    /// <summary>The driver asks for it: first where he is, and if that does not help him, on the road.</summary>
     public void SnapRecoverNow()
     {
         if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority || manualRecoverGuardTimer > 0) return;
         manualRecoverGuardTimer = ManualRecoverGuardSeconds;
-        RecoverAndRest();
+        bool insists = Clock.Time - lastAskedTime < InsistSeconds;
+        lastAskedTime = Clock.Time;
+        RecoverAndRest(insists);
     }
 
     /// <summary>The car was just put down; it may rock for a moment.</summary>
@@ -188,47 +192,64 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         placementSettleTimer = MathF.Max(placementSettleTimer, SpawnPlacementSettleSeconds);
     }
 
-    void RecoverAndRest()
+    void RecoverAndRest(bool toRoad = false)
     {
-        RecoverUpright();
+        RecoverUpright(toRoad);
         cooldownTimer = CooldownSeconds;
     }
 
-    public void RecoverUpright()
+    public void RecoverUpright(bool toRoad = false)
     {
         FinalizeSmoothRecovery();
         var upright = GetUprightRotation();
-        var travel = body.Velocity with { Y = 0 };
-        probe.TakeMeasures(carManager, upright);
-        if (!probe.TryFindClearRecoveryPosition(body.Position, out var place) && !TryFindRoad(out place, ref upright)
-            && !TryFindSpawnRecoveryPlacement(out place, ref upright)) place = body.Position;
+        var (place, travel) = (body.Position, body.Velocity with { Y = 0 });
+        bool isOnRoad = toRoad && TryFindRoad(ref place, ref upright);
+        if (!isOnRoad && !TryStandNear(ref place, upright))
+        {
+            isOnRoad = TryFindRoad(ref place, ref upright);
+            if (!isOnRoad) TryFindSpawnRecoveryPlacement(ref place, ref upright);
+        }
         TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, MotionSync.TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
             VehicleTeleportContext.RolloverRecovery);
-        (body.Velocity, body.AngularVelocity) = (travel, Vector3.Zero);
+        (body.Velocity, body.AngularVelocity) = (isOnRoad ? Vector3.Zero : travel, Vector3.Zero); // it looks another way there
         ResetDetection();
     }
 
-    /// <summary>Whoever fell off a bridge into a gorge finds the road again, on the side on which he drove.</summary>
-    bool TryFindRoad(out Vector3 place, ref Quaternion rotation)
+    bool TryStandNear(ref Vector3 place, Quaternion rotation)
     {
-        place = default;
-        if (!NavQuery.TrySnapNearby(References.NavNetwork, WorldOriginManager.WorldFromLocal(body.Position),
-            Vector3.Transform(Vector3.UnitZ, rotation), RoadWithin, RoadWithin, SameWay, out var road)) return false;
-        var along = Maths.LookRotation(Maths.SafeNormalize(road.tangent with { Y = 0 }, Vector3.UnitZ));
-        probe.TakeMeasures(carManager, along);
-        if (!probe.TryFindClearRecoveryPosition(WorldOriginManager.LocalFromWorld(road.worldPosition), out place)) return false;
-        rotation = along;
+        probe.TakeMeasures(carManager, rotation);
+        if (!probe.TryFindClearRecoveryPosition(place, out var clear)) return false;
+        place = clear;
         return true;
     }
 
-    /// <summary>There is no road either: then it begins again where players arrive.</summary>
-    static bool TryFindSpawnRecoveryPlacement(out Vector3 place, ref Quaternion rotation)
+    /// <summary>In an event its course, in its direction; else the nearest road, on the side on which he drove.</summary>
+    bool TryFindRoad(ref Vector3 place, ref Quaternion rotation)
     {
-        place = default;
-        var spawner = GameSpawner.Instance;
-        if (spawner == null || !spawner.TryResolveRespawnPlacementNow(out var world, out var facing)) return false;
-        (place, rotation) = (WorldOriginManager.LocalFromWorld(world), facing);
+        var (road, way) = (place, Vector3.Transform(Vector3.UnitZ, rotation));
+        var course = carManager.IsDrivenHere ? CourseRoadLineRenderer.Driven : null;
+        if (course != null) (road, way) = course.GetReached();
+        else if (NavQuery.TrySnapNearby(References.NavNetwork, WorldOriginManager.WorldFromLocal(place), way, RoadWithin, RoadWithin, SameWay, out var nearest))
+            (road, way) = (WorldOriginManager.LocalFromWorld(MiddleOfLane(References.NavNetwork!, nearest.location)), nearest.tangent);
+        else return false;
+        var along = Maths.LookRotation(Maths.SafeNormalize(way with { Y = 0 }, Vector3.UnitZ));
+        if (!TryStandNear(ref road, along)) return false;
+        (place, rotation) = (road, along);
         return true;
+    }
+
+    static Vector3 MiddleOfLane(NavNetwork network, EdgeLocation at)
+    {
+        int lanes = network.edges[at.edgeId].laneCount, lane = NavQuery.NearestLaneIndex(network, at.edgeId, lanes, at.t);
+        return NavQuery.SamplePosition(network, at with { t = NavQuery.LaneCenterT(network, at.edgeId, lanes, lane) });
+    }
+
+    /// <summary>There is no road either: then it begins again where players arrive.</summary>
+    static void TryFindSpawnRecoveryPlacement(ref Vector3 place, ref Quaternion rotation)
+    {
+        var spawner = GameSpawner.Instance;
+        if (spawner != null && spawner.TryResolveRespawnPlacementNow(out var world, out var facing))
+            (place, rotation) = (WorldOriginManager.LocalFromWorld(world), facing);
     }
 
     /// <summary>Along the way the car points; one that stands on its nose looks to its former right.</summary>

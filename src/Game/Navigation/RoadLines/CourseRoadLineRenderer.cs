@@ -1,3 +1,6 @@
+using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 
@@ -13,12 +16,28 @@ public sealed class CourseRoadLineRenderer : Component
     public float _maximumCourseDistance = 120; // metres
 
     RoadLinePoint[] _windowPoints = [];
-    float _builtAtMetres;
+    float _builtAtMetres, _reachedMetres;
     bool _started, _isNearCourse;
     double? _clearAtTime;
 
     public RoadLineCourseAsset CourseAsset => _courseAsset;
     public float MaximumCourseDistance => _maximumCourseDistance;
+
+    /// <summary>Of the event that the player drives now.</summary>
+    public static CourseRoadLineRenderer? Driven { get; private set; }
+
+    static CourseRoadLineRenderer() => Statics.ResetWith(static () => Driven = null);
+
+    /// <summary>The place on it that the driver reached last, and the way on from there, in the scene.</summary>
+    public (Vector3 Place, Vector3 Way) GetReached()
+    {
+        var points = _courseAsset.Points;
+        int next = Array.FindIndex(points, 1, point => point.distance > _reachedMetres);
+        if (next < 0) next = points.Length - 1;
+        Vector3 from = points[next - 1].position, to = points[next].position;
+        float share = Maths.Clamp01((_reachedMetres - points[next - 1].distance) / (points[next].distance - points[next - 1].distance));
+        return (Transform.TransformPoint(Vector3.Lerp(from, to, share)), Transform.TransformDirection(Maths.SafeNormalize(to - from)));
+    }
 
     protected override void Created() => _windowPoints = new RoadLinePoint[_courseAsset.MaximumWindowPointCount];
 
@@ -31,6 +50,7 @@ public sealed class CourseRoadLineRenderer : Component
 
     protected override void Enabled()
     {
+        (Driven, _reachedMetres) = (this, 0);
         if (!_started) return;
         _clearAtTime = null;
         _lineRenderer.Show(FadeSeconds);
@@ -38,6 +58,7 @@ public sealed class CourseRoadLineRenderer : Component
 
     protected override void Disabled()
     {
+        if (Driven == this) Driven = null;
         if (!_started) return;
         (_isNearCourse, _clearAtTime) = (false, null);
         _lineRenderer.Hide(FadeSeconds);
@@ -50,6 +71,7 @@ public sealed class CourseRoadLineRenderer : Component
         _isNearCourse = isNearCourse;
         if (isNearCourse)
         {
+            _reachedMetres = _courseAsset.IsClosed ? Maths.Repeat(metres, _courseAsset.Length) : metres;
             if (!wasNear)
             {
                 _clearAtTime = null;
