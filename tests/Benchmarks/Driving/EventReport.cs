@@ -8,7 +8,8 @@ namespace Kestrava.Benchmarks.Driving;
 
 /// <summary>
 /// Drives every event of the tables with a keyboard: as somebody who is careful in his first car, and as somebody who knows the way in a fast one; for
-/// points as a beginner, an ordinary player and a good slider, of whom each shall win one star more. Writes what came out into <c>artifacts/events</c>, with the clock and the stars that follow from it for <c>content/events.json</c>.
+/// points as a beginner, an ordinary player and a good slider, of whom each shall win one star more. Writes what came out into <c>artifacts/events</c>,
+/// with the clock and the stars that follow from it for <c>content/events.json</c>.
 /// </summary>
 static class EventReport
 {

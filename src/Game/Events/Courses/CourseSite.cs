@@ -92,7 +92,7 @@ public sealed class CourseSite : Component
     {
         var zone = AddZone<EventTriggerObject>("bend", gate);
         var looks = new SceneObject("looks", zone.Object);
-        CourseLook.AddDriftGate(looks, gate.Half, Color);
+        CourseLook.AddDriftGate(looks, gate.Half, Color, Plan.GatePoints);
         zone.Claimed += isClaimed => looks.SetActive(!isClaimed);
         return zone;
     }
