@@ -1,4 +1,5 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation;
 using static Kestrava.Game.Sessions.NetworkConnectionManager;
 using static Kestrava.Game.Sessions.SessionLog;
 
@@ -97,7 +98,7 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
         {
             await Until.Passed(LooksEvery);
             if (own != visit) return;
-            missed = await LookAgainAsync() ? 0 : missed + 1;
+            if (GameState.IsInMenu) missed = await LookAgainAsync() ? 0 : missed + 1;
             if (own != visit) return;
         }
         Leave();

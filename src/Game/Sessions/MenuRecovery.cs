@@ -26,6 +26,7 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
 
     public bool IsReturning => !returning.IsCompleted;
     public bool IsTrying => trying is not null;
+    static bool IsMenuLoaded => SceneLoader.Active.Name == MenuScene;
 
     // ---- back to the menu
 
@@ -36,7 +37,7 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
     {
         if (IsReturning) return returning;
         StopTrying();
-        LoadingScreenSingleton.Instance?.Show();
+        if (!IsMenuLoaded) LoadingScreenSingleton.Instance?.Show();
         return returning = ReturnAsync(source, farewell ?? line.CloseChannelAsync);
     }
 
@@ -51,27 +52,23 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
         else GetBackOnline();
     }
 
+    /// <summary>False when it does not come.</summary>
     static async Task<bool> ShowMenuAsync()
     {
         GameState.IsInMenu = true;
-        if (SceneLoader.Active.Name != MenuScene)
+        if (IsMenuLoaded)
         {
-            MainMenuStartupGate.BeginWait();
-            var load = SceneLoader.Load(MenuScene);
-            if (!await Until.So(() => load.IsDone, SceneLoadPatience) || load.HasFailed)
-            {
-                LoadingScreenSingleton.Instance?.Hide();
-                return false;
-            }
-            if (await Until.So(static () => MainMenuStartupGate.IsReady, SceneLoadPatience))
-            {
-                LoadingScreenSingleton.Instance?.Complete();
-                return true;
-            }
-            Warn("Timed out waiting for MainMenu presentation readiness.");
+            LoadingScreenSingleton.Instance?.Hide();
+            return true;
         }
-        LoadingScreenSingleton.Instance?.Hide();
-        return true;
+        MainMenuStartupGate.BeginWait();
+        var load = SceneLoader.Load(MenuScene);
+        bool isThere = await Until.So(() => load.IsDone, SceneLoadPatience) && !load.HasFailed;
+        if (isThere && !await Until.So(static () => MainMenuStartupGate.IsReady, SceneLoadPatience))
+            Warn("Timed out waiting for MainMenu presentation readiness.");
+        if (isThere) LoadingScreenSingleton.Instance?.Complete();
+        else LoadingScreenSingleton.Instance?.Hide();
+        return isThere;
     }
 
     // ---- back online

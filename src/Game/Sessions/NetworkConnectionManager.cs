@@ -165,12 +165,12 @@ public sealed partial class NetworkConnectionManager : Component
     // ---- in the menu
 
     /// <summary>Nobody drives, nor is on the way.</summary>
-    bool IsInMenu => this != null && !IsStartingOperation && !IsMenuTransitionInProgress && Runner == null;
+    bool IsIdle => this != null && !IsStartingOperation && !IsMenuTransitionInProgress && Runner == null;
 
     internal void HandleAuthReady()
     {
         if (recovery.IsTrying) recovery.Wake();
-        else if (IsInMenu && !line.IsTakenOver) _ = WarmUpAsync();
+        else if (IsIdle && !line.IsTakenOver) _ = WarmUpAsync();
     }
 
     /// <summary>Whoever has just logged in finds the rooms there when he looks for them. The notification channel opens by itself.</summary>
@@ -182,7 +182,7 @@ public sealed partial class NetworkConnectionManager : Component
     /// <summary>The login has failed, or the lobby is gone.</summary>
     void HandleTrouble()
     {
-        if (IsInMenu && !recovery.IsTrying) recovery.GetBackOnline(isDown: true);
+        if (IsIdle && !recovery.IsTrying) recovery.GetBackOnline(isDown: true);
     }
 
     /// <summary>The player wants to be online now.</summary>
@@ -190,7 +190,7 @@ public sealed partial class NetworkConnectionManager : Component
     {
         if (IsStartingOperation || Runner != null) return;
         Say(IsMenuTransitionInProgress ? "Recovering connection, please wait..." : line.IsTakenOver ? SignedInElsewhere : "Reconnecting to server...");
-        if (IsInMenu) recovery.GetBackOnline();
+        if (IsIdle) recovery.GetBackOnline();
     }
 
     /// <summary>Leaves the lobby and enters another region's. None: the nearest.</summary>
@@ -202,7 +202,7 @@ public sealed partial class NetworkConnectionManager : Component
             return false;
         }
         if (await lobby.SwitchAsync(region)) return true;
-        if (IsInMenu && lobby.State == ConnectionState.Disconnected) recovery.GetBackOnline(); // to where rooms can be seen
+        if (IsIdle && lobby.State == ConnectionState.Disconnected) recovery.GetBackOnline(); // to where rooms can be seen
         return false;
     }
 
@@ -218,7 +218,7 @@ public sealed partial class NetworkConnectionManager : Component
             case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsMultiplayer: // who tells him now what happens?
                 HandleLostSession();
                 break;
-            case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsInMenu && !recovery.IsTrying:
+            case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsIdle && !recovery.IsTrying:
                 recovery.GetBackOnline();
                 break;
             case NetworkCoordinationBus.SignalType.WakeMenuRetryRequested:

@@ -86,6 +86,9 @@ public sealed class SessionTests : Stage
         Assert.Contains("No room in your language. Joining a room with a different language.", Told);
         Assert.True(Manager.IsMultiplayer);
         Assert.Equal(new SessionProperties("en", 0), Rooms.LastWish!.Properties);
+        int looks = Rooms.LobbiesEntered.Count;
+        Run(10);
+        Assert.Equal(looks, Rooms.LobbiesEntered.Count); // nobody picks a room while he drives
     }
 
     [Fact]
