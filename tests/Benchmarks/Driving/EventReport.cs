@@ -27,7 +27,7 @@ static class EventReport
     [
         new(["hatch"], [4, 4.4f, 4.8f, 5.2f, 5.6f, 6], 15, 0.34f, 0),
         new(["saloon"], [5.4f, 5.8f, 6.2f, 6.6f, 7, 7.4f], 22, 0.67f, 0.3f),
-        new(["coupe", "hothatch", "muscle", "roadster"], [5.5f, 6.5f], 30, 1, 0.5f),
+        new(["saloon", "hothatch", "coupe", "muscle"], [5.5f, 6.5f], 28, 1, 0.6f),
     ];
 
     static readonly Dictionary<string, CourseData> courses = CourseData.ReadAll().ToDictionary(static course => course.Name);
