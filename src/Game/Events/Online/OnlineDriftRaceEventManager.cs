@@ -10,6 +10,7 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>Bends that are passed sideways pay points; most points at the finish win, if one gets there in time.</summary>
 public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventScoreProvider
 {
+    const string Waits = "Waiting for the other drivers";
     const float SaysFor = 4; // s
 
     EventTriggerObject[] bonuses = [];
@@ -68,6 +69,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
             if (bend != null) bend.Unregister(HandleBonus);
         bonuses = [];
         InputManager.SetDriftMode(false);
+        InfoToast.Withdraw(Waits);
         base.OnSessionDetached(context);
     }
 
@@ -75,7 +77,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     {
         session.RequestSetFinishScore(finishTime, score);
         if (session.GetParticipantSnapshot().Any(static driver => !driver.HasFinished && driver.PlayerRef != RoomRunner.LocalPlayer))
-            InfoToast.Show("Waiting for the other drivers", SaysFor);
+            InfoToast.Show(Waits, SaysFor);
     }
 
     // ---- the result

@@ -78,6 +78,15 @@ public sealed class InfoToast : Component
 
     public static string MessageFor(ToastId id) => id >= 0 && (int)id < messages.Length ? messages[(int)id] : "";
 
+    /// <summary>It is no longer true.</summary>
+    public static void Withdraw(string message)
+    {
+        if (Instance == null || Instance.showing is null || Instance.infoToastText.Content != message) return;
+        Instance.StopRoutine(Instance.showing);
+        Instance.showing = null;
+        Instance.ClearAllToasts();
+    }
+
     public void ShowToast(string message, ToastType type, float displayTime)
     {
         if (showing != null)
