@@ -126,6 +126,7 @@ public static class GameLoop
         {
             IsQuitting = true;
             CallAll(component => component.Quitting());
+            RoomRunner.HangUp();
         }
         while (IsWorkRunning())
         {

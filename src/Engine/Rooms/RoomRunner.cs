@@ -137,6 +137,9 @@ public static partial class RoomRunner
         Wishes.Clear();
     }
 
+    /// <summary>The game ends: the others see him go at once, and not when the room misses him.</summary>
+    internal static void HangUp() => connection?.Leave();
+
     /// <summary>
     /// While true, nothing of the room reaches the game: set it while the scenes load that the room's objects will stand in.
     /// </summary>

@@ -529,5 +529,6 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
         bob.Do(static () => GameLoop.Quit());
         Assert.Equal(Wallet, bob.Ask(static () => CurrencyManager.Cash));
+        Assert.True(town.RunUntil(() => cid.Ask(static () => RoomRunner.Players.Count == 2 && Drivers == 1), 1), "Others still see whoever closed the game");
     }
 }
