@@ -315,6 +315,20 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(2, peers[0].Ask(static () => Drivers));
     }
 
+    [Fact]
+    public void Whoever_stands_before_the_grid_and_does_not_race_blocks_nobody()
+    {
+        Meet(Speed);
+        OpenLobby();
+        var (bob, cid) = (peers[1], peers[2]);
+        Everybody("Three in the lobby", static () => Own.IsReady);
+        cid.Do(static () => Races.RequestExit());
+        cid.Do(static () => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(5, 0.5f, 7), Quaternion.Identity)); // before Bob's place
+        Assert.True(town.RunUntil(() => bob.Ask(static () => State == RaceSessionState.Active && !Races.HasCountdown), 12), "No race");
+        bob.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 10), $"He stands in the way: {bob.Ask(Sight)}");
+    }
+
     static void Travel() => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(1900, 0.5f, 0), Quaternion.Identity);
 
     [Fact]

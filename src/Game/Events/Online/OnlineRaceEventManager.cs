@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World.Teleports;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
@@ -19,6 +20,7 @@ namespace Kestrava.Game.Events.Online;
 public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventCountdownProvider, IEventExitRequestHandler
 {
     const float StagesAgainAfter = 1, StagedGhostSeconds = 3; // s
+    const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
 
     /// <summary>Everything that this player has to do with one race.</summary>
     protected sealed class SessionContext(EventSceneRegistry.Binding binding, RaceSessionInstance session)
@@ -208,7 +210,11 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         CountdownUpdated?.Invoke(0);
         CountdownFinished?.Invoke();
         CourseSite.ShowStart(context.Binding, isOpen: true);
-        if (context.Car != null) context.Car.SetRaceStagingHold(false);
+        if (context.Car != null)
+        {
+            context.Car.SetRaceStagingHold(false);
+            IntangibilityUtility.RequestPhaseFor(context.Car, StartGhostSeconds, GhostGrace);
+        }
         OnRaceBegan(context);
     }
 
