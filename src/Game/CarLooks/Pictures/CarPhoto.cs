@@ -13,12 +13,14 @@ using SkiaSharp;
 namespace Kestrava.Game.CarLooks.Pictures;
 
 /// <summary>
-/// A picture of a whole car without a background, for cards. Each is taken once, in the first frames after it was asked for; that of a player's own car
-/// again when he has changed its looks.
+/// A picture of a whole car without a background, for cards. Each is taken once, as soon as its card is on the screen or about to come; that of a player's
+/// own car again when he has changed its looks.
 /// </summary>
 public sealed class CarPhoto : Graphic
 {
     const int Width = 1120, Height = 500; // pixels
+    const float Near = 1; // screens from the middle of this one: from there a card may soon be pulled into sight
+    const float Glance = 0.05f; // s; a card that only rushes by needs no picture
 
     static readonly Dictionary<(string Car, float Turn, string Owned), Photo> taken = [];
 
@@ -31,11 +33,24 @@ public sealed class CarPhoto : Graphic
     public string Owned = "";
     public CarDress? Dress;
 
+    float seenFor; // s
+
     protected override void Created()
     {
         bool isKnown = taken.TryGetValue((Car, Turn, Owned), out var photo);
         if (isKnown && photo!.Dress == Dress) return;
-        taken[(Car, Turn, Owned)] = photo = new(Dress) { Picture = photo?.Picture }; // the old looks until the new ones are there
+        taken[(Car, Turn, Owned)] = new(Dress) { Picture = photo?.Picture }; // the old looks until the new ones are there
+    }
+
+    /// <summary>A garage may hold dozens of cars, and each picture asks for a whole car in memory.</summary>
+    protected override void Frame()
+    {
+        var photo = taken[(Car, Turn, Owned)];
+        if (photo.IsOrdered) return;
+        var away = Vector2.Abs(Area.ScreenPoint(At.Middle) / Display.Size - At.Middle);
+        seenFor = MathF.Max(away.X, away.Y) < Near ? seenFor + Clock.UnscaledFrameTime : 0;
+        if (seenFor < Glance) return;
+        photo.IsOrdered = true;
         new SceneObject("Photographer").Add<Photographer>(person => (person.Car, person.Turn, person.Photo) = (Car, Turn, photo));
     }
 
@@ -43,6 +58,7 @@ public sealed class CarPhoto : Graphic
     {
         public readonly CarDress? Dress = dress;
         public SKImage? Picture;
+        public bool IsOrdered;
     }
 
     protected override void Draw(Pen pen)
