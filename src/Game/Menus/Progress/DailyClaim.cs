@@ -165,7 +165,8 @@ public sealed class DailyClaim : Component
         var words = card.Column(4);
         words.Text("Tomorrow", Letters.Label, Ink.Soft);
         words.Text(tomorrow.Amount, Letters.Title);
-        words.Text($"Day {day + 1} of your streak", Letters.Label, Ink.Soft);
+        bool isLastDay = DailyRewardsManager.Instance is { } days && day >= days.EffectiveMaxDay;
+        words.Text(isLastDay ? "A new week begins" : $"Day {day + 1} of your streak", Letters.Label, Ink.Soft);
         var goOn = screen.MainButton("Continue", hint: Hint.Confirm);
         goOn.Area.Hang(At.BottomRight, 236, 60, Surfaces.Margin, Surfaces.Margin);
         goOn.Clicked += Object.Destroy;
