@@ -31,6 +31,9 @@ public sealed partial class APIManager
 
     public static bool HasNetworkTime { get; private set; }
 
+    /// <summary>The game has just begun, and a server may tell the time in a moment: until then, nothing is over because the device's clock says so.</summary>
+    public static bool IsTimeAwaited { get; private set; }
+
     public static DateTime NetworkUtcNow => HasNetworkTime
         ? networkUtcAtSync.AddSeconds(Math.Max(0, Clock.SinceStart - _networkTimeSyncedAtRealtime))
         : OfflineClock.UtcNow;
@@ -65,7 +68,7 @@ public sealed partial class APIManager
             GameLog.Warn($"[APIManager] Country probe failed: {trouble.Message}");
         }
         if (date is null && await Task.Run(() => TryFetchNtpUtc(new Uri(BaseAddress).Host, TimePort)) is { } time) ApplyNetworkTime(time, "NTP");
-        _isNetworkTimeSyncing = false;
+        _isNetworkTimeSyncing = IsTimeAwaited = false;
     }
 
     /// <summary>Null when nobody answers with a sensible time.</summary>
@@ -95,13 +98,13 @@ public sealed partial class APIManager
         bool isFirst = !HasNetworkTime;
         GameLog.Info(string.Create(CultureInfo.InvariantCulture,
             $"[APIManager] Network time synced via {source}. Offset={(utc - Clock.UtcNow).TotalSeconds:F3}s"));
-        (networkUtcAtSync, _networkTimeSyncedAtRealtime, HasNetworkTime) = (utc, Clock.SinceStart, true);
+        (networkUtcAtSync, _networkTimeSyncedAtRealtime, HasNetworkTime, IsTimeAwaited) = (utc, Clock.SinceStart, true, false);
         if (isFirst) OnNetworkTimeReady?.Invoke();
     }
 
     static void ResetClock()
     {
-        HasNetworkTime = false;
+        HasNetworkTime = IsTimeAwaited = false;
         OnNetworkTimeReady = null;
         OnCountryIso2Ready = null;
     }

@@ -53,6 +53,7 @@ public sealed partial class APIManager : Component
         SceneLoader.KeepAlive(Object);
         LocalSaveMaintenance.RunBootKeyLossSweepIfNeeded();
         LoadLocalUserDetails();
+        IsTimeAwaited = !HasNetworkTime && IsServerInReach();
         CurrencyManager.InitializeBalances(UserDetails.Instance);
         Ledger.Begin();
         RaceStake.SettleAll();
@@ -133,6 +134,7 @@ public sealed partial class APIManager : Component
     void HandleLoginFailure()
     {
         authState = AuthLifecycleState.OfflineFallback;
+        IsTimeAwaited = false;
         startupTimes.End("offline_fallback");
         OnLoginFailure?.Invoke();
     }

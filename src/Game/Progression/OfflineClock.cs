@@ -6,45 +6,44 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Progression;
 
 /// <summary>
-/// The time for a player without a network. It is that of his device, which he can turn forward, so each of its days has to be driven for: whoever drives
-/// a little every evening never notices, and whoever only turns the clock waits as before.
+/// The time for a player whom no network tells it. While the game runs, it counts by itself. How long it was closed, only the device's clock knows, which
+/// may be years off and can be turned: so what it has gone on by is believed, not what it says. Each time costs up to a day of those in which a player is
+/// trusted, and driving brings them back: whoever plays never notices, and whoever only turns the clock soon waits as others do.
 /// </summary>
 public static class OfflineClock
 {
-    const double MinutesForADay = 20; // at the wheel
+    public const double MostTrustedDays = 7;
+    const double MinutesForADay = 5; // at the wheel
 
-    static double countedFrom; // seconds since the start; what was waited before is kept with the player
+    static double countedFrom; // seconds since the start
 
     static float PlayTime => ProgressionSaveData.Instance?.Statistics.PlayTimeMinutes ?? 0;
 
-    public static DateTime UtcNow
+    public static DateTime UtcNow => UserDetails.Instance is { KeptTicks: > 0 } player
+        ? new DateTime(player.KeptTicks, DateTimeKind.Utc) + Counted + GoneMeanwhile(player) : Clock.UtcNow;
+
+    static TimeSpan Counted => TimeSpan.FromSeconds(Clock.SinceStart - countedFrom);
+
+    /// <summary>What the game did not count itself.</summary>
+    static TimeSpan GoneMeanwhile(UserDetails player)
     {
-        get
-        {
-            if (UserDetails.Instance is not { RenewedAtTicks: > 0 } player) return Clock.UtcNow;
-            double days = Math.Max(PlayTime - player.RenewedAtMinutes, 0) / MinutesForADay;
-            var latest = new DateTime(player.RenewedAtTicks, DateTimeKind.Utc).AddDays(days)
-                .AddSeconds(player.WaitedSeconds + Clock.SinceStart - countedFrom);
-            return Clock.UtcNow < latest ? Clock.UtcNow : latest;
-        }
+        if (APIManager.IsTimeAwaited) return TimeSpan.Zero;
+        var told = Clock.UtcNow - new DateTime(player.KeptDeviceTicks, DateTimeKind.Utc) - Counted;
+        double trusted = TrustedDays(player);
+        return told < TimeSpan.Zero ? TimeSpan.Zero : trusted >= 1 || told.TotalDays < trusted ? told : TimeSpan.FromDays(trusted);
     }
 
-    /// <summary>Tasks or rewards have come anew. The next day has to be driven for.</summary>
-    public static void NoteRenewal(DateTime utc)
-    {
-        if (UserDetails.Instance is not { } player) return;
-        (player.RenewedAtTicks, player.RenewedAtMinutes, player.WaitedSeconds, countedFrom) = (utc.Ticks, PlayTime, 0, Clock.SinceStart);
-        UserDetailsJsonHandler.SaveUserDetails(player);
-    }
+    static double TrustedDays(UserDetails player) =>
+        Math.Min(player.TrustedDays + Math.Max(PlayTime - player.KeptMinutes, 0) / MinutesForADay, MostTrustedDays);
 
-    /// <summary>The game may end: its next start goes on where this one stops, or the time that is left would jump back.</summary>
+    /// <summary>What is over is over, also when the clock is turned back or the game ends.</summary>
     public static void Keep()
     {
-        if (UserDetails.Instance is not { RenewedAtTicks: > 0 } player) return;
-        player.WaitedSeconds += Clock.SinceStart - countedFrom;
-        if (APIManager.HasNetworkTime)
-            player.WaitedSeconds = Math.Max(player.WaitedSeconds, (APIManager.NetworkUtcNow - new DateTime(player.RenewedAtTicks, DateTimeKind.Utc)).TotalSeconds);
-        countedFrom = Clock.SinceStart;
+        if (UserDetails.Instance is not { } player || APIManager.IsTimeAwaited) return;
+        var now = APIManager.NetworkUtcNow;
+        double used = APIManager.HasNetworkTime || player.KeptTicks == 0 ? 0 : Math.Min(GoneMeanwhile(player).TotalDays, 1);
+        player.TrustedDays = TrustedDays(player) - used;
+        (player.KeptTicks, player.KeptDeviceTicks, player.KeptMinutes, countedFrom) = (now.Ticks, Clock.UtcNow.Ticks, PlayTime, Clock.SinceStart);
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 

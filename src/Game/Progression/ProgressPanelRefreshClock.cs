@@ -61,9 +61,8 @@ public static class ProgressPanelRefreshClock
     /// <summary>The end of a window that begins now.</summary>
     public static string BeginWindow(ProgressPanelRefreshWindowId id)
     {
-        var now = APIManager.NetworkUtcNow;
-        OfflineClock.NoteRenewal(now);
-        return ProgressionTimeUtil.ToTimestamp(now.AddSeconds(GetDurationSeconds(id)));
+        OfflineClock.Keep();
+        return ProgressionTimeUtil.ToTimestamp(APIManager.NetworkUtcNow.AddSeconds(GetDurationSeconds(id)));
     }
 
     /// <summary>

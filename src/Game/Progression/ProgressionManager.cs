@@ -43,6 +43,7 @@ public sealed partial class ProgressionManager : Component
     {
         if (!IsRuntimeReady) return;
         ProgressPanelRefreshClock.InitializeWindows(progressPanelRefreshWindows);
+        OfflineClock.Keep();
         OnProgressionChanged?.Invoke();
     }
 

@@ -1,5 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Saves;
 
@@ -33,9 +34,10 @@ public sealed class UserDetails
     public List<string> SelectedCharacterRegionColors { get; set; } = []; // "#RRGGBBAA" by region
 
     public List<string> BookedNotificationIds { get; set; } = []; // news of the server that have been applied, the latest last
-    public long RenewedAtTicks { get; set; } // UTC, when tasks or rewards last came anew
-    public float RenewedAtMinutes { get; set; } // of play time
-    public double WaitedSeconds { get; set; } // since then, which no clock of the device can have made up
+    public long KeptTicks { get; set; } // UTC, the game's time when it was last written down
+    public long KeptDeviceTicks { get; set; } // UTC, what the device's clock said then
+    public float KeptMinutes { get; set; } // of play time
+    public double TrustedDays { get; set; } = OfflineClock.MostTrustedDays; // which that clock may yet go on while the game is closed
     public List<string> PaidClaims { get; set; } = []; // rewards of progress whose money is in this document, the latest last
 
     public string? LanguageCode { get; set; } = "en";

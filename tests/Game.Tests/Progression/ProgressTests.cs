@@ -19,12 +19,17 @@ public sealed class ProgressTests : PlayerWithMoney
 {
     readonly MovedClock clock = new();
 
-    public ProgressTests() => ComeBack();
+    public ProgressTests()
+    {
+        Clock.Source = clock;
+        ComeBack();
+    }
 
     sealed class MovedClock : TimeProvider
     {
         public DateTimeOffset Now = new(2026, 3, 1, 22, 0, 0, TimeSpan.Zero);
-        public override DateTimeOffset GetUtcNow() => Now;
+        public TimeSpan Ahead;
+        public override DateTimeOffset GetUtcNow() => Now + Ahead;
         public override long GetTimestamp() => Now.Ticks;
         public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     }
@@ -45,28 +50,38 @@ public sealed class ProgressTests : PlayerWithMoney
         new SceneObject("Adverts").Add<WatchRewardsManager>(manager => manager.database = Content.Progress.Watch);
     }
 
-    [Fact]
-    public void WhoTurnsHisClockForwardMustDriveForTheDay()
+    [Theory]
+    [InlineData(0)]
+    [InlineData(25)]
+    [InlineData(-25)]
+    [InlineData(24 * 365)]
+    public void AWrongClockNeitherTakesNorGivesADay(double hoursAhead)
     {
-        for (int day = 1; day <= 3; day++)
-        {
-            Assert.True(Days.TryClaim(day, out _));
-            ComeBack(24.5, minutesAtTheWheel: 0);
-            Assert.False(Days.HasAnyClaimableReward);
-            StatisticsTracker.AddDrivingTime(21 * 60);
-            GameLoop.Step(1);
-            ComeBack();
-            Assert.True(Days.HasAnyClaimableReward);
-        }
+        clock.Ahead = TimeSpan.FromHours(hoursAhead);
+        APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+        string? tasks = Tasks.TaskSetId;
+        Assert.True(Days.TryClaim(1, out _));
+        ComeBack(1, minutesAtTheWheel: 60);
+        Assert.Equal((tasks, false), (Tasks.TaskSetId, Days.HasAnyClaimableReward));
+        ComeBack(12, minutesAtTheWheel: 0); // a look in the morning, without a network
+        Assert.Equal((false, false), (Tasks.TaskSetId == tasks, Days.HasAnyClaimableReward));
+        ComeBack(11.5, minutesAtTheWheel: 0);
+        Assert.True(Days.IsDayClaimable(2));
     }
 
     [Fact]
-    public void ANewStartDoesNotTurnTheTimeLeftBack()
+    public void WhoOnlyTurnsHisClockMustDriveAfterAWeek()
     {
-        Wait(hours: 5);
-        var left = Tasks.TimeUntilRefresh;
-        for (int start = 1; start <= 2; start++) ComeBack(1, minutesAtTheWheel: 0);
-        Assert.Equal(left.TotalSeconds, Tasks.TimeUntilRefresh.TotalSeconds, 2.0);
+        Assert.Equal(7, Enumerable.Range(0, 20).Count(_ => ClaimWithTurnedClock(minutesAtTheWheel: 0)));
+        Assert.True(ClaimWithTurnedClock(minutesAtTheWheel: 11));
+
+        bool ClaimWithTurnedClock(float minutesAtTheWheel)
+        {
+            ComeBack(24.5, minutesAtTheWheel);
+            bool isClaimed = Days.HasAnyClaimableReward && Days.TryClaim(Days.CurrentStreakDay, out _);
+            ComeBack(-24.5, minutesAtTheWheel: 0);
+            return isClaimed;
+        }
     }
 
     void Wait(double hours)
@@ -256,7 +271,7 @@ public sealed class ProgressTests : PlayerWithMoney
         ComeBack(24 * 365);
         CrateService.GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id] = ProgressionTimeUtil.ToTimestamp(clock.Now.UtcDateTime.AddHours(4));
         ComeBack(-24 * 365);
-        Assert.True(Tasks.TimeUntilRefresh.TotalDays > 300);
+        Assert.True(Tasks.TimeUntilRefresh.TotalHours <= 12);
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
         Assert.True(CrateService.TryGetCooldownRemaining(crate, out var left));
         Assert.Equal(4, left.TotalHours);

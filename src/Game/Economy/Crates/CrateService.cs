@@ -140,8 +140,11 @@ public static partial class CrateService
 
     static TimeSpan CooldownOf(CrateDefinition crate) => TimeSpan.FromMinutes(Math.Max(crate.cooldownMinutes, 1));
 
-    static void StartCooldown(CrateDefinition crate) =>
+    static void StartCooldown(CrateDefinition crate)
+    {
+        OfflineClock.Keep();
         GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id] = ProgressionTimeUtil.ToTimestamp(APIManager.NetworkUtcNow + CooldownOf(crate));
+    }
 
     public static bool CanClaimFree(CrateDefinition? crate, out TimeSpan remaining)
     {
