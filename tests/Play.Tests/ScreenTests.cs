@@ -106,7 +106,10 @@ public sealed partial class ScreenTests : WholeGame
                 Assert.False(isOpen(), $"{closes} does not close the {name}");
                 Assert.Equal(CanvasElementsManager.GameplayOverlay.None, road.ActiveOverlay);
             }
-        foreach (var key in (Key[])[Key.Enter, Key.Enter, Key.P]) Press(key); // one has written, and reads on
+        Press(Key.Enter);
+        Press(Key.Tab);
+        Assert.Equal("Write to your friends", ChatUIController.Instance!.inputField.Placeholder);
+        foreach (var key in (Key[])[Key.Enter, Key.P]) Press(key); // one has written, and reads on
         Assert.True(ChatUIController.IsOpen && road.phoneUIVisible);
         Press(Key.Escape);
         Assert.Equal((true, false), (ChatUIController.IsOpen, road.phoneUIVisible));

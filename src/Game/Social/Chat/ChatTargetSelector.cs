@@ -68,6 +68,12 @@ public sealed class ChatTargetSelector : Component
         if (Find(channel) is ChatTargetItem item) SelectTarget(item);
     }
 
+    /// <summary>The next conversation to the right, and behind the last one the first.</summary>
+    public void SelectNext()
+    {
+        if (_items.Count > 0) SelectTarget(_items[(_items.IndexOf(_currentItem!) + 1) % _items.Count]);
+    }
+
     public void IncrementUnreadForChannel(ChatChannel channel)
     {
         if (Find(channel) is ChatTargetItem item) item.IncrementUnread();

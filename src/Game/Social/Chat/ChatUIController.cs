@@ -80,6 +80,7 @@ public sealed partial class ChatUIController : Component
         writing.IsEnabled = inputField.IsWriting;
         ShowPreview(Clock.UnscaledTime < previewEnds);
         if (_isVisible && isOnTop && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
+        else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();
         else if (Devices.WasPressed(Key.Enter) && !Focus.Reaches(Object)) answerEnds = Clock.UnscaledTime + PressedTwice;
         else if (Devices.WasPressed(Key.Enter) && Clock.UnscaledTime >= answerEnds) Write();
     }
