@@ -153,12 +153,8 @@ public sealed partial class APIManager
         return response;
     }
 
-    public async Task<ApiResponse<SuccessResponse>> ChangeUsernameAsync(string newUsername)
-    {
-        var response = await SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/username", new { newUsername });
-        if (response.IsSuccess && CurrentUserProfile is { } known) known.Username = newUsername;
-        return response;
-    }
+    /// <summary>The answer has the name as the server keeps it.</summary>
+    public Task<ApiResponse<ProfileUpdateResponse>> ChangeUsernameAsync(string newUsername) => UpdateMyProfileAsync(newUsername);
 
     /// <summary>What is null stays as it is.</summary>
     public async Task<ApiResponse<ProfileUpdateResponse>> UpdateMyProfileAsync(string? newUsername = null, int? selectedProfilePictureId = null)

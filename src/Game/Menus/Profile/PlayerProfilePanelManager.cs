@@ -224,7 +224,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
     async Task OnApproveUsernameChange()
     {
         string? previous = UserDetails.Instance?.Account.Username;
-        string wanted = newUsernameInput.Text;
+        string wanted = newUsernameInput.Text.Trim();
         if (string.IsNullOrWhiteSpace(wanted))
         {
             Log.Warn("Username cannot be empty.");
@@ -248,6 +248,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
                 if (this != null) newUsernameInput.SetWithoutNotifying(previous);
                 return;
             }
+            wanted = change.Data?.Username ?? wanted; // as friends read it
         }
         if (UserDetails.Instance is { } details)
         {
