@@ -178,7 +178,8 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         if (badge == ItemLockBadge.CrateLocked) return new(name, rarity, CarCardActionState.Crate);
         if (badge == ItemLockBadge.LevelLocked) return new(name, rarity, CarCardActionState.LevelLocked, Level: economy?.requiredLevel ?? 0);
         bool isForTokens = economy?.currency == CurrencyType.Token;
-        string price = isForTokens ? $"{InventoryService.GetCount(selectedUpgrade.partToken)} of {economy!.price}" : PriceText(economy);
+        string price = isForTokens
+            ? $"{Math.Min(InventoryService.GetCount(selectedUpgrade.partToken), economy!.price)} of {economy.price}" : PriceText(economy);
         return new(name, rarity, CarCardActionState.Buy, price, ComesAfterAnother: IsTierLocked(tier), IsForTokens: isForTokens);
     }
 

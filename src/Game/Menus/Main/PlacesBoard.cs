@@ -82,5 +82,5 @@ public sealed class PlacesBoard : Component
         return ready;
     }
 
-    static string Count(int amount) => amount > 0 ? $"{amount}" : "";
+    static string Count(int amount) => amount > 0 ? $"{amount:N0}" : "";
 }
