@@ -146,7 +146,7 @@ public sealed class SessionRunner : Component
     async Task<bool> ReturnAsync()
     {
         double end = Clock.SinceStart + (hasServerEnded ? PatienceForReturn : PatienceWithSilence);
-        var search = service.TakeSeatAsync(wish with { MayCreate = true }, connection);
+        var search = FindNextAsync(end);
         if (!await IsInTime(() => search.IsCompleted) || this == null)
         {
             _ = GiveBackAsync(search);
@@ -157,6 +157,18 @@ public sealed class SessionRunner : Component
         return await IsInTime(() => next.IsLost || !RoomRunner.IsBetweenRooms) && this != null && !next.IsLost;
 
         Task<bool> IsInTime(Func<bool> isDone) => Until.So(() => isDone() || this == null, end - Clock.SinceStart);
+    }
+
+    /// <summary>Where nobody can be heard at all, it may be our own line that is out for a moment.</summary>
+    async Task<Seat> FindNextAsync(double end)
+    {
+        while (true)
+        {
+            var seat = await service.TakeSeatAsync(wish with { MayCreate = true }, connection);
+            if (seat.Result.ShutdownReason != ShutdownReason.ServerGone || await service.HasServerEndedAsync()) return seat;
+            await Until.Passed(AsksEvery);
+            if (Clock.SinceStart > end || this == null) return seat;
+        }
     }
 
     static async Task GiveBackAsync(Task<Seat> late) => (await late).Connection?.Leave();

@@ -332,6 +332,20 @@ public sealed class SessionTests : Stage
         Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
     }
 
+    [Theory]
+    [InlineData(8, true)]
+    [InlineData(12, false)]
+    public void ALineThatIsOutForAMomentCostsNobodyHisRoom(double seconds, bool staysOnRoad)
+    {
+        Drive();
+        Rooms.IsOutOfReach = true;
+        Rooms.CutAll();
+        Run(seconds);
+        Rooms.IsOutOfReach = false;
+        Run(1);
+        Assert.Equal((staysOnRoad, staysOnRoad), (IsInWorld && !RoomRunner.IsBetweenRooms, Told.Count == 0));
+    }
+
     /// <summary>The server ends after so many frames of a start: the player is in the menu or alone in the world, and nothing waits.</summary>
     [Theory]
     [InlineData(0)]

@@ -104,7 +104,7 @@ public sealed class ScriptedRooms : RoomService
     public readonly List<string> SeatsAsked = [];
     public readonly List<string> LobbiesEntered = []; // by region
     public Dictionary<string, Queue<StartGameResult>> Refusals = [];
-    public bool IsDown;
+    public bool IsDown, IsOutOfReach; // the second one leaves open whether anything runs there
     public Signal? LobbyAnswersAfter;
     public StartGameArgs? LastWish;
 
@@ -121,7 +121,7 @@ public sealed class ScriptedRooms : RoomService
     {
         SeatsAsked.Add(args.SessionName);
         LastWish = args;
-        if (IsDown) return Task.FromResult(new Seat(new(ShutdownReason.ServerGone)));
+        if (IsDown || IsOutOfReach) return Task.FromResult(new Seat(new(ShutdownReason.ServerGone)));
         if (Refusals.TryGetValue(args.SessionName, out var refusals) && refusals.TryDequeue(out var refusal)) return Task.FromResult(new Seat(refusal));
         if (!open.TryGetValue(args.SessionName, out var room)) open.Add(args.SessionName, room = new(NetworkedKind.Vocabulary));
         var connection = room.Join("ann", lost?.Peer);
