@@ -56,7 +56,7 @@ public sealed class CompanyTests : Town
         await bob.Post("/friends/requests", new { receiver_id = ann.Id });
         using var annHears = await ann.Listen();
         await annHears.Hear("auth_ok");
-        Write($"INSERT INTO presence SELECT '{bob.Id}', 'his last channel', {machine}, NULL, NULL, 0, NULL, {seenAt} FROM presence");
+        Write($"INSERT INTO presence SELECT '{bob.Id}', 'his last channel', {machine}, NULL, NULL, 0, NULL, {seenAt}, NULL FROM presence");
         Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
     }
 
@@ -65,7 +65,7 @@ public sealed class CompanyTests : Town
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         foreach (var (who, region, isPrivate, since) in new[] { (eve, "us", 0, 1), (ann, "eu", 1, 2), (bob, "eu", 1, 3) }) // she made one of the same name
-            Write($"INSERT INTO presence VALUES ('{who.Id}', '', 'another', '7391', '{region}', {isPrivate}, '2020-01-01T00:00:0{since}.000Z', '9999')");
+            Write($"INSERT INTO presence VALUES ('{who.Id}', '', 'another', '7391', '{region}', {isPrivate}, '2020-01-01T00:00:0{since}.000Z', '9999', NULL)");
         Assert.Equal(["Eve"], await guests(eve));
         Assert.Equal(["Ann", "Bob"], await guests(bob));
 
@@ -148,6 +148,32 @@ public sealed class CompanyTests : Town
         using var stranger = await ann.Listen();
         Assert.Null(await stranger.Hear("auth_ok"));
         Assert.Equal(4001, stranger.CloseCode);
+    }
+
+    [Fact]
+    public async Task AGameWhoseLineComesBackGivesWayToANewerLogin()
+    {
+        var left = await Enter("Ann");
+        await Task.Delay(5); // ms; logins are told apart by their time
+        var here = await Enter("Ann");
+        for (int breaks = 0; breaks < 2; breaks++) // where she plays the line may break too
+        {
+            using var channel = await here.Listen();
+            Assert.NotNull(await channel.Hear("auth_ok"));
+            using var late = await left.Listen();
+            Assert.NotNull(await late.Hear("session_replaced"));
+            Assert.Equal((403, 200), (await returnToRoom(left), await returnToRoom(here)));
+        }
+        bool isBack = false; // as soon as she has gone there
+        for (int tries = 0; !isBack && tries < 100; tries++)
+        {
+            using var channel = await left.Listen();
+            isBack = await channel.Hear("auth_ok") is not null;
+        }
+        Assert.True(isBack);
+
+        async Task<int> returnToRoom(Caller who) => (await who.Call("POST", "/lobby/seat",
+            new { AuthCookie = who.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, lost = Address })).Status;
     }
 
     [Fact]

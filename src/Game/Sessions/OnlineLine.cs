@@ -57,7 +57,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
     async Task<bool> TakeBackAsync()
     {
         IsTakenOver = false;
-        if (await RestoreAsync()) return true;
+        if (await account!.LogInAgainAsync() && await RestoreAsync()) return true; // the newest login has the account
         IsTakenOver = true;
         return false;
     }
@@ -101,7 +101,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         }
         if (lobby.State == ConnectionState.Offline) return true;
         lobby.Leave(ConnectionState.Offline);
-        say("Playing in offline mode.");
+        if (!IsTakenOver) say("Playing in offline mode."); // or he would not read why
         return true;
     }
 }

@@ -15,6 +15,7 @@ static class Tables
         await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");
         await SeparateFreeMoney(change, database.IsEmbedded);
         if (!await HasColumn(change, database.IsEmbedded, "notifications", "sender")) await change.Run($"ALTER TABLE notifications ADD COLUMN sender text");
+        if (!await HasColumn(change, database.IsEmbedded, "presence", "login")) await change.Run($"ALTER TABLE presence ADD COLUMN login text");
     });
 
     static async Task<bool> HasColumn(Change change, bool isEmbedded, string table, string column)

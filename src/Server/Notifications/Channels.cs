@@ -46,12 +46,18 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     public async Task Serve(HttpContext http, Presence presence)
     {
         if (!http.WebSockets.IsWebSocketRequest) throw new Refused(400, "This is a websocket.");
-        string? known = await sessions.Recognise(http.Request.Query["token"].ToString()); // before the socket is his: a refusal still has an answer
+        string token = http.Request.Query["token"].ToString();
+        string? known = await sessions.Recognise(token); // before the socket is his: a refusal still has an answer
         using var socket = await http.WebSockets.AcceptWebSocketAsync();
         var channel = new Channel(socket);
         if (known is not { } user)
         {
             await channel.Close(InvalidToken);
+            return;
+        }
+        if (await presence.IsElsewhere(token))
+        {
+            await channel.Replace();
             return;
         }
         open.AddOrUpdate(user, channel, (player, older) =>
@@ -61,7 +67,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         });
         try
         {
-            await presence.Come(user, channel.Id);
+            await presence.Come(user, channel.Id, token);
             channel.HasCome = true;
             Send(new(user, NewChannel: channel.Id));
             await channel.Send("""{"type":"auth_ok","data":null}""");

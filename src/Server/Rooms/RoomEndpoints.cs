@@ -1,6 +1,7 @@
 using System.Text.Json.Serialization;
 using Kestrava.Realtime;
 using Kestrava.Server.Accounts;
+using Kestrava.Server.Social;
 
 namespace Kestrava.Server.Rooms;
 
@@ -27,10 +28,11 @@ static class RoomEndpoints
             return await board.All(look.AppVersion, look.Region);
         });
         rooms.MapPost("/lobby/seat", async (Knock knock, HttpContext http, Sessions sessions, RoomDirectory directory, RoomBoard board, Ticket ticket,
-            NextDoor nextDoor, Settings settings, Knocks knocks, AccountBook accounts, Vocabulary vocabulary) =>
+            NextDoor nextDoor, Settings settings, Knocks knocks, AccountBook accounts, Vocabulary vocabulary, Presence presence) =>
         {
             string user = await Recognise(sessions, knock.AuthCookie);
             knocks.Count(user);
+            if (knock.Lost is not null && await presence.IsElsewhere(knock.AuthCookie!)) throw new Refused(403, "You drive on another device now.");
             if (knock.Edition is { } edition && edition != vocabulary.Edition)
                 throw new Refused(426, "Please update the game."); // a room might not understand him
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,

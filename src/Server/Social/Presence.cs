@@ -41,12 +41,21 @@ sealed class Presence : Rounds
 
     public static string Alive => Moment.Ago(silence);
 
-    public async Task Come(string user, string channel)
+    /// <summary>
+    /// Whether the player is online with a newer login. A game whose line comes back by itself then gives way: he has long gone on at another device.
+    /// </summary>
+    public async Task<bool> IsElsewhere(string token) => await database.Read(change => change.Number($"""
+        SELECT count(*) FROM sessions JOIN presence ON presence.user_id = sessions.user_id
+        WHERE token_hash = {Secrets.Hash(token)} AND login > expires_at AND seen_at > {Alive}
+        """)) > 0;
+
+    public async Task Come(string user, string channel, string token)
     {
         await Change(user, () => $"""
-            INSERT INTO presence (user_id, channel, machine, is_private, seen_at) SELECT {user}, {channel}, {settings.Machine}, 0, {Moment.Now}
+            INSERT INTO presence (user_id, channel, machine, is_private, seen_at, login) SELECT {user}, {channel}, {settings.Machine}, 0, {Moment.Now},
+                (SELECT expires_at FROM sessions WHERE token_hash = {Secrets.Hash(token)})
             WHERE {(channels.IsOpen(user, channel) ? 1 : 0)} = 1
-            ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at
+            ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at, login = excluded.login
             """);
         if (rooms.WhereIs(user) is not null) await Move(user); // his channel broke while he drove on
     }

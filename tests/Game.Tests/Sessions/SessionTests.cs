@@ -392,7 +392,7 @@ public sealed class SessionTests : Stage
         if (isLeaving) Manager.LeaveGameAndReturnToMenu();
         NetworkCoordinationBus.RaiseSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
         RunUntil(() => IsInMenu && IsCalm);
-        Assert.Contains("Signed in on another device. Press Play to reconnect.", Told);
+        Assert.Equal("Signed in on another device. Press Play to reconnect.", Told[^1]);
         Account.Attempts = 0;
         Run(60);
         Assert.Equal((0, true), (Account.Attempts, NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect));
