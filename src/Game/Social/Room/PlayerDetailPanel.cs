@@ -106,8 +106,8 @@ public sealed class PlayerDetailPanel : Component
     {
         if (playerDetailContent.IsActive)
         {
-            if (_characterManager == null) OnCloseButtonClicked(); // he has left
-            else UpdateTeleportButton();
+            if (_characterManager != null) UpdateTeleportButton();
+            else if (Focus.Reaches(playerDetailContent)) OnCloseButtonClicked(); // he has left; a gift for him may still be written to its end
         }
         if (hideWhileOpen != null) hideWhileOpen.SetActive(!playerDetailContent.IsActive && (playerListRoot == null || !playerListRoot.IsActive));
         if (Devices.WasPressed(Key.Tab) && (IsOpen || Focus.Reaches(Object))) OnListButtonClicked();
