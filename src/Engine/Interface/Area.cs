@@ -59,6 +59,9 @@ public sealed class Area : Component
     /// <summary>Share of the room that is left over, or missing, in a row or column.</summary>
     public float Grow;
 
+    /// <summary>Of an element that fills its parent: in a narrower one it juts out, for a <see cref="ScrollView"/> to be pulled.</summary>
+    public float LeastWidth;
+
     /// <summary>Stays out of its parent's row, column or grid, and hangs on its anchors.</summary>
     public bool IgnoresLayout;
 
@@ -190,7 +193,7 @@ public sealed class Area : Component
     internal void HangIn(Area parent)
     {
         var between = parent.Found * (anchorMax - anchorMin);
-        float width = anchorMin.X == anchorMax.X && sizeDelta.X == 0 ? ContentWidth : between.X + sizeDelta.X;
+        float width = anchorMin.X == anchorMax.X && sizeDelta.X == 0 ? ContentWidth : MathF.Max(LeastWidth, between.X + sizeDelta.X);
         float height = anchorMin.Y == anchorMax.Y && sizeDelta.Y == 0 ? ContentHeight(width) : between.Y + sizeDelta.Y;
         var anchor = parent.Found * (anchorMin + (anchorMax - anchorMin) * pivot - parent.pivot);
         Take(anchor + anchoredPosition, new(width, height));

@@ -53,6 +53,18 @@ public class LayoutTests
     }
 
     [Fact]
+    public void Content_fills_its_window_and_juts_out_of_a_narrower_one_whatever_happens_to_the_screen()
+    {
+        var content = screen.Child("window").Band(0, 100).Child("content").Fill();
+        (content.Pivot, content.LeastWidth) = (At.Left, 1500);
+        foreach (var (width, right) in new[] { (1280, 1500), (1720, 1720), (1280, 1500) })
+        {
+            Display.Size = new(width, 720);
+            Assert.Equal(new(0, 620, right, 720), BoxOf(content));
+        }
+    }
+
+    [Fact]
     public void Turning_and_growing_happen_about_the_pivot_and_reach_the_children()
     {
         var panel = screen.Child("panel").Hang(At.Middle, 100, 40);

@@ -39,9 +39,10 @@ public static class ProgressScreen
     /// <param name="widths">of the cards, as shares</param>
     public static ScrollView AddWay(Area screen, float[] widths)
     {
-        float needed = widths.Sum() * LeastWidth + (widths.Length - 1) * Surfaces.CardGap + 2 * Surfaces.Margin;
         var window = screen.Child("Way").Band(0, Surfaces.Margin + HeadAbove);
-        var content = window.Child("Content").Fill(right: MathF.Min(0, Display.Size.X / Display.Scale - needed));
+        var content = window.Child("Content").Fill();
+        content.Pivot = At.Left; // what does not fit juts out to the right
+        content.LeastWidth = widths.Sum() * LeastWidth + (widths.Length - 1) * Surfaces.CardGap + 2 * Surfaces.Margin;
         return window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
     }
 
