@@ -15,6 +15,7 @@ public sealed class DropDownLook : Graphic, IContent
     [Needed] public Choice Choice = null!;
     Glide hover, focus;
     Canvas? list;
+    Area? panel;
 
     public DropDownLook() => CatchesTouches = true;
 
@@ -42,14 +43,8 @@ public sealed class DropDownLook : Graphic, IContent
         veil.Object.Add<RaycastReceiver>();
         veil.Clicked += Close;
 
-        var corner = list.Area.FromScreen(Area.ScreenPoint(At.BottomLeft)) + list.Area.Size / 2;
-        float whole = Choice.Options.Count * RowHeight + Padding;
-        float below = corner.Y - Gap - Margin, above = list.Area.Height - corner.Y - Area.Height - Gap - Margin;
-        bool opensUp = whole > below && above > below;
-        float room = MathF.Max(below, above), height = whole;
-        if (whole > room) height = (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that it goes on
-        float y = opensUp ? corner.Y + Area.Height + Gap : corner.Y - height - Gap;
-        var panel = list.Area.Panel("List", Ground.DialogGlass, 4).Hang(At.BottomLeft, Area.Width, height, corner.X, y);
+        panel = list.Area.Panel("List", Ground.DialogGlass, 4);
+        Place(panel, list.Area);
         panel.Object.Add<FocusPanel>();
         var view = panel.List(0);
         Area.Of(view).Grow = 1;
@@ -58,6 +53,19 @@ public sealed class DropDownLook : Graphic, IContent
             var option = AddOption(view.Content, i);
             if (i == Choice.Chosen) view.Show(option.Area);
         }
+    }
+
+    /// <summary>Below the field, or above it where there is more room.</summary>
+    void Place(Area panel, Area screen)
+    {
+        var corner = screen.FromScreen(Area.ScreenPoint(At.BottomLeft)) + screen.Size / 2;
+        float whole = Choice.Options.Count * RowHeight + Padding;
+        float below = corner.Y - Gap - Margin, above = screen.Height - corner.Y - Area.Height - Gap - Margin;
+        bool opensUp = whole > below && above > below;
+        float room = MathF.Max(below, above), height = whole;
+        if (whole > room) height = (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that it goes on
+        float y = opensUp ? corner.Y + Area.Height + Gap : corner.Y - height - Gap;
+        panel.Hang(At.BottomLeft, Area.Width, height, corner.X, y);
     }
 
     Button AddOption(Area into, int index)
@@ -76,7 +84,9 @@ public sealed class DropDownLook : Graphic, IContent
 
     protected override void Frame()
     {
-        if (list != null && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East))) Close();
+        if (list == null) return;
+        if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) Close();
+        else Place(panel!, list.Area); // the window may have another size now
     }
 
     void Close()
