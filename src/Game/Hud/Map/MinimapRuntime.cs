@@ -57,6 +57,7 @@ public sealed class MinimapRuntime : Component
     protected override void Frame()
     {
         if (!IsOpen) return;
+        SetFieldOfView(FieldOfView); // in a window of another size it might leave the land
         if (FindPlayer() is var (place, heading)) (expandedRenderer.You, expandedRenderer.Heading) = (place, heading);
         if (Focus.Reaches(minimapUIRoot) && (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)))
             CanvasElementsManager.Instance!.CloseMinimap();
