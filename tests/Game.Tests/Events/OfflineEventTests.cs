@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
@@ -125,20 +126,26 @@ public sealed class OfflineEventTests : IDisposable
         }
     }
 
-    [Fact]
-    public void The_road_holds_the_car_in_an_event_too()
+    [Theory]
+    [InlineData(true, 20, 0, true)]
+    [InlineData(true, 70, 0, true)]
+    [InlineData(true, 115, 0, false)] // the course may go on another way than the path below the car
+    [InlineData(false, 115, 0, true)]
+    [InlineData(false, 125, 180, false)] // the path of oncoming cars
+    public void The_road_holds_the_car_in_an_event_too_but_never_leads_it_off_at_a_crossing(bool isEvent, float metres, float yaw, bool isHeld)
     {
         References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
         References.SetCurrentVehicle(car);
         new SceneObject("way").Add<PlayerRouteNavigation>();
+        if (isEvent) Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        for (int frame = 0; frame < 30; frame++) GameLoop.Step(1 / 60f);
+        Assert.Equal(isEvent, EventStateController.Instance!.HasActiveSession);
+        var turn = Maths.Euler(0, yaw, 0);
+        car.vehicleRigidbody.Transform.SetPose(new(0, car.Transform.Position.Y, metres), turn);
+        car.vehicleRigidbody.Velocity = Vector3.Transform(10 * Vector3.UnitZ, turn);
+        for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
         var hands = car.carManager!.roadFlowSteeringAssist;
-        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
-        foreach (float metres in (float[])[20, 70])
-        {
-            car.vehicleRigidbody.Transform.SetPose(new(0, car.Transform.Position.Y, metres), Quaternion.Identity);
-            for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
-            Assert.True(EventStateController.Instance!.HasActiveSession);
-            Assert.Equal(((int)Way.South, metres), (hands.Occupied.edgeId, MathF.Round(hands.Occupied.s)));
-        }
+        Assert.True(hands.Occupied.IsValid);
+        Assert.Equal(isHeld ? 1 : 0, hands.Authority);
     }
 }

@@ -101,7 +101,7 @@ public sealed partial class RoadFlowSteeringAssist : Component
         NavRoadFollow.CaptureHeldTOnRelease(ref _follow, _wasDriverSteering, isSteering);
         _wasDriverSteering = isSteering;
 
-        bool isOnRoad = tick.weight > 0 && _follow.occupied.IsValid;
+        bool isOnRoad = tick.weight > 0 && _follow.occupied.IsValid && !MayTurnOff(_routeFollower.Network);
         float pathYaw = isOnRoad ? NavRoadFollow.OccupiedEdgePathYawDegrees(_routeFollower.Network, _follow.occupied, _follow.lastAcceptedTravelSign,
             LookaheadMeters(speed), tick.occupiedTangent) : 0;
         var drift = _carManager.driftDetector;
@@ -118,6 +118,13 @@ public sealed partial class RoadFlowSteeringAssist : Component
         if (NavLog.LogsEnabled) LogNews(tick, speed);
         return CurrentCommand.applied;
     }
+
+    /// <summary>
+    /// Across an intersection the path below the car can be one that turns off: always when it is that of oncoming cars, and in an event only the course
+    /// knows the way. There the driver steers alone.
+    /// </summary>
+    bool MayTurnOff(NavNetwork network) =>
+        (network.edges[_follow.occupied.edgeId].flags & NavEdgeFlags.Internal) != 0 && (_follow.lastAcceptedTravelSign < 0 || PlayerRouteNavigation.IsInEvent);
 
     /// <summary>Another road, another way to find it, or another hand on the wheel.</summary>
     void LogNews(in NavRoadFollowTickResult tick, float speed)
