@@ -109,6 +109,23 @@ public class RecoveryTests
     }
 
     [Fact]
+    public void On_a_mountain_road_it_stays_there()
+    {
+        var drive = new TestDrive("hatch", start: new(0, 0.5f, 0), layGround: static () =>
+        {
+            LayIsletAndShore();
+            var road = new SceneObject("road");
+            road.Transform.Rotation = Maths.Euler(-8, 0, 0);
+            road.Add<BoxCollider>(box => (box.Size, box.Centre) = (new(9, 10, 200), new(0, -5, 0)));
+        });
+        var before = drive.Body.Position;
+        drive.Car.PerformSnapRecovery();
+        drive.Run(1);
+        Assert.InRange(Vector3.Distance(drive.Last.Position, before), 0, 3);
+        Assert.Equal(4, drive.Last.WheelsDown);
+    }
+
+    [Fact]
     public void From_a_crowded_yard_it_comes_onto_no_roof()
     {
         var drive = new TestDrive("hatch", start: new(-6, 0.5f, 0), layGround: static () =>

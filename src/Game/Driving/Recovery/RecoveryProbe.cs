@@ -19,6 +19,7 @@ sealed class RecoveryProbe
     const float MinSupportPlaneDeviation = 0.35f, MaxSupportPlaneDeviation = 0.9f, SuspensionDeviationMultiplier = 0.6f; // m, m, of the springs' travel
     const float MinRecoveryBoundsSizeSqr = 0.25f;
     const float WheelFootprintClearanceMargin = 0.5f, WheelSupportReachMargin = 0.25f; // m
+    const float MostFall = 0.6f; // m that a road may fall away below the car: it is set down level, and its lower wheels hang for a moment
 
     /// <summary>One point that needs ground under it: the car's middle, or a wheel with the length of its leg.</summary>
     struct Support
@@ -32,6 +33,7 @@ sealed class RecoveryProbe
     readonly List<Collider> selfColliders = new(16);
     readonly CastHit[] hits = new CastHit[32];
     float height, allowedPlaneDeviation;
+    Vector3 slope; // which way the ground looks
 
     public float Radius { get; private set; }
 
@@ -144,10 +146,10 @@ sealed class RecoveryProbe
     {
         var sum = Vector3.Zero;
         foreach (var support in supports) sum += support.Normal;
-        var normal = Maths.SafeNormalize(sum);
-        if (normal.Y < leastNormalY) return false;
+        slope = Maths.SafeNormalize(sum);
+        if (slope.Y < leastNormalY) return false;
         foreach (var support in supports)
-            if (MathF.Abs(Vector3.Dot(support.Point - supports[0].Point, normal)) > allowedPlaneDeviation) return false;
+            if (MathF.Abs(Vector3.Dot(support.Point - supports[0].Point, slope)) > allowedPlaneDeviation) return false;
         return true;
     }
 
@@ -158,10 +160,19 @@ sealed class RecoveryProbe
         return highest + RecoveryGroundLift;
     }
 
+    /// <summary>No wheel hangs over an edge or a hole; what the slope itself takes from below it does not count.</summary>
     bool AreWheelSupportsWithinReach(float root)
     {
+        float top = 0;
+        foreach (var support in supports) top = MathF.Max(top, Rise(support));
         for (int i = 1; i < supports.Count; i++)
-            if (supports[i].Point.Y < root + supports[i].Offset.Y - supports[i].Clearance - WheelSupportReachMargin) return false;
+        {
+            float reach = supports[i].Clearance + WheelSupportReachMargin + MathF.Min(top - Rise(supports[i]), MostFall);
+            if (supports[i].Point.Y < root + supports[i].Offset.Y - reach) return false;
+        }
         return true;
     }
+
+    /// <summary>Metres by which an even slope lies higher there than below the car's middle.</summary>
+    float Rise(in Support support) => -(support.Offset.X * slope.X + support.Offset.Z * slope.Z) / slope.Y;
 }
