@@ -19,7 +19,7 @@ public static partial class Wording
     public static CultureInfo Culture { get; private set; } = CultureInfo.InvariantCulture;
 
     /// <summary>The game's digits are European, and an Arabic comma between them would look strange.</summary>
-    static NumberFormatInfo Numbers => (RunsLeft ? CultureInfo.InvariantCulture : Culture).NumberFormat;
+    public static NumberFormatInfo Numbers => (RunsLeft ? CultureInfo.InvariantCulture : Culture).NumberFormat;
 
     /// <summary>Grows with each change of the language.</summary>
     internal static int Version { get; private set; }

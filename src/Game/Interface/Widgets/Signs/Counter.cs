@@ -40,8 +40,8 @@ public sealed class Counter : Graphic, IContent
         {
             Put(digits[Math.Abs(Value / unit % 10)], Style, digit);
             int whole = place - Decimals;
-            if (place == Decimals && Decimals > 0) Put(".", Style, digit / 2);
-            else if (whole > 0 && whole % 3 == 0) Put(",", Style, digit / 2);
+            if (place == Decimals && Decimals > 0) Put(Wording.Numbers.NumberDecimalSeparator, Style, digit / 2);
+            else if (whole > 0 && whole % 3 == 0) Put(Wording.Numbers.NumberGroupSeparator, Style, digit / 2);
         }
         if (Unit.Length > 0)
         {
