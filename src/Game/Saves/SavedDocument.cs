@@ -16,10 +16,12 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     public sealed record Messages(string Save, string SaveSync, string Load);
 
     const float ReadingTime = 5; // seconds
+    const double TellsAgainAfter = 120; // seconds; the first time he may have looked at a loading screen
 
     readonly Lock disk = new();
     bool _isSaving, _pendingSave;
     int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
+    double toldAt = double.NegativeInfinity;
     Task running = Task.CompletedTask;
 
     /// <summary>What has to be on the disk before this: its answer is awaited before every write.</summary>
@@ -87,7 +89,11 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         var (path, number) = (FilePath, ++lastSealed);
         if (After is not null) await After();
         if (await Worker.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
-        else if (lastWritten == number - 1) InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime); // said once
+        else if (lastWritten < number && Clock.SinceStart >= toldAt + TellsAgainAfter)
+        {
+            toldAt = Clock.SinceStart;
+            InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime);
+        }
         Saved?.Invoke();
     }
 
@@ -128,6 +134,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     public void Forget()
     {
         _isSaving = _pendingSave = false;
+        toldAt = double.NegativeInfinity;
         running = Task.CompletedTask; // the last one may have been cut off
         Saved = null;
     }

@@ -1,4 +1,6 @@
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Interface;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;
@@ -283,11 +285,33 @@ public sealed class SaveTests : SaveFolder
         GameLoop.Quit();
         Start();
         Assert.Equal(7, UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp);
+    }
 
-        static void LetSavesEnd()
+    [Fact]
+    public void WhoeverMissedThatNothingCanBeSavedHearsItAgain()
+    {
+        StartWithAccount();
+        LetSavesEnd();
+        var clock = new FixedTime();
+        Clock.Source = clock;
+        InfoToast.Build(Canvas.New("toast").Area);
+        var toast = InfoToast.Instance!.infoToastText;
+        Directory.CreateDirectory(PathOf("userDetails.json.tmp"));
+        Assert.Equal((true, false, true), (HearsIt(0), HearsIt(1), HearsIt(2)));
+
+        bool HearsIt(int minute)
         {
-            for (int frame = 0; frame < 3; frame++) GameLoop.Step(1f / 60);
+            clock.Passed = TimeSpan.FromMinutes(minute);
+            toast.Content = "";
+            UserDetailsJsonHandler.SaveUserDetails(Player);
+            LetSavesEnd();
+            return toast.Content.Length > 0;
         }
+    }
+
+    static void LetSavesEnd()
+    {
+        for (int frame = 0; frame < 3; frame++) GameLoop.Step(1f / 60);
     }
 
     [Fact]
@@ -444,6 +468,9 @@ public sealed class SaveTests : SaveFolder
 
     sealed class FixedTime : TimeProvider
     {
+        public TimeSpan Passed;
+        public override long GetTimestamp() => Passed.Ticks;
+        public override long TimestampFrequency => TimeSpan.TicksPerSecond;
         public override DateTimeOffset GetUtcNow() => new(2026, 1, 2, 3, 4, 5, 6, TimeSpan.Zero);
     }
 
