@@ -22,6 +22,9 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 
     const int Variants = 3;     // of each kind of house; every one costs draw calls
 
+    /// <summary>Where the paths of houses meet the pavement.</summary>
+    public readonly List<Vector2> Gates = [];
+
     readonly Random dice = new(11);
     int last; // number of the house that was built before
 
@@ -140,6 +143,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         float length = 0.5f;
         while (length < longest && streets.At(door + front * length) is not { Beyond: < 0.1f }) length += step;
         if (length >= longest) return;
+        Gates.Add(door + front * length);
         Slice? last = null;
         for (float away = 0.1f; away < length + step; away += step)
         {

@@ -10,7 +10,8 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.Places;
 
 /// <summary>Furnishes the pavements: trees, then room to walk, then benches and cafes before the houses.</summary>
-public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stock)
+/// <param name="gates">where the paths of houses meet the pavement</param>
+public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stock, IEnumerable<Vector2> gates)
 {
     const float Step = 5.8f;        // metres of kerb for each thing
     const float HalfGap = 7;        // metres of kerb that stay free on either side of a driveway's middle
@@ -24,8 +25,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     int signpostCount;
 
     // What the plan has put into the strip beside the kerb, so that no car is parked on a lamp.
-    readonly ILookup<(int, int), Vector2> props =
-        world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(p => ((int)(p.X / 8), (int)(p.Y / 8)));
+    readonly ILookup<(int, int), Vector2> props = world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(Cell);
+
+    readonly ILookup<(int, int), Vector2> gates = gates.ToLookup(Cell);
 
     readonly ILookup<(int, int), Vector2> avenues =
         world.Placements.Props.Where(prop => prop.Kind == "avenue tree").Select(prop => prop.Pose.Position).ToLookup(p => ((int)(p.X / 32), (int)(p.Y / 32)));
@@ -88,14 +90,18 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         public Vector2 At(float away, float on = 0) => point + Outwards * away + Along * on;
     }
 
-    bool IsClear(Vector2 p)
+    static (int, int) Cell(Vector2 p) => ((int)(p.X / 8), (int)(p.Y / 8)); // metres
+
+    bool IsClear(Vector2 p) => !HasNear(props, p, 2.9f);
+
+    /// <param name="within">metres, at most a cell</param>
+    static bool HasNear(ILookup<(int, int), Vector2> things, Vector2 p, float within)
     {
-        const float room = 2.9f; // metres
+        var (column, row) = Cell(p);
         for (int x = -1; x <= 1; x++)
             for (int z = -1; z <= 1; z++)
-                if (props[((int)(p.X / 8) + x, (int)(p.Y / 8) + z)].Any(prop => Vector2.DistanceSquared(prop, p) < room * room))
-                    return false;
-        return true;
+                if (things[(column + x, row + z)].Any(thing => Vector2.DistanceSquared(thing, p) < within * within)) return true;
+        return false;
     }
 
     void Furnish(Spot spot, int number, bool centre)
@@ -177,7 +183,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>Bins wait at the kerb, fences stand before gardens, with a gap at each door.</summary>
+    /// <summary>Bins wait at the kerb, fences stand before gardens, with a gap at each path.</summary>
     void FurnishSuburb(Spot spot, int number)
     {
         if (island.Use.IsIndustry(spot.At(0))) return;
@@ -189,8 +195,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         for (int i = 0; i < 2; i++)
         {
             var at = spot.At(spot.Wall + 0.75f, -1.2f + i * 2.4f);
-            if (!island.IsRoad(at)) stock.Stand("fence", at, streets.Top(at), spot.Outwards,
-                new(1.3f, 1.28f, 1.2f));
+            if (!island.IsRoad(at) && !HasNear(gates, at, 2.1f)) stock.Stand("fence", at, streets.Top(at), spot.Outwards, new(1.3f, 1.28f, 1.2f));
         }
     }
 

@@ -69,8 +69,9 @@ public static class IslandBake
         new TunnelMesher(island, land, chunks, stock).Bore();
         new HarbourBridge(island, chunks, stock).Build();
 
-        new HouseBuilder(island, streets, cover, chunks, stock).Build();
-        new StreetLife(world, streets, stock).Furnish();
+        var houses = new HouseBuilder(island, streets, cover, chunks, stock);
+        houses.Build();
+        new StreetLife(world, streets, stock, houses.Gates).Furnish();
         new CarParks(island, streets, cover, chunks, stock).Lay();
         new Yards(island, stock).Build();
         new Sights(island, streets, chunks, stock).Build();
