@@ -1,5 +1,8 @@
 namespace Kestrava.Game.Progression;
 
+/// <summary>A task that is done, what it pays, and the receipt for it.</summary>
+public readonly record struct TaskClaim(ActiveTaskState Task, ProgressionReward Reward, string Receipt);
+
 // what is paid for tasks that are done
 public sealed partial class DailyTasksManager
 {
@@ -23,9 +26,20 @@ public sealed partial class DailyTasksManager
     public bool TryClaimTask(int slotIndex, int rewardMultiplier, out ProgressionRewardClaimResult claimResult)
     {
         claimResult = default;
-        if (rewardMultiplier <= 0 || IsOver() || GetSlot(slotIndex) is not { IsCompleted: true, IsClaimed: false } slot) return false;
-        if (!TryGetReward(slot, out var reward) || !ClaimReceipts.TryPay(ClaimOf(slotIndex), reward, rewardMultiplier, out claimResult)) return false;
-        slot.IsClaimed = true;
+        return BeginClaim(slotIndex) is { } claim && TryPay(claim, rewardMultiplier, out claimResult);
+    }
+
+    /// <summary>Claimed in time and paid later, after an advert: it stays good when other tasks come in the meantime.</summary>
+    public TaskClaim? BeginClaim(int slotIndex) =>
+        !IsOver() && GetSlot(slotIndex) is { IsCompleted: true, IsClaimed: false } task && TryGetReward(task, out var reward)
+            ? new(task, reward, ClaimOf(slotIndex)) : null;
+
+    public bool TryPay(TaskClaim claim, int rewardMultiplier, out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
+        if (rewardMultiplier <= 0 || claim.Task.IsClaimed) return false;
+        if (!ClaimReceipts.TryPay(claim.Receipt, claim.Reward, rewardMultiplier, out claimResult)) return false;
+        claim.Task.IsClaimed = true;
         OnChanged?.Invoke();
         Save();
         return true;

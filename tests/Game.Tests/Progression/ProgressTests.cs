@@ -161,6 +161,20 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void AnAdvertPaysTheTaskForWhichItWasWatchedAlsoWhenOtherTasksHaveCome()
+    {
+        Do(0);
+        var claim = Tasks.BeginClaim(0)!.Value;
+        int cash = CurrencyManager.Cash;
+        Wait(13);
+        Assert.NotSame(claim.Task, Tasks.Slot0);
+        Assert.True(Tasks.TryPay(claim, 2, out _));
+        Assert.False(Tasks.TryPay(claim, 2, out _));
+        Assert.Equal((cash + 1200, false), (CurrencyManager.Cash, Tasks.Slot0!.IsClaimed));
+        Assert.Null(Tasks.BeginClaim(0));
+    }
+
+    [Fact]
     public void AnOpenPageOffersTheNextRewardAsSoonAsItIsThere()
     {
         ProgressPanelManager.Build(Canvas.New("progress").Area);

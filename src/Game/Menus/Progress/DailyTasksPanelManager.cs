@@ -91,18 +91,25 @@ public sealed class DailyTasksPanelManager : ProgressPage
 
     // ---- claiming
 
-    void OnClaimTask(int slotIndex, int multiplier = 1)
+    void OnClaimTask(int slotIndex) => Pay(Begin(slotIndex), 1);
+
+    void OnClaimTaskDoubleReward(int slotIndex)
     {
-        if (Tasks == null) return;
-        if (Tasks.TryClaimTask(slotIndex, multiplier, out var won)) ShowWon(won);
-        else
-        {
-            GameLog.Warn($"[DailyTasksPanelManager] Cannot claim slot {slotIndex}.");
-            Redraw();
-        }
+        if (Begin(slotIndex) is { } claim) AdsManager.ShowRewardedAd(Placement, () => Pay(claim, 2), ShowNoAdvert);
     }
 
-    void OnClaimTaskDoubleReward(int slotIndex) => AdsManager.ShowRewardedAd(Placement, () => OnClaimTask(slotIndex, 2), ShowNoAdvert);
+    TaskClaim? Begin(int slotIndex)
+    {
+        if (Tasks != null && Tasks.BeginClaim(slotIndex) is { } claim) return claim;
+        GameLog.Warn($"[DailyTasksPanelManager] Cannot claim slot {slotIndex}.");
+        Redraw();
+        return null;
+    }
+
+    static void Pay(TaskClaim? claim, int multiplier)
+    {
+        if (claim is { } open && Tasks != null && Tasks.TryPay(open, multiplier, out var won)) ShowWon(won);
+    }
 
     static void ClaimBonus()
     {
