@@ -47,6 +47,7 @@ public sealed partial class OfflineEventUIController
     void KeepPrizeOpen(EventSceneRegistry.Binding binding, Reward reward)
     {
         if (UserDetails.Instance is not { } player || UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) >= _lastEarnedStars) return;
+        player.OpenPrizes.RemoveAll(prize => prize.EventKey == binding.EventKey); // it was worth less before the advert
         player.OpenPrizes.Add(new(binding.EventKey, _lastEarnedStars, reward.Cash, reward.Gold, reward.Gem, reward.Xp));
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
@@ -73,8 +74,10 @@ public sealed partial class OfflineEventUIController
         if (_lastCompletedBinding is not { } binding) return;
         DoubleRewardRequested?.Invoke(binding);
         if (!ScheduleRewardMultiplier(binding, DoubleReward)) return;
+        var reward = ResolveDeltaReward(binding, _lastEarnedStars).Scaled(_pendingMultiplier, doubleScalesNonCashRewards);
+        KeepPrizeOpen(binding, reward);
         completionView.DisableDoubleRewardButton();
-        completionView.ShowReward(ResolveDeltaReward(binding, _lastEarnedStars).Scaled(_pendingMultiplier, doubleScalesNonCashRewards));
+        completionView.ShowReward(reward);
     }
 
     bool ScheduleRewardMultiplier(EventSceneRegistry.Binding binding, float requestedMultiplier)
