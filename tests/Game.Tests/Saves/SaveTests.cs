@@ -297,7 +297,7 @@ public sealed class SaveTests : SaveFolder
         InfoToast.Build(Canvas.New("toast").Area);
         var toast = InfoToast.Instance!.infoToastText;
         Directory.CreateDirectory(PathOf("userDetails.json.tmp"));
-        Assert.Equal((true, false, true), (HearsIt(0), HearsIt(1), HearsIt(2)));
+        Assert.Equal((true, false, true), (HearsIt(0), HearsIt(1), HearsIt(3)));
 
         bool HearsIt(int minute)
         {
