@@ -6,6 +6,7 @@ namespace Kestrava.Game.Backend;
 public sealed partial class APIManager
 {
     const int RoomRequestTimeoutSeconds = 8;
+    const int Busy = 503; // status
 
     /// <summary>What a room tells of itself. "a" goes to the server alone.</summary>
     public sealed record RoomProperties(string? L, int? P, string? A = null);
@@ -28,10 +29,15 @@ public sealed partial class APIManager
     public Task<ApiResponse<List<RoomListing>>> LookIntoLobbyAsync(LobbyRequest look) =>
         SendRequestAsync<List<RoomListing>>(HttpMethod.Post, "/lobby", look, timeoutSeconds: RoomRequestTimeoutSeconds);
 
+    /// <summary>A server that has too much to do says so, and is asked again.</summary>
     public async Task<ApiResponse<SeatResponse>> TakeSeatAsync(SeatRequest wish)
     {
-        var answer = await SendRequestAsync<SeatResponse>(HttpMethod.Post, "/lobby/seat", wish, timeoutSeconds: RoomRequestTimeoutSeconds);
-        neighbours = answer.Data?.Neighbours ?? neighbours;
-        return answer;
+        for (int sending = 1; ; sending++)
+        {
+            var answer = await SendRequestAsync<SeatResponse>(HttpMethod.Post, "/lobby/seat", wish, timeoutSeconds: RoomRequestTimeoutSeconds);
+            neighbours = answer.Data?.Neighbours ?? neighbours;
+            if (answer.StatusCode != Busy || sending == MostSendings || !IsRunning) return answer;
+            await WaitAsync(ApplySmallRetryJitterMs(FirstPause));
+        }
     }
 }
