@@ -158,13 +158,13 @@ public sealed class RaceTests : IDisposable
         foreach (var peer in peers) Assert.Equal(Wallet - paid[peer] + (peer == result[0] ? pot : 0), peer.Ask(static () => CurrencyManager.Cash));
     }
 
-    void OpenLobby()
+    void OpenLobby(bool forPot = true)
     {
-        Assert.True(peers[0].Ask(static () =>
+        Assert.True(peers[0].Ask(static (bool forPot) =>
         {
-            Races.SetPendingPrizeMode(true);
+            Races.SetPendingPrizeMode(forPot);
             return EventManagerBase.TryStartEventByKey(Binding.EventKey, default);
-        }));
+        }, forPot));
         foreach (var guest in peers.Skip(1))
         {
             Assert.True(town.RunUntil(() => guest.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "A guest sees no lobby");
@@ -416,7 +416,7 @@ public sealed class RaceTests : IDisposable
     public void Everybody_presses_rematch_at_once_and_all_meet_in_one_lobby()
     {
         Meet(Speed);
-        OpenLobby();
+        OpenLobby(forPot: false);
         for (int race = 0; race < 2; race++)
         {
             Everybody("The race is on", static () => State == RaceSessionState.Active);
@@ -424,7 +424,8 @@ public sealed class RaceTests : IDisposable
             Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
             foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 0);
             EverybodyTaps(Key.Enter); // a rematch
-            Everybody("The way in", static () => Screens.entranceView.IsVisible && Races.EvaluateEntranceState(Binding).CanCreateLobby);
+            Everybody("The way in", static () => Screens.entranceView.IsVisible && !Screens.entranceView.UsePotPrizeMode // as they raced before
+                && Races.EvaluateEntranceState(Binding).CanCreateLobby);
             town.Run(1);
             EverybodyTaps(Key.Enter);
             Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 3);

@@ -274,6 +274,7 @@ public sealed class OnlineEventUIController : EventUIController
         Track(null);
         _committedRaceBinding = binding;
         HoldCar(true);
+        entranceView.OfferAgain(usesPot);
         resultView.Configure(binding.EventKey, usesPot, outcome);
     }
 

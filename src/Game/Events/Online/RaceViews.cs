@@ -16,6 +16,9 @@ public sealed class OnlineEventEntranceView : EventUIPanel
 
     public void ResetPrizeModeToInitial() => UsePotPrizeMode = true;
 
+    /// <summary>A rematch is for what the race was for, also when somebody else had opened it.</summary>
+    public void OfferAgain(bool isPot) => UsePotPrizeMode = isPot;
+
     public void Configure(Icon icon, string race, string course, OnlineRaceEventManager.EntranceState state)
     {
         bool isPot = state.HasLobby ? state.UsesPotPrizeMode : UsePotPrizeMode;
