@@ -215,11 +215,11 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    /// <summary>All in hand once more, a little aside.</summary>
+    /// <summary>All in hand once more, a little aside, and lying on each other as before.</summary>
     public VinylDecalData[] CopySelection()
     {
         const float Aside = 0.06f; // metres
-        VinylDecalData[] copies = [.. SelectedEntries.Select(static entry => entry.data.Clone())];
+        VinylDecalData[] copies = [.. SelectedIndices.Order().Select(index => vinylEntries[index].data.Clone())];
         foreach (var copy in copies) copy.position += new Vector3(Aside, -Aside, 0);
         return copies;
     }

@@ -264,7 +264,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
         else RefreshSelectionUiFromScene();
     }
 
-    List<VinylDecalData> GroupedDecals => [.. scene.GetGroupSelectionIndices().Select(scene.GetVinylDataAtIndex).OfType<VinylDecalData>()];
+    /// <summary>As they lie on each other, in whatever order they were picked.</summary>
+    List<VinylDecalData> GroupedDecals => [.. scene.GetGroupSelectionIndices().Order().Select(scene.GetVinylDataAtIndex).OfType<VinylDecalData>()];
 
     void OnSaveGroupTapped() => ConfirmationDialog.Show("Are you sure you want to save this group?", "Save", "Cancel", isSure =>
     {
