@@ -148,8 +148,12 @@ public static class BasicWidgets
         });
 
     /// <summary>What to press next. A screen has one at most.</summary>
-    public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default) =>
-        parent.Button(label, icon, ButtonKind.Main, hint);
+    public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default)
+    {
+        var button = parent.Button(label, icon, ButtonKind.Main, hint);
+        if (hint == Hint.Confirm) button.Object.Add<ConfirmPress>(press => press.Button = button);
+        return button;
+    }
 
     /// <summary>A square button with only an icon. Fingers hit it beside its edge too.</summary>
     public static Button IconButton(this Area parent, Icon icon, float size = 40, ButtonKind kind = ButtonKind.Quiet)
