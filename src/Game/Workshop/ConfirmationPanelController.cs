@@ -1,7 +1,9 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Style;
@@ -23,6 +25,9 @@ public sealed class ConfirmationPanelController : Component
 
     const float Height = 60, ButtonHeight = 44, SentenceWidth = 190;
     const int LongestLine = 26; // letters; a longer sentence takes two lines
+    const double PressedTwice = 0.4; // seconds in which a key may still be meant for the last question
+
+    static readonly Hint yes = new("F", "Y"); // arrows would leave the list, and change what stands on their way
 
     static readonly RectPlacement corner = new(At.BottomRight, At.BottomRight, At.BottomRight, new(-Surfaces.Margin, WorkshopWidgets.ListGap));
 
@@ -31,6 +36,8 @@ public sealed class ConfirmationPanelController : Component
     public float categoriesHeight = CategoryBarLook.BarHeight, partsHeight = WorkshopWidgets.ListHeight + WorkshopWidgets.ListGap;
 
     Area place = null!, strip = null!, row = null!;
+    Button? main;
+    double askedAt;
     Action? onApproveAction, onCancelAction, onDuplicateAction, onRewardedAction, onSequentialLockedAction, onCarShopAction;
     bool _hasItems, _categoriesVisible = true, _usePlacementPositionOnly;
     PanelPlacement _currentPlacement;
@@ -160,6 +167,14 @@ public sealed class ConfirmationPanelController : Component
         else strip.Object.Shield();
     }
 
+    protected override void Frame()
+    {
+        if (main == null || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
+            || !Focus.Reaches(strip.Object)) return;
+        Focus.UseUpKey();
+        main.Press();
+    }
+
     void Duplicate()
     {
         onDuplicateAction?.Invoke();
@@ -217,6 +232,7 @@ public sealed class ConfirmationPanelController : Component
     void Ask(string about, string line, bool canPay = true, Icon? icon = null)
     {
         questions++;
+        askedAt = Clock.UnscaledTime;
         Forget();
         row.Clear();
         if (about.Length + line.Length > 0) AddWords(about, line, canPay, icon);
@@ -242,7 +258,8 @@ public sealed class ConfirmationPanelController : Component
 
     Button AddWide(string label, Icon? icon, ButtonKind kind, Action pressed)
     {
-        var button = row.Button(label, icon, kind);
+        var button = row.Button(label, icon, kind, kind == ButtonKind.Main ? yes : default);
+        if (kind == ButtonKind.Main) main = button;
         button.Get<ButtonLook>()!.IconBehind = icon == Icons.Next;
         button.Area.SizeDelta = new(MathF.Max(120, button.Get<ButtonLook>()!.NaturalWidth), ButtonHeight);
         button.Clicked += pressed;

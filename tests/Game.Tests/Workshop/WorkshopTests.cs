@@ -90,6 +90,28 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void One_key_buys_what_was_tried_and_pressed_twice_not_the_next_thing_too()
+    {
+        int cash = CurrencyManager.Cash;
+        Open("Wheels");
+        Tap("Star");
+        PressYes();
+        Assert.Equal(cash, CurrencyManager.Cash); // still meant for what was asked before
+        Steps(15);
+        PressYes();
+        PressYes();
+        Assert.Equal((cash - 5200, 3), (CurrencyManager.Cash, Car.FrontWheel.rimId));
+
+        static void PressYes()
+        {
+            Devices.ReportKey(Key.F, true);
+            Steps(1);
+            Devices.ReportKey(Key.F, false);
+            Steps(1);
+        }
+    }
+
+    [Fact]
     public void A_decal_is_paid_once_and_lies_on_the_car_after_a_restart()
     {
         int cash = CurrencyManager.Cash;
@@ -162,6 +184,25 @@ public sealed class WorkshopTests : WholeGame
         editor.SelectVinylAtIndex(2);
         editor.OnFlipHorizontal();
         Assert.Equal((before.scale.X, 330f), (editor.GetVinylDataAtIndex(2)!.scale.X, editor.GetVinylDataAtIndex(2)!.rotation));
+    }
+
+    [Fact]
+    public void A_saved_group_lies_as_on_the_car_whichever_decal_was_picked_first()
+    {
+        Open("Vinyls");
+        var editor = Editor;
+        int[] motifs = [Motif("Shark"), Motif("Fox")];
+        editor.PlaceGroup(motifs.Select(static motif => new VinylDecalData { netId = motif }));
+        editor.SelectVinylAtIndex(1);
+        editor.ToggleGroupSelection(0);
+        Assert.Equal(motifs, editor.CopySelection().Select(static decal => decal.netId));
+        var buttons = new List<ButtonLook>();
+        Workshop.Object.FindInChildren(buttons);
+        buttons.First(static button => button.Object.IsActive && button.Label == "Save group").Get<Button>()!.Press();
+        ConfirmationDialog.Instance!.OnYesClicked();
+        Assert.Equal(motifs, SavedVinylGroupManager.GetAllGroups()[^1].vinyls.Select(static decal => decal.netId));
+
+        static int Motif(string name) => References.VinylDatabase!.vinyls.Find(vinyl => vinyl.store!.displayName == name)!.netId;
     }
 
     [Fact]
