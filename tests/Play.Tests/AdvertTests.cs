@@ -39,7 +39,7 @@ public sealed class AdvertTests : WholeGame
     }
 
     [Fact]
-    public void ADoubledRewardIsPaidOnceAndOnlyWhenTheAdvertWasSeenWhole()
+    public void A_doubled_reward_is_paid_once_and_only_when_the_advert_was_seen_whole()
     {
         StartGameAgain();
         var reward = FinishTask(0);
@@ -77,7 +77,7 @@ public sealed class AdvertTests : WholeGame
     }
 
     [Fact]
-    public void WhereThereIsNoAdvertThePlayerIsToldAfterAWhile()
+    public void Where_there_is_no_advert_the_player_is_told_after_a_while()
     {
         StartGameAgain();
         Until(static () => AdsManager.IsRewardedAdReady, "an advert");
@@ -106,7 +106,7 @@ public sealed class AdvertTests : WholeGame
     }
 
     [Fact]
-    public void WithoutAdvertsRewardsArePaidAsEver()
+    public void Without_adverts_rewards_are_paid_as_ever()
     {
         File.WriteAllText(Path.Combine(folder, AppPlatform.RemoteConfigFile), """{ "ads_enabled": false }""");
         StartGameAgain();

@@ -38,7 +38,7 @@ public sealed class DroneTests : WholeGame
     static float OffMiddle(Vector3 point) => Vector2.Distance(Eye.cam!.WorldToViewport(point) is var seen ? new(seen.X, seen.Y) : default, new(0.5f));
 
     [Fact]
-    public void TheDroneFliesFreelyHoldsAPointAndCirclesTheCar()
+    public void The_drone_flies_freely_holds_a_point_and_circles_the_car()
     {
         StartGame();
         DriveOut();

@@ -22,7 +22,7 @@ public sealed class PhoneTests : WholeGame
     }
 
     [Fact]
-    public void AppsOpenAndGiveThePhoneBackInTheCarAndOnFoot()
+    public void Apps_open_and_give_the_phone_back_in_the_car_and_on_foot()
     {
         StartGame();
         DriveOut();

@@ -33,7 +33,7 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
-    public void TheFuelPanelOpensForWhoDrivesInAndForNobodyOnFoot()
+    public void The_fuel_panel_opens_for_who_drives_in_and_for_nobody_on_foot()
     {
         StartGame();
         DriveOut();
@@ -59,7 +59,7 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
-    public void EveryBuildingServesTheCarAndLetsItGo()
+    public void Every_building_serves_the_car_and_lets_it_go()
     {
         StartGame();
         DriveOut();

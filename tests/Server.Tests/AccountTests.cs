@@ -11,7 +11,7 @@ namespace Kestrava.Server.Tests;
 public sealed class AccountTests : Town
 {
     [Fact]
-    public async Task ADeviceIsAlwaysTheSamePlayer()
+    public async Task A_device_is_always_the_same_player()
     {
         var stranger = new Caller(Address);
         var login = new { device_id = "5f1c7c1e-9f0e-4c58-8b53-2f4b5b0f8a11", username = " Ann\n" };
@@ -33,7 +33,7 @@ public sealed class AccountTests : Town
     }
 
     [Fact]
-    public async Task APasswordBringsTheAccountToAnotherDevice()
+    public async Task A_password_brings_the_account_to_another_device()
     {
         var ann = await Enter("Ann");
         var key = new { device_id = "", email = "ann@example.org", password = "a long way home" };
@@ -55,7 +55,7 @@ public sealed class AccountTests : Town
 
     /// <summary>He has found a token. What he does with it ends with the token.</summary>
     [Fact]
-    public async Task AThiefSetsNoPasswordAndIsThrownOutByOne()
+    public async Task A_thief_sets_no_password_and_is_thrown_out_by_one()
     {
         var (ann, thief) = (await Enter("Ann"), new Caller(Address));
         thief.UseToken(ann.Token);
@@ -69,7 +69,7 @@ public sealed class AccountTests : Town
     }
 
     [Fact]
-    public async Task NoSecretIsKept()
+    public async Task No_secret_is_kept()
     {
         var ann = await Enter("Ann");
         ann.UseToken(await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "a long way home" }));
@@ -83,7 +83,7 @@ public sealed class AccountTests : Town
     }
 
     [Fact]
-    public async Task OnlyOurTicketsOpenRooms()
+    public async Task Only_our_tickets_open_rooms()
     {
         using var book = new Book();
         await using var database = new Database(book.Place);
@@ -99,7 +99,7 @@ public sealed class AccountTests : Town
 
     /// <summary>One day a balancer stands in front, with a certificate of an authority, and everybody keeps his account.</summary>
     [Fact]
-    public void AccountsHangOnTheServerAndNotOnWhatStandsInFront()
+    public void Accounts_hang_on_the_server_and_not_on_what_stands_in_front()
     {
         string? before = APIManager.ServerAddress;
         using var key = ECDsa.Create();

@@ -11,7 +11,7 @@ namespace Kestrava.Server.Tests;
 public sealed class CompanyTests : Town
 {
     [Fact]
-    public async Task FriendsAskAcceptAndPart()
+    public async Task Friends_ask_accept_and_part()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         using var bobHears = await bob.Listen();
@@ -49,7 +49,7 @@ public sealed class CompanyTests : Town
     [Theory]
     [InlineData("'another'", "'2000'")]
     [InlineData("machine", "'9999'")]
-    public async Task WhoIsGoneIsSeenToBeGone(string machine, string seenAt)
+    public async Task Who_is_gone_is_seen_to_be_gone(string machine, string seenAt)
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -61,7 +61,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task APrivateRoomTellsNobodyOutside()
+    public async Task A_private_room_tells_nobody_outside()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         foreach (var (who, region, isPrivate, since) in new[] { (eve, "us", 0, 1), (ann, "eu", 1, 2), (bob, "eu", 1, 3) }) // she made one of the same name
@@ -75,7 +75,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>At the same moment, and into each other's room: they would only change places.</summary>
     [Fact]
-    public async Task OfTwoWhoFollowEachOtherOneStays()
+    public async Task Of_two_who_follow_each_other_one_stays()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -88,7 +88,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task TwoWhoAskEachOtherAreFriends()
+    public async Task Two_who_ask_each_other_are_friends()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -101,7 +101,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>Or somebody could fill his inbox while he is away, and no gift would reach him.</summary>
     [Fact]
-    public async Task WhoeverAsksAgainAndAgainLeavesOneWord()
+    public async Task Whoever_asks_again_and_again_leaves_one_word()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -118,7 +118,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task NewsStayUntilTheyAreBooked()
+    public async Task News_stay_until_they_are_booked()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Earn(5);
@@ -133,7 +133,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task ALaterLoginTakesTheSessionOver()
+    public async Task A_later_login_takes_the_session_over()
     {
         var ann = await Enter("Ann");
         using var first = await ann.Listen();
@@ -151,7 +151,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task AGameWhoseLineComesBackGivesWayToANewerLogin()
+    public async Task A_game_whose_line_comes_back_gives_way_to_a_newer_login()
     {
         var left = await Enter("Ann");
         await Task.Delay(5); // ms; logins are told apart by their time
@@ -177,7 +177,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task FriendsMeetThoughTheyLoggedInOnTwoMachines()
+    public async Task Friends_meet_though_they_logged_in_on_two_machines()
     {
         await using var neighbour = await StartNeighbour();
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}"));
@@ -208,7 +208,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task ATicketOfOneMachineOpensTheRoomOfAnother()
+    public async Task A_ticket_of_one_machine_opens_the_room_of_another()
     {
         await using var neighbour = await StartNeighbour();
         UdpConnection[] players = [await Sit(await Enter("Ann"), "Quay"), await Sit(await Enter("Bob", $"127.0.0.1:{neighbour.Port}"), "Quay")];
@@ -218,7 +218,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>His line broke, and his game found the way to another machine. Only then the first one notices that he has gone.</summary>
     [Fact]
-    public async Task WhoIsInTheNextRoomIsSeenThere()
+    public async Task Who_is_in_the_next_room_is_seen_there()
     {
         await using var neighbour = await StartNeighbour();
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
@@ -274,7 +274,7 @@ public sealed class CompanyTests : Town
     [Theory]
     [InlineData(5, 1)]
     [InlineData(20, 5)]
-    public async Task WhoeverSeeksCompanyInTheSameInstantFindsIt(int count, int mostRooms)
+    public async Task Whoever_seeks_company_in_the_same_instant_finds_it(int count, int mostRooms)
     {
         await using var neighbour = await StartNeighbour();
         string[] places = [Address, $"127.0.0.1:{neighbour.Port}"];
@@ -286,7 +286,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task ARoomGivesOutItsSeatsOnceWhicheverMachineIsAsked()
+    public async Task A_room_gives_out_its_seats_once_whichever_machine_is_asked()
     {
         await using var neighbour = await StartNeighbour();
         string[] places = [Address, $"127.0.0.1:{neighbour.Port}"];
@@ -298,7 +298,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>A machine that was switched off is in the book for a while. Its rooms are free as soon as somebody wants one.</summary>
     [Fact]
-    public async Task ARoomWhoseMachineDiedOpensElsewhere()
+    public async Task A_room_whose_machine_died_opens_elsewhere()
     {
         var neighbour = await StartNeighbour();
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}"));
@@ -313,7 +313,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>All of this can be tried on a screen of the game.</summary>
     [Fact]
-    public async Task WhyNotIsSaidInThePlayersLanguage()
+    public async Task Why_not_is_said_in_the_players_language()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         var words = Words.In("de");
@@ -338,7 +338,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task AClanIsRuledFromAbove()
+    public async Task A_clan_is_ruled_from_above()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         string clan = (await ann.Post("/clans", new { name = "Night Drivers", description = "", privacy_level = 1 }))["clan_id"]!.GetValue<string>();
@@ -364,7 +364,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>A newcomer has invited everybody whom he could find, and none of them ever answers.</summary>
     [Fact]
-    public async Task NobodyUsesUpTheInvitationsOfHisClan()
+    public async Task Nobody_uses_up_the_invitations_of_his_clan()
     {
         var (ann, bob, cid) = (await Enter("Ann"), await Enter("Bob"), await Enter("Cid"));
         string clan = (await ann.Post("/clans", new { name = "Night Drivers" }))["clan_id"]!.GetValue<string>();

@@ -38,7 +38,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 
     [Theory]
     [InlineData(AnotherEachTime)] // what a failure prints brings the same evening back
-    public void WhateverIsCutOffNothingIsLostOrMade(int seed)
+    public void Whatever_is_cut_off_nothing_is_lost_or_made(int seed)
     {
         int dealt = 0;
         if (seed == AnotherEachTime) seed = Random.Shared.Next();

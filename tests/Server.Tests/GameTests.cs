@@ -30,7 +30,7 @@ public sealed class GameTests : Town, IDisposable
     readonly List<Signal> signals = [];
 
     [Fact]
-    public void WhoeverPlaysAloneWaitsForNobody()
+    public void Whoever_plays_alone_waits_for_nobody()
     {
         StartGame(server: null);
         Until(() => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback, seconds: 1);
@@ -39,7 +39,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void GiftsCountOnceThroughEveryRestart()
+    public void Gifts_count_once_through_every_restart()
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -69,7 +69,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void NobodyLeavesHisRoomForOneThatHeCannotEnter()
+    public void Nobody_leaves_his_room_for_one_that_he_cannot_enter()
     {
         StartOnline();
         string me = UserDetails.Instance!.Account.UserId!, friend = "";
@@ -93,7 +93,7 @@ public sealed class GameTests : Town, IDisposable
     [InlineData(10_000, 0)]
     [InlineData(10_000, 500)]
     [InlineData(0, 500)]
-    public void SavesOfYesterdayBringNoMoneyTwice(int untold, int earnedSince)
+    public void Saves_of_yesterday_bring_no_money_twice(int untold, int earnedSince)
     {
         StartOnline();
         EndGame();
@@ -119,7 +119,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>He has copied his folder to a laptop, and plays now here and now there.</summary>
     [Fact]
-    public void TwoDevicesShareOnePurse()
+    public void Two_devices_share_one_purse()
     {
         StartOnline();
         EndGame();
@@ -163,7 +163,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void ATokenThatRanOutIsRenewedUnnoticed()
+    public void A_token_that_ran_out_is_renewed_unnoticed()
     {
         StartOnline();
         EndTokens();
@@ -175,7 +175,7 @@ public sealed class GameTests : Town, IDisposable
     void EndTokens() => Write("UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'");
 
     [Fact]
-    public void WhoeverPlaysForHoursAlwaysHasALivingToken()
+    public void Whoever_plays_for_hours_always_has_a_living_token()
     {
         StartOnline();
         string? first = APIManager.Instance!.GetAuthToken();
@@ -187,7 +187,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(3)]
     [InlineData(-1)] // its clock slept too: to the game the token still looks good
-    public void AMachineThatSleptPastItsTokenComesBack(int hoursAhead)
+    public void A_machine_that_slept_past_its_token_comes_back(int hoursAhead)
     {
         StartOnline();
         int returns = 0;
@@ -203,7 +203,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void WhoeverStartsBeforeTheServerHearsTheTimeLater()
+    public void Whoever_starts_before_the_server_hears_the_time_later()
     {
         Wait(Stop);
         StartGame(Address);
@@ -215,7 +215,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void AnotherMachineTakesTheSessionOver()
+    public void Another_machine_takes_the_session_over()
     {
         StartOnline();
         var elsewhere = new Caller(Address);
@@ -229,7 +229,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Each server gets a secret of its own, and a game keeps to the server that it met.</summary>
     [Fact]
-    public void AStrangerInBetweenLearnsNothing()
+    public void A_stranger_in_between_learns_nothing()
     {
         StartOnline();
         string kept = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(APIManager.Instance!.DeviceId)));
@@ -241,7 +241,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void FriendsAndClansStayInStep()
+    public void Friends_and_clans_stay_in_step()
     {
         var (friend, stranger) = (Wait(() => Enter("Friend")), Wait(() => Enter("Stranger")));
         StartOnline();
@@ -281,7 +281,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void WhoeverDeclinedAClanCanBeInvitedAgain()
+    public void Whoever_declined_a_clan_can_be_invited_again()
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -296,7 +296,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void WhateverTheLineSwallowedFriendsAreSeenAsTheyAre()
+    public void Whatever_the_line_swallowed_friends_are_seen_as_they_are()
     {
         using var wire = new Wire(int.Parse(Address.Split(':')[1]));
         StartOnline(wire.Address);
@@ -328,7 +328,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void TheServerLearnsEveryNewNameAlsoOneChosenWithoutIt()
+    public void The_server_learns_every_new_name_also_one_chosen_without_it()
     {
         StartOnline();
         UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
@@ -372,7 +372,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void ACarSoldWhileAwayPaysOnce()
+    public void A_car_sold_while_away_pays_once()
     {
         var buyer = Wait(() => Enter("Buyer"));
         StartGame(server: null);
@@ -397,7 +397,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void ADoubleClickSendsMoneyOnce()
+    public void A_double_click_sends_money_once()
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -417,7 +417,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The next friend moves up to where the first one stood.</summary>
     [Fact]
-    public void ADoubleClickEndsOneFriendshipAndNotTwo()
+    public void A_double_click_ends_one_friendship_and_not_two()
     {
         StartOnline();
         var friends = FriendManager.Instance!;
@@ -451,7 +451,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void WhoWasAskedIsListedByName()
+    public void Who_was_asked_is_listed_by_name()
     {
         StartOnline();
         var friends = FriendManager.Instance!;
@@ -464,7 +464,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void CarsComeBackToADeviceThatLostThem()
+    public void Cars_come_back_to_a_device_that_lost_them()
     {
         StartGame(server: null);
         string kept = Mint(), sold = Mint(), unlisted = Mint();
@@ -484,7 +484,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Friends take turns with their servers.</summary>
     [Fact]
-    public void ACarThatWasSoldStaysSoldAtEveryServerAndLiveriesAreSentToEach()
+    public void A_car_that_was_sold_stays_sold_at_every_server_and_liveries_are_sent_to_each()
     {
         using var book = new Book();
         var others = Wait(() => StartNeighbour("--database", book.Place));
@@ -520,7 +520,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void WhatWasBoughtForACarIsThereOnEveryDevice(bool isCarLost)
+    public void What_was_bought_for_a_car_is_there_on_every_device(bool isCarLost)
     {
         StartOnline();
         string key = Mint();
@@ -543,7 +543,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void LiveriesReachTheOthersAsPictures()
+    public void Liveries_reach_the_others_as_pictures()
     {
         StartOnline();
         var content = new GameContent();

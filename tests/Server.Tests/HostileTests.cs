@@ -58,7 +58,7 @@ public sealed class HostileTests : Town
     ];
 
     [Fact]
-    public async Task EveryOneIsRefused()
+    public async Task Every_one_is_refused()
     {
         var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
         await bob.Post("/users/me/cars", new { cars = new[] { new { car_name = "bobs~car", car_data = new { } } } });
@@ -79,7 +79,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Everything that belongs to a player asks for a token.</summary>
     [Fact]
-    public async Task StrangersSeeOnlyTheMarket()
+    public async Task Strangers_see_only_the_market()
     {
         var stranger = new Caller(Address);
         foreach (string path in new[] { "/users/me", "/users/me/startup", "/users/me/currency", "/users/me/cars", "/users/me/notifications", "/users/me/clan",
@@ -90,7 +90,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Texts of players go into tables and come out again as they were.</summary>
     [Fact]
-    public async Task TextsStayTexts()
+    public async Task Texts_stay_texts()
     {
         var eve = await Enter("Eve");
         await eve.Post("/users/me/cars", new { cars = new[] { new { car_name = Sql, car_data = new { note = Sql } } } });
@@ -102,7 +102,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task WhatIsTooLargeIsNotRead()
+    public async Task What_is_too_large_is_not_read()
     {
         var eve = await Enter("Eve");
         Assert.Equal(413, (await eve.Call("POST", "/clans", new { name = new string('x', 300_000) })).Status);
@@ -118,7 +118,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Whatever a stranger looks for, the server keeps none of it.</summary>
     [Fact]
-    public async Task ManyLooksAtTheMarketStayNowhere()
+    public async Task Many_looks_at_the_market_stay_nowhere()
     {
         var (eve, stranger) = (await Enter("Eve"), new Caller(Address));
         foreach (int i in Enumerable.Range(0, 10))
@@ -138,7 +138,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task AFloodOfOneShutsNobodyOut()
+    public async Task A_flood_of_one_shuts_nobody_out()
     {
         var players = await Task.WhenAll(Enumerable.Range(0, 80).Select(i => Enter($"Player {i}")));
         var stranger = new Caller(Address, "127.0.0.2");
@@ -159,7 +159,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Once a channel is open, a refusal is a fault that fills the log.</summary>
     [Fact]
-    public async Task TooManyChannelsAreRefusedBeforeTheyOpen()
+    public async Task Too_many_channels_are_refused_before_they_open()
     {
         var eve = await Enter("Eve");
         bool[] opened = await Task.WhenAll(Enumerable.Range(0, 150).Select(async _ =>
@@ -181,7 +181,7 @@ public sealed class HostileTests : Town
     [Theory]
     [InlineData("127.0.0.1", 200)]
     [InlineData("192.0.2.7", 503)]
-    public async Task OneBehindABalancerShutsNobodyOut(string balancer, int expected)
+    public async Task One_behind_a_balancer_shuts_nobody_out(string balancer, int expected)
     {
         await using var server = await StartNeighbour("--balancer", balancer, "--logins-per-minute", "3");
         int last = 0;
@@ -196,7 +196,7 @@ public sealed class HostileTests : Town
 
     /// <summary>The name of a private room is its key.</summary>
     [Fact]
-    public async Task TryingCodesLeadsNowhere()
+    public async Task Trying_codes_leads_nowhere()
     {
         var (ann, eve) = (await Enter("Ann"), await Enter("Eve"));
         Assert.Equal(200, await Knock(ann, "7391", mayCreate: true));
@@ -211,12 +211,12 @@ public sealed class HostileTests : Town
             new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate, edition })).Status;
 
     [Fact]
-    public async Task AGameThatRoomsWouldNotUnderstandLearnsItBefore() =>
+    public async Task A_game_that_rooms_would_not_understand_learns_it_before() =>
         Assert.Equal(426, await Knock(await Enter("Ann"), "Quay", mayCreate: true, edition: 1));
 
     /// <summary>Eight free accounts ask for a room's seats again and again, and never come.</summary>
     [Fact]
-    public void WhoOnlyAsksKeepsNobodyOut()
+    public void Who_only_asks_keeps_nobody_out()
     {
         using var host = new RoomHost(0, new(), static _ => null, []);
         var clock = new Watch();
@@ -243,7 +243,7 @@ public sealed class HostileTests : Town
 
     /// <summary>He had a seat, and somebody else got it while he did not come.</summary>
     [Fact]
-    public void WhoComesTooLateFindsHisSeatTaken()
+    public void Who_comes_too_late_finds_his_seat_taken()
     {
         const string key = "1/eu/quay";
         using var host = new RoomHost(0, new(), static user => new(key, user, new byte[32]), []);
@@ -270,7 +270,7 @@ public sealed class HostileTests : Town
 
     /// <summary>After a restart. The thread of all rooms waits for the same lock.</summary>
     [Fact]
-    public void ThousandsComeBackAtOnce()
+    public void Thousands_come_back_at_once()
     {
         using var host = new RoomHost(0, new(), static _ => null, []);
         var rooms = new RoomDirectory(host, new Watch());
@@ -288,7 +288,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task GuessingAPasswordDoesNotShutItsOwnerOut()
+    public async Task Guessing_a_password_does_not_shut_its_owner_out()
     {
         var (ann, eve) = (await Enter("Ann"), await Enter("Eve", from: "127.0.0.2"));
         static object credentials(string name, string password) => new { device_id = $"another device of {name}", email = "ann@example.org", password };
@@ -298,7 +298,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task NobodyFillsTheScreenOfAnother()
+    public async Task Nobody_fills_the_screen_of_another()
     {
         var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
         await eve.Earn(20);
@@ -312,7 +312,7 @@ public sealed class HostileTests : Town
     [InlineData(25, 0, true, 409)]
     [InlineData(0, 500, false, 409)]
     [InlineData(0, 500, true, 200)]
-    public async Task NobodyFillsTheInboxOfAnother(int fromEve, int fromOthers, bool areFriends, int expected)
+    public async Task Nobody_fills_the_inbox_of_another(int fromEve, int fromOthers, bool areFriends, int expected)
     {
         var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
         await eve.Earn(1);
@@ -327,7 +327,7 @@ public sealed class HostileTests : Town
 
     /// <summary>The server keeps and judges each pot, and a room tells each newcomer everything.</summary>
     [Fact]
-    public async Task NobodyRacesEverywhereAtOnce()
+    public async Task Nobody_races_everywhere_at_once()
     {
         var eve = await Enter("Eve");
         for (int i = 0; i < 30; i++) Assert.Equal(200, await Knock(eve, "Quay", mayCreate: true));
@@ -341,7 +341,7 @@ public sealed class HostileTests : Town
 
     /// <summary>A program may have only so many, and without one nobody can say a word.</summary>
     [Fact]
-    public async Task NobodyTakesAllLines()
+    public async Task Nobody_takes_all_lines()
     {
         var lines = new List<Socket>();
         for (int i = 0; i < 1100; i++)
@@ -357,7 +357,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Games repeat what answers 500 and above.</summary>
     [Fact]
-    public async Task WhatNeverWorksIsRefusedForGood()
+    public async Task What_never_works_is_refused_for_good()
     {
         var eve = await Enter("Eve");
         Assert.Equal(200, (await eve.Call("POST", "/users/me/currency/change", new { cash_delta = 5 }, key: "one key")).Status);
@@ -369,7 +369,7 @@ public sealed class HostileTests : Town
 
     /// <summary>A full disk, or a database that restarts.</summary>
     [Fact]
-    public async Task WorkInTheBackgroundOutlivesTrouble()
+    public async Task Work_in_the_background_outlives_trouble()
     {
         using var work = new Stumbler();
         await work.StartAsync(default);

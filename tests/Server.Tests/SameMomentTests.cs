@@ -18,7 +18,7 @@ public sealed class SameMomentTests : Town
     }
 
     [Fact]
-    public async Task TheLastWordOfARaceIsHeard()
+    public async Task The_last_word_of_a_race_is_heard()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -35,7 +35,7 @@ public sealed class SameMomentTests : Town
 
     /// <summary>The first machine was slow to answer, and his game asked the next one.</summary>
     [Fact]
-    public async Task OneWishCountsOnce()
+    public async Task One_wish_counts_once()
     {
         var (ann, _) = await EnterBoth();
         await using var next = neighbour;
@@ -49,7 +49,7 @@ public sealed class SameMomentTests : Town
 
     /// <summary>He saves his game and offers the car again while somebody buys it.</summary>
     [Fact]
-    public async Task WhatIsSoldIsNotKeptToo()
+    public async Task What_is_sold_is_not_kept_too()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -81,7 +81,7 @@ public sealed class SameMomentTests : Town
     }
 
     [Fact]
-    public async Task WhoeverAskEachOtherAreFriends()
+    public async Task Whoever_ask_each_other_are_friends()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -98,7 +98,7 @@ public sealed class SameMomentTests : Town
 
     /// <summary>On a telephone and at a desk: one of them goes on.</summary>
     [Fact]
-    public async Task OfTwoChannelsOneStays()
+    public async Task Of_two_channels_one_stays()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -115,7 +115,7 @@ public sealed class SameMomentTests : Town
     }
 
     [Fact]
-    public async Task NewcomersOfOneNameAllGetIn()
+    public async Task Newcomers_of_one_name_all_get_in()
     {
         await EnterBoth();
         await using var _ = neighbour;

@@ -8,7 +8,7 @@ namespace Kestrava.Server.Tests;
 public sealed class TradeTests : Town
 {
     [Fact]
-    public async Task MoneyMovesOnceForEachKey()
+    public async Task Money_moves_once_for_each_key()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         var gift = new { receiver_id = bob.Id, amount = 15_000, currency_type = "cash" };
@@ -28,7 +28,7 @@ public sealed class TradeTests : Town
 
     /// <summary>A game may come back after weeks with the wish whose answer it never heard.</summary>
     [Fact]
-    public async Task TheLastWishOfADeviceIsNeverForgotten()
+    public async Task The_last_wish_of_a_device_is_never_forgotten()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Earn(10_000);
@@ -47,7 +47,7 @@ public sealed class TradeTests : Town
 
     /// <summary>Months on another device do not make the server forget either. Only whoever wishes without end fills no disk with it.</summary>
     [Fact]
-    public async Task ManyWishesAreKeptButNotAnyNumber()
+    public async Task Many_wishes_are_kept_but_not_any_number()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Earn(10_000);
@@ -81,7 +81,7 @@ public sealed class TradeTests : Town
     [InlineData("", "", "", true, 40_000, 40_000, 40_000)] // nobody has won
     [InlineData("eve", "eve", "eve", true, 40_000, 40_000, 40_000)] // who has no stake in it
     [InlineData("ann", "ann", "cid", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
-    public async Task APotGoesToWhomMostOfThemNameOrBackToAll(string annSays, string bobSays, string cidSays, bool allRace,
+    public async Task A_pot_goes_to_whom_most_of_them_name_or_back_to_all(string annSays, string bobSays, string cidSays, bool allRace,
         long annsCash, long bobsCash, long cidsCash)
     {
         var racers = await Task.WhenAll(Enter("Ann"), Enter("Bob"), Enter("Cid"));
@@ -107,7 +107,7 @@ public sealed class TradeTests : Town
 
     /// <summary>Whoever is online still races, also when his channel breaks for a moment.</summary>
     [Fact]
-    public async Task APotWaitsForNobodyWhoHasGone()
+    public async Task A_pot_waits_for_nobody_who_has_gone()
     {
         var (ann, bob, gone) = (await Enter("Ann"), await Enter("Bob"), await Enter("Cid"));
         await ann.Earn(1000);
@@ -136,7 +136,7 @@ public sealed class TradeTests : Town
 
     /// <summary>Neither by watching without a stake, nor by silence, nor with a purse that takes no more.</summary>
     [Fact]
-    public async Task NobodyKeepsTheMoneyOfOthersInAPot()
+    public async Task Nobody_keeps_the_money_of_others_in_a_pot()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         await eve.Post("/users/me/currency/set", new { cash = 2_000_000_000 });
@@ -166,7 +166,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task WhoHasPlayedAloneForYearsKeepsEverythingAndCannotGiveItAway()
+    public async Task Who_has_played_alone_for_years_keeps_everything_and_cannot_give_it_away()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/users/me/currency/set", new { cash = 50_000_000, gold = 70_000, gem = 30_000, xp = 40_000_000 });
@@ -179,7 +179,7 @@ public sealed class TradeTests : Town
     [InlineData(0, 500_000)]
     [InlineData(5, 3_000_000)]
     [InlineData(10_000, 20_000_000)]
-    public async Task AnHourBringsOnlySoMuch(int hoursAway, long most)
+    public async Task An_hour_brings_only_so_much(int hoursAway, long most)
     {
         var ann = await Enter("Ann");
         await ann.Earn(0);
@@ -190,7 +190,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task OneOfManyBuyersGetsTheCar()
+    public async Task One_of_many_buyers_gets_the_car()
     {
         var seller = await Enter("Seller");
         var buyers = await Task.WhenAll(Enumerable.Range(0, 8).Select(i => Enter($"Buyer {i}")));
@@ -214,7 +214,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task ACarOnSaleStaysAsItIs()
+    public async Task A_car_on_sale_stays_as_it_is()
     {
         var seller = await Enter("Seller");
         string listing = await PutOnSale(seller, "coupe~0123456789ab", price: 500);
@@ -228,7 +228,7 @@ public sealed class TradeTests : Town
 
     /// <summary>A page shows a hundred cars, and a car may wear three thousand decals.</summary>
     [Fact]
-    public async Task ACarWithManyDecalsIsShownAloneAndSoldWhole()
+    public async Task A_car_with_many_decals_is_shown_alone_and_sold_whole()
     {
         var (seller, buyer) = (await Enter("Seller"), await Enter("Buyer"));
         string decals = new('x', 900_000), listing = await PutOnSale(seller, "coupe~0123456789ab", price: 1, decals);
@@ -243,7 +243,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task APictureIsKeptOnceAndWhole()
+    public async Task A_picture_is_kept_once_and_whole()
     {
         var ann = await Enter("Ann");
         byte[] picture = Png(width: 512, height: 256);

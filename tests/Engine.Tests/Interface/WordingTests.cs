@@ -20,7 +20,7 @@ public sealed class WordingTests : IDisposable
     [InlineData("Max_2000", "Max_2000")]
     [InlineData("Play 2", "Play 2")]
     [InlineData("Name or #id", "Name oder #id")]
-    public void AFigureOrANameKeepsItsPlace(string text, string translated)
+    public void A_figure_or_a_name_keeps_its_place(string text, string translated)
     {
         Wording.Speak(new Dictionary<string, string>
         {
@@ -39,14 +39,14 @@ public sealed class WordingTests : IDisposable
     [InlineData("de", "127.0.0.1 V1.5 23:34:58", "127.0.0.1 V1.5 23:34:58")]
     [InlineData("hi", "1,234,567", "12,34,567")]
     [InlineData("ar", "14,000.5", "14,000.5")]
-    public void FiguresHaveTheMarksOfTheLanguage(string language, string text, string translated)
+    public void Figures_have_the_marks_of_the_language(string language, string text, string translated)
     {
         Wording.Speak(new Dictionary<string, string> { ["Day # of #"] = "Tag # von #" }, CultureInfo.GetCultureInfo(language));
         Assert.Equal(translated, Wording.Of(text));
     }
 
     [Fact]
-    public void WhatAPlayerWritesStaysAsHeWritesIt()
+    public void What_a_player_writes_stays_as_he_writes_it()
     {
         GameLoop.Begin();
         var line = Canvas.New("screen").Area.Child<WrittenLine>();
@@ -69,6 +69,6 @@ public sealed class WordingTests : IDisposable
 
     /// <summary>./test runs on a machine that writes 14.000,5.</summary>
     [Fact]
-    public async Task TheGameWritesFiguresAsNoMachineWantsThem() =>
+    public async Task The_game_writes_figures_as_no_machine_wants_them() =>
         Assert.Equal(("14,000.5", "14,000.5"), ($"{14000.5:N1}", await Task.Run(static () => $"{14000.5:N1}")));
 }

@@ -31,7 +31,7 @@ public class DestroyedObjectsRuleTests
     [InlineData("use(King.Instance ?? spare);", "")]
     [InlineData("use(King.Instance is { } found);", "")]
     [InlineData("use(text ?? number?.ToString());", "")]
-    public async Task OnlyRealTestsPass(string line, string expected)
+    public async Task Only_real_tests_pass(string line, string expected)
     {
         string source = $$"""
             #nullable enable

@@ -25,7 +25,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void EveryKindOfStateIsKept()
+    public void Every_kind_of_state_is_kept()
     {
         var door = RoomRunner.Spawn("door", made => made.Get<Door>()!.OwnerId = "ann").Get<Door>()!;
         door.Angle = -12.3456f;
@@ -47,7 +47,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void AServerReadsTheSameVocabulary()
+    public void A_server_reads_the_same_vocabulary()
     {
         using var file = new MemoryStream();
         NetworkedKind.Vocabulary.Write(file);
@@ -56,7 +56,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void LifeRunsInItsOrder()
+    public void Life_runs_in_its_order()
     {
         Shout.Heard.Clear();
         var door = RoomRunner.Spawn("door", made => made.Get<Door>()!.OwnerId = "ann").Get<Door>()!;
@@ -83,7 +83,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void AnOrdinaryFrameMakesNoGarbage()
+    public void An_ordinary_frame_makes_no_garbage()
     {
         var boxes = Enumerable.Range(0, 8).Select(_ => RoomRunner.Spawn("box").Get<DrivenBox>()!).ToArray();
         void Drive()

@@ -57,7 +57,7 @@ public class HostileTests
     }
 
     [Fact]
-    public void SpoiltPacketsDisturbNobody()
+    public void Spoilt_packets_disturb_nobody()
     {
         honest.Receive();
         witness.Receive();
@@ -103,7 +103,7 @@ public class HostileTests
 
     /// <summary>Each of these left something in the room that kept others from playing there for as long as it lived.</summary>
     [Theory, InlineData(true, false, false), InlineData(false, true, false), InlineData(false, true, true)]
-    public void WhoComesAfterASaboteurIsSeen(bool wastesNumbers, bool leavesThings, bool hasAccomplice)
+    public void Who_comes_after_a_saboteur_is_seen(bool wastesNumbers, bool leavesThings, bool hasAccomplice)
     {
         honest.Receive();
         witness.Receive();
@@ -130,7 +130,7 @@ public class HostileTests
 
     /// <summary>Whoever comes and goes makes the server say it all again, and keep it until he has heard.</summary>
     [Fact]
-    public void ARoomHoldsNoMoreThanNewcomersCanHear()
+    public void A_room_holds_no_more_than_newcomers_can_hear()
     {
         var fat = new Layout([.. Enumerable.Repeat(car, 10)]);
         for (int i = 0; i < 16; i++)
@@ -146,7 +146,7 @@ public class HostileTests
 
     /// <summary>Games count a room's ticks in 31 bits, and nothing that is timed by them would ever end.</summary>
     [Fact]
-    public void NobodyBringsTheEndOfTime()
+    public void Nobody_brings_the_end_of_time()
     {
         var next = new Room(vocabulary);
         Assert.Equal(Refusal.NotAllowed,
@@ -158,7 +158,7 @@ public class HostileTests
 
     /// <summary>What one player says waits in front of everything that his listeners have to hear; but a car with thousands of decals may be sold.</summary>
     [Theory, InlineData(11, 4096, 0, 700_000), InlineData(13, 268, 4096, 4096)]
-    public void WhoSaysMuchToAllIsCutOff(uint call, int length, int least, int most)
+    public void Who_says_much_to_all_is_cut_off(uint call, int length, int least, int most)
     {
         int calls = 0, bytes = 0;
         room.Room.Join(new Recorder { Onward = (message, _) => (calls, bytes) = (calls + (message[0] == (byte)Message.Call ? 1 : 0), bytes + message.Length) },
@@ -170,7 +170,7 @@ public class HostileTests
 
     /// <summary>In a room somebody's things speak for him.</summary>
     [Fact]
-    public void NobodyBringsWhatBelongsToAnother()
+    public void Nobody_brings_what_belongs_to_another()
     {
         var puppet = attacker.Prepare(1, [new(car)], honest.Number);
         attacker.Announce(puppet);
@@ -180,7 +180,7 @@ public class HostileTests
 
     /// <summary>They give way to the next driver, and to nobody else.</summary>
     [Fact]
-    public void TheGaugesOfACarStayWithItsDriver()
+    public void The_gauges_of_a_car_stay_with_its_driver()
     {
         honest.Receive();
         witness.Receive();

@@ -85,7 +85,7 @@ public sealed class TogetherTests : IDisposable
     static bool DrivesBox() => DrivenBox.Only.HasStateAuthority;
 
     [Fact]
-    public void TwoDriveInTurnAndNothingFreezes()
+    public void Two_drive_in_turn_and_nothing_freezes()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         town.Run(1);
@@ -120,7 +120,7 @@ public sealed class TogetherTests : IDisposable
 
     /// <summary>Three pictures a second, with eight steps in each: less than half of what passes.</summary>
     [Fact]
-    public void WhoPlaysSlowlyHasTheSameClock()
+    public void Who_plays_slowly_has_the_same_clock()
     {
         const int frame = Room.TicksPerSecond / 3, stepsOfFrame = 8;
         var room = new LocalRoom(new(), RoadQuality.Everyday);
@@ -136,7 +136,7 @@ public sealed class TogetherTests : IDisposable
     }
 
     [Fact]
-    public void WhoVanishesLeavesEverythingToTheOthers()
+    public void Who_vanishes_leaves_everything_to_the_others()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         town.Run(1);
@@ -165,7 +165,7 @@ public sealed class TogetherTests : IDisposable
     /// Bob takes two boxes of those that Ann held, and removes two. Only those that are hers come back with her, for one of them may be her body.
     /// </summary>
     [Fact]
-    public void WhoComesBackFindsWhatTheOthersHaveDone()
+    public void Who_comes_back_finds_what_the_others_have_done()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         town.Run(1);
@@ -200,7 +200,7 @@ public sealed class TogetherTests : IDisposable
     }
 
     [Fact]
-    public void AWishOutlivesWhoeverHeardItFirst()
+    public void A_wish_outlives_whoever_heard_it_first()
     {
         var (ann, bob, carl) = (Enter("ann"), Enter("bob"), Enter("carl"));
         town.Run(1);
@@ -226,7 +226,7 @@ public sealed class TogetherTests : IDisposable
     }
 
     [Fact]
-    public void EverybodyKnowsWhoIsWho()
+    public void Everybody_knows_who_is_who()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         Assert.True(town.RunUntil(() => bob.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.HasSpawned)));

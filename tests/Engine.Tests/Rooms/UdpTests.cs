@@ -53,7 +53,7 @@ public sealed class UdpTests : IDisposable
     }
 
     [Fact]
-    public void PlayersMeetAndSeeWhatTheOtherWrites()
+    public void Players_meet_and_see_what_the_other_writes()
     {
         var (ann, bob, far) = (Knock("quay ann").Peer, Knock("quay bob").Peer, Knock("cape eve").Peer);
         Assert.True(RunUntil(() => ann.Players.Count == 2 && bob.Players.Count == 2 && far.Players.Count == 1));
@@ -73,7 +73,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>So much changes at once that packets are filled to the brim.</summary>
     [Fact]
-    public void EightComeAtOnceAndSeeEverythingOfEachOther()
+    public void Eight_come_at_once_and_see_everything_of_each_other()
     {
         const int eight = 8, carsOfEach = 30;
         string? broken = null;
@@ -90,7 +90,7 @@ public sealed class UdpTests : IDisposable
     }
 
     [Fact]
-    public void WhoMayNotEnterLearnsWhy()
+    public void Who_may_not_enter_learns_why()
     {
         var other = new Vocabulary();
         other.Add(car with { Words = [new(8)] });
@@ -105,7 +105,7 @@ public sealed class UdpTests : IDisposable
     }
 
     [Fact]
-    public void WhoComesTwiceReplacesHimself()
+    public void Who_comes_twice_replaces_himself()
     {
         var first = Knock("quay ann");
         Assert.True(RunUntil(() => first.Peer.Number > 0));
@@ -122,7 +122,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>One room ends, the other does not notice. Its players meet in the next one as if nothing had been.</summary>
     [Fact]
-    public void AFaultEndsOneRoomAndItsPlayersGoOnTogetherInTheNext()
+    public void A_fault_ends_one_room_and_its_players_go_on_together_in_the_next()
     {
         var (first, gone, bob, ann, far) = (Knock("quay first"), Knock("quay gone"), Knock("quay bob"), Knock("quay ann"), Knock("cape eve"));
         Assert.True(RunUntil(() => players.TrueForAll(player => player.Peer.Number > 0) && ann.Peer.Players.Count == 4));
@@ -166,7 +166,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>Longer than the room waits. He drives on where he is, and his friend saw him vanish and come back.</summary>
     [Fact]
-    public void WhoseLineWasCutForLongComesBackToHisSeatInTheSameRoom()
+    public void Whose_line_was_cut_for_long_comes_back_to_his_seat_in_the_same_room()
     {
         var (ann, bob) = (Knock("quay ann"), Knock("quay bob"));
         Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2));
@@ -191,7 +191,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>Somebody sends datagrams with a player's address as their sender, and others to him in the server's name.</summary>
     [Fact]
-    public void ForgedDatagramsThrowNobodyOut()
+    public void Forged_datagrams_throw_nobody_out()
     {
         using var road = new ForgedRoad(host.Port);
         var (ann, bob) = (Knock("quay ann", port: road.Port), Knock("quay bob"));
@@ -213,7 +213,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>A good ticket and somebody else's address as the sender must not bring him a flood.</summary>
     [Fact]
-    public void WhoDoesNotAnswerHearsNextToNothing()
+    public void Who_does_not_answer_hears_next_to_nothing()
     {
         using var road = new ForgedRoad(host.Port) { IsDeaf = true };
         _ = Knock("quay ann", port: road.Port);
@@ -225,7 +225,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>A room has ended. Who says that he sat in another's place there is not let in, and the other one is.</summary>
     [Fact]
-    public void APlaceBelongsToWhoHadIt()
+    public void A_place_belongs_to_who_had_it()
     {
         var ann = Knock("quay ann");
         Assert.True(RunUntil(() => ann.Peer.Number > 0));

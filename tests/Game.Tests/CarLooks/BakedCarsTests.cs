@@ -27,7 +27,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     static CarPart Part(CarModel car, string name) => car.FindPart(name) ?? throw new($"{car.Id} has no {name}");
 
     [Theory, MemberData(nameof(Ids))]
-    public void HasAllThatHangsOnACar(string id)
+    public void Has_all_that_hangs_on_a_car(string id)
     {
         var (car, kits) = cars[id];
         Assert.True(id.Length <= 19);
@@ -52,7 +52,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void WheelsStandOnTheGroundAndFitTheTablesOfTheGame(string id)
+    public void Wheels_stand_on_the_ground_and_fit_the_tables_of_the_game(string id)
     {
         var car = cars[id].Car;
         Assert.True(content.Value.Cars.TryGetCarById(id, out var model));
@@ -70,11 +70,11 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
         new(static () => WheelParts.All().ToDictionary(static part => part.Name, static part => part.Build(0).ToMesh(part.Name)));
 
     [Fact]
-    public void ALowTyreAndATallOneCanBeBlended() =>
+    public void A_low_tyre_and_a_tall_one_can_be_blended() =>
         Assert.Equal(wheelParts.Value["Tire"].Indices, wheelParts.Value["Tire_tall"].Indices);
 
     [Theory, MemberData(nameof(Ids))]
-    public void BrakesStayBehindEveryRim(string id)
+    public void Brakes_stay_behind_every_rim(string id)
     {
         const float ring = 0.02f; // metres
         var car = cars[id].Car;
@@ -97,7 +97,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void PeopleFitUnderTheRoofAndReachTheWheel(string id)
+    public void People_fit_under_the_roof_and_reach_the_wheel(string id)
     {
         var car = cars[id].Car;
         var driver = car.Seats[0];
@@ -108,7 +108,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void StaysWithinItsTriangles(string id)
+    public void Stays_within_its_triangles(string id)
     {
         int[] most = [62_000, 10_000, 2_900];
         for (int level = 0; level < most.Length; level++)
@@ -119,7 +119,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void PaintIsUnrolledOnTheSheetsOfItsSide(string id)
+    public void Paint_is_unrolled_on_the_sheets_of_its_side(string id)
     {
         var (car, kits) = cars[id];
         int wrong = 0, all = 0;
@@ -141,7 +141,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     [InlineData("hatch")]
     [InlineData("pickup")]
     [InlineData("roadster")]
-    public void TheSameDesignGivesTheSameBytes(string id)
+    public void The_same_design_gives_the_same_bytes(string id)
     {
         static byte[] Bytes((CarModel Car, CarPart[][] Kits) built)
         {
@@ -155,7 +155,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Fact]
-    public void IsReadAsItWasWritten()
+    public void Is_read_as_it_was_written()
     {
         var car = cars["coupe"].Car;
         string path = Path.GetTempFileName();
@@ -177,7 +177,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Fact]
-    public void ADesignOutOfRangeIsRefusedWithItsName()
+    public void A_design_out_of_range_is_refused_with_its_name()
     {
         var refused = Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Width = 18.5f }));
         Assert.Contains("saloon: Width is 18.5", refused.Message);

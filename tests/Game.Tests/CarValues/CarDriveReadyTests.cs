@@ -34,7 +34,7 @@ public class CarDriveReadyTests
 
     [Theory]
     [MemberData(nameof(Cars), DisableDiscoveryEnumeration = true)]
-    public void TheFirstObstacleIsNamed(CarDriveReadyFail expected, Action<CarValuesData> change)
+    public void The_first_obstacle_is_named(CarDriveReadyFail expected, Action<CarValuesData> change)
     {
         var car = new CarValuesData { iceSystem = new() { gearRatios = [3, 2, 1] } };
         change(car);
@@ -42,7 +42,7 @@ public class CarDriveReadyTests
     }
 
     [Fact]
-    public void TyreSizesGiveTheRadius()
+    public void Tyre_sizes_give_the_radius()
     {
         Assert.True(CarDriveReady.TryGetDriveReadyRadius(new(0, 235, 25, 19), out float radius));
         Assert.Equal(0.30005f, radius, 1e-6f);

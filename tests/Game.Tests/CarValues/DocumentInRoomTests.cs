@@ -37,7 +37,7 @@ public sealed class DocumentInRoomTests : IDisposable
     static string WhatWasHeard(PeerWorld world) => world.Ask(CarParts.WhatWasHeard);
 
     [Fact]
-    public void AChangeIsHeardOnceOnEachSide()
+    public void A_change_is_heard_once_on_each_side()
     {
         Assert.Equal(CarParts.Everything, WhatWasHeard(ann));
         Assert.StartsWith(CarParts.Everything, WhatWasHeard(bob));
@@ -72,7 +72,7 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Fact]
-    public void ALateJoinerSeesTheFinishedCar()
+    public void A_late_joiner_sees_the_finished_car()
     {
         var carl = Enter("carl");
         Assert.True(town.RunUntil(() => carl.Ask(static () => CarParts.Values != null)));
@@ -83,7 +83,7 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Fact]
-    public void WhoeverDrivesOnlyTheOwnerSaves()
+    public void Whoever_drives_only_the_owner_saves()
     {
         HandOver(ann, bob);
         bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, 0)); // nobody has seen him drive

@@ -38,7 +38,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void MenuAndRoomKeepApart()
+    public void Menu_and_room_keep_apart()
     {
         var car = CarInWorld();
         car.Weight = 1200;
@@ -54,7 +54,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void WhatCannotBeDrivenIsRefused()
+    public void What_cannot_be_driven_is_refused()
     {
         var car = CarInMenu();
         car.Weight = 0;
@@ -71,7 +71,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void ABrokenFileIsRepairedFromTheModel()
+    public void A_broken_file_is_repaired_from_the_model()
     {
         CarInMenu();
         string path = CarJsonHandler.GetFilePath(CarParts.Key);
@@ -92,7 +92,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void FuelDirtAndOilSurviveARestart()
+    public void Fuel_dirt_and_oil_survive_a_restart()
     {
         var car = CarInWorld();
         car.MarkFuelInitialized();
@@ -121,7 +121,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void OnlyConfirmedChangesAreSaved()
+    public void Only_confirmed_changes_are_saved()
     {
         var car = CarInMenu();
         var before = car.CopyLiveVisual();
@@ -148,7 +148,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void GearsEndAtTheFirstThatIsNone()
+    public void Gears_end_at_the_first_that_is_none()
     {
         var car = CarInWorld();
         car.ApplyCustomGearRatios([3.2f, 2.1f, 0, 1]);
@@ -160,7 +160,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void NitroIsToldInSteps()
+    public void Nitro_is_told_in_steps()
     {
         var car = CarInWorld();
         Assert.True(car.TryGetInternalState(out var telemetry));
@@ -174,7 +174,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void ValuesCostNoGarbage()
+    public void Values_cost_no_garbage()
     {
         var car = CarInWorld();
         GameLoop.Step(1 / 60f);

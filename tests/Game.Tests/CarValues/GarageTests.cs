@@ -29,7 +29,7 @@ public class GarageTests
 
     [Theory]
     [MemberData(nameof(Cars), DisableDiscoveryEnumeration = true)]
-    public void ScoreOfACar(int score, CarValuesData car) => Assert.Equal(score, GarageCarDataUtility.CalculateScore(car));
+    public void Score_of_a_car(int score, CarValuesData car) => Assert.Equal(score, GarageCarDataUtility.CalculateScore(car));
 
     [Theory]
     [InlineData(2, 500, 549, 2)]
@@ -38,11 +38,11 @@ public class GarageTests
     [InlineData(5, 100, 130, 6)]
     [InlineData(5, 0, 900, 5)]
     [InlineData(3, 500, 400, 3)]
-    public void TheTierRisesWithTheScore(int tier, int stock, int score, int expected) =>
+    public void The_tier_rises_with_the_score(int tier, int stock, int score, int expected) =>
         Assert.Equal(expected, GarageCarDataUtility.CalculateUpgradedTier(tier, stock, score));
 
     [Fact]
-    public void OwnedCarsStandInTheOrderTheyCame()
+    public void Owned_cars_stand_in_the_order_they_came()
     {
         string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
         GameLoop.Begin();

@@ -18,7 +18,7 @@ public class HubTests
     }
 
     [Fact]
-    public void IgnitionRulesTheLights()
+    public void Ignition_rules_the_lights()
     {
         Assert.False(hub.ChangeHeadlightState());
         hub.SetIgnitionState(true);
@@ -34,7 +34,7 @@ public class HubTests
     }
 
     [Fact]
-    public void CausesOfWeaknessMultiply()
+    public void Causes_of_weakness_multiply()
     {
         hub.SetPerformanceModifier("fuel", 0.5f);
         hub.SetPerformanceModifier("heat", 0.8f);
@@ -47,7 +47,7 @@ public class HubTests
     }
 
     [Fact]
-    public void TelemetryFollowsTheCar()
+    public void Telemetry_follows_the_car()
     {
         var telemetry = hub.carInternalState;
         Assert.True(telemetry.CanWriteState);

@@ -9,7 +9,7 @@ public class RecordsTests
     static readonly JsonSerializerOptions fields = new() { IncludeFields = true };
 
     [Fact]
-    public void MissingKeysLeaveTheirDefaults()
+    public void Missing_keys_leave_their_defaults()
     {
         var empty = JsonSerializer.Deserialize<CarValuesData>("{}", fields)!;
         Assert.Equal(JsonSerializer.Serialize(new CarValuesData(), fields), JsonSerializer.Serialize(empty, fields));
@@ -24,7 +24,7 @@ public class RecordsTests
     }
 
     [Fact]
-    public void SavedKeysKeepTheirNamesAndOrder()
+    public void Saved_keys_keep_their_names_and_order()
     {
         var painted = new CarValuesData { visual = new() { vinyls = [new() { color = new(0.5f, 0, 1, 1) }] } };
         var saved = JsonSerializer.SerializeToNode(painted, fields)!.AsObject();
@@ -40,7 +40,7 @@ public class RecordsTests
     }
 
     [Fact]
-    public void DecalsSurviveTheFile()
+    public void Decals_survive_the_file()
     {
         var decal = new VinylDecalData { position = new(1, 2, 3), scale = new(-1, 0.5f), text = "KV-57X4", isText = true };
         var read = JsonSerializer.Deserialize<VinylDecalData>(JsonSerializer.Serialize(decal, fields), fields)!;
@@ -55,7 +55,7 @@ public class RecordsTests
     [InlineData("#FFF", 255, 255, 255, 255)]
     [InlineData("no color", 255, 255, 255, 255)]
     [InlineData(null, 255, 255, 255, 255)]
-    public void ColoursAreReadFromText(string? text, byte r, byte g, byte b, byte a)
+    public void Colours_are_read_from_text(string? text, byte r, byte g, byte b, byte a)
     {
         var color = new NetworkColor(text);
         Assert.Equal(new(r, g, b, a), color);
@@ -65,11 +65,11 @@ public class RecordsTests
     }
 
     [Fact]
-    public void HalfAColourStepGoesToTheEvenNumber() =>
+    public void Half_a_colour_step_goes_to_the_even_number() =>
         Assert.Equal(new NetworkColor(128, 126, 255, 0), new NetworkColor(new Vector4(0.5f, 126.5f / 255, 7, float.NaN)));
 
     [Fact]
-    public void UpgradesRememberWhatWasBought()
+    public void Upgrades_remember_what_was_bought()
     {
         var upgrades = new UpgradesData();
         upgrades.AddPurchasedTier(UpgradePartType.Turbo, 2);

@@ -10,7 +10,7 @@ public class ContentTests
 {
     /// <summary>Other players send the papers of the cars that they sell.</summary>
     [Fact]
-    public void EveryCarCanHaveTheBestOfEverythingAndNoMore()
+    public void Every_car_can_have_the_best_of_everything_and_no_more()
     {
         var content = new GameContent();
         var best = new UpgradesData();
@@ -33,7 +33,7 @@ public class ContentTests
     }
 
     [Fact]
-    public void TheTablesHoldAWholeGame()
+    public void The_tables_hold_a_whole_game()
     {
         var content = new GameContent();
         var cars = content.Cars.cars.ConvertAll(car => car!);
@@ -54,7 +54,7 @@ public class ContentTests
     [InlineData("cars/hatch.json", "#419692", "#41969", "content/cars/hatch.json: $.paints[0].color in line ")]
     [InlineData("parts/rims.json", "\"netId\": 3", "\"netId\": 2", "content/parts/rims.json: Rim/2 is there twice")]
     [InlineData("upgrades.json", "\"price\": 900,", "", "content/upgrades.json: \"Sport filter\" of Intake has no price")]
-    public void AMistakeIsNamedWithItsFileAndEntry(string file, string text, string mistake, string message)
+    public void A_mistake_is_named_with_its_file_and_entry(string file, string text, string mistake, string message)
     {
         string original = Storage.TablesFolder, copy = Directory.CreateTempSubdirectory("tables").FullName;
         try

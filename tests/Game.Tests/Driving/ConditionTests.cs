@@ -19,7 +19,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void NitroPushesForFiveSecondsAndComesBackInTwenty()
+    public void Nitro_pushes_for_five_seconds_and_comes_back_in_twenty()
     {
         var values = drive.Car.carValuesManager;
         var hands = new SceneObject("hands").Add<InputManager>();
@@ -49,7 +49,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void AnElectricCarHasNoNitroThatWouldDoNothing()
+    public void An_electric_car_has_no_nitro_that_would_do_nothing()
     {
         var electric = TestDrive.SpawnCar("electric", new(10, 0.1f, 0));
         drive.Run(0.1f);
@@ -58,7 +58,7 @@ public sealed class ConditionTests : IDisposable
 
     /// <summary>Who gets out of his car during an event and lets the time run out has no endless nitro afterwards.</summary>
     [Fact]
-    public void EndlessNitroEndsAlsoInACarThatNobodyHolds()
+    public void Endless_nitro_ends_also_in_a_car_that_nobody_holds()
     {
         var nitro = drive.Car.nitroSystem;
         nitro.SetUnlimitedNosForEvent(true);
@@ -71,7 +71,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void ADryCarLimpsAndIsFilledUpWhereThereIsNoStation()
+    public void A_dry_car_limps_and_is_filled_up_where_there_is_no_station()
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
         var (car, fuel) = (drive.Car, drive.Car.fuelSystem);
@@ -104,7 +104,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void AnEngineWarmsUpAndAHotOneLosesPower()
+    public void An_engine_warms_up_and_a_hot_one_loses_power()
     {
         var parked = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), car =>
         {
@@ -128,7 +128,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void OilWearsWithTheEngineAndOnlyTheDriverMayChangeIt()
+    public void Oil_wears_with_the_engine_and_only_the_driver_may_change_it()
     {
         var (car, oil) = (drive.Car, drive.Car.engineOilSystem);
         oil.redlineBytesPerHour = 3600 * 20;

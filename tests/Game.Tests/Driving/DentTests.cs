@@ -13,7 +13,7 @@ public sealed class DentTests : IDisposable
     }
 
     [Fact]
-    public void ANoseCrumplesInAWallStaysSoAndIsRepaired()
+    public void A_nose_crumples_in_a_wall_stays_so_and_is_repaired()
     {
         var drive = new TestDrive("coupe", layGround: () =>
         {

@@ -16,7 +16,7 @@ public sealed class GroundTests : IDisposable
         new SceneObject(tag) { Tag = tag }.Add<BoxCollider>(box => (box.Size, box.Centre) = (size, centre));
 
     [Fact]
-    public void GrassMakesTheCarDirtyAndAWashCleansIt()
+    public void Grass_makes_the_car_dirty_and_a_wash_cleans_it()
     {
         var drive = new TestDrive("coupe", layGround: () => LayGround(GroundTags.Grass, new(4000, 10, 4000), new(0, -5, 0)));
         var grime = drive.Car.grimeAccumulation;
@@ -32,7 +32,7 @@ public sealed class GroundTests : IDisposable
     }
 
     [Fact]
-    public void MarksRunOnOverAKerbAndAShiftOfTheOrigin()
+    public void Marks_run_on_over_a_kerb_and_a_shift_of_the_origin()
     {
         var marks = new SceneObject[1];
         var drive = new TestDrive("coupe", layGround: () =>
@@ -68,7 +68,7 @@ public sealed class GroundTests : IDisposable
         Enumerable.Range(0, marks).Count(mark => mesh.Indices.AsSpan(mark * 6, 6).IndexOfAnyExcept(0u) < 0);
 
     [Fact]
-    public void AJumpIsMeasuredAndTheLandingIsFelt()
+    public void A_jump_is_measured_and_the_landing_is_felt()
     {
         var drive = new TestDrive("coupe");
         float bump = 0, flight = 0;
@@ -84,7 +84,7 @@ public sealed class GroundTests : IDisposable
     }
 
     [Fact]
-    public void ACarOnItsRoofIsSetDownBesideTheWall()
+    public void A_car_on_its_roof_is_set_down_beside_the_wall()
     {
         var drive = new TestDrive("coupe", layGround: () =>
         {

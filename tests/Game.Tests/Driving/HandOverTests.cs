@@ -47,7 +47,7 @@ public sealed class HandOverTests : IDisposable
     }
 
     [Fact]
-    public void NothingJumpsAndNothingIsUsedUpTwice()
+    public void Nothing_jumps_and_nothing_is_used_up_twice()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);

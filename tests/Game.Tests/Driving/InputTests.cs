@@ -25,7 +25,7 @@ public sealed class InputTests : SaveFolder
     static (float Steering, float Gas, float Brake) Axes => (InputManager.HorizontalInput, InputManager.GasInput, InputManager.BrakeInput);
 
     [Fact]
-    public void KeysSteerSmoothlyAndPressThePedals()
+    public void Keys_steer_smoothly_and_press_the_pedals()
     {
         Devices.ReportKey(Key.A, true);
         Devices.ReportKey(Key.W, true);
@@ -51,7 +51,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void PadAndFingersAreAsFineAsTheyAre()
+    public void Pad_and_fingers_are_as_fine_as_they_are()
     {
         Devices.ReportPad(PadAxis.RightTrigger, 0.4f);
         Devices.ReportPad(PadAxis.LeftX, 0.05f);
@@ -68,7 +68,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void FingersPressPedalsOnTheScreen()
+    public void Fingers_press_pedals_on_the_screen()
     {
         var screen = Canvas.New("screen").Area;
         TouchControls.New(screen);
@@ -91,7 +91,7 @@ public sealed class InputTests : SaveFolder
     [InlineData(0.04f, 0f)]
     [InlineData(0.5f, 0.4737f)]
     [InlineData(-2f, -1f)]
-    public void TiltSteersFromWhereTheDeviceWasHeld(float tilt, float steering)
+    public void Tilt_steers_from_where_the_device_was_held(float tilt, float steering)
     {
         Devices.ReportAcceleration(new(0.1f, -1, 0));
         Run(0.1f);
@@ -102,7 +102,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void OnFootThePedalsAreDeadAndTheJumpWaitsForTheFeet()
+    public void On_foot_the_pedals_are_dead_and_the_jump_waits_for_the_feet()
     {
         input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
         Devices.ReportKey(Key.W, true);
@@ -140,7 +140,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void APanelTakesArrowsAndSwitchesWhileTheLettersDriveOn()
+    public void A_panel_takes_arrows_and_switches_while_the_letters_drive_on()
     {
         input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
         var panel = new SceneObject("panel").Add<FocusPanel>().Object;
@@ -164,7 +164,7 @@ public sealed class InputTests : SaveFolder
     [InlineData("a screen takes the keys")]
     [InlineData("he sits down beside a driver")]
     [InlineData("he leaves the world")]
-    public void NobodyWalksOnWithoutHisKeys(string why)
+    public void Nobody_walks_on_without_his_keys(string why)
     {
         input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
         Devices.ReportKey(Key.W, true);
@@ -178,7 +178,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void NitroNeedsNoSecondFinger()
+    public void Nitro_needs_no_second_finger()
     {
         input.OnNitroDown();
         Run(0.1f);

@@ -13,7 +13,7 @@ public sealed class RoomChallengeTests : IDisposable
     }
 
     [Fact]
-    public void OnlyABetterScoreOfTheRunningRoundIsTold()
+    public void Only_a_better_score_of_the_running_round_is_told()
     {
         var drive = new TestDrive("coupe");
         UserDetails.Instance = new() { Account = new() { UserId = "ann", Username = "Ann" } };

@@ -33,7 +33,7 @@ public sealed class CrateTests : PlayerWithMoney
     static CrateDefinition Crate(string id) => References.CrateDatabase!.Get(id)!;
 
     [Fact]
-    public void TheChancesThatThePlayerReadsAreThoseOfTheRolls()
+    public void The_chances_that_the_player_reads_are_those_of_the_rolls()
     {
         CarOwnershipManager.AcquireCar(Model("hatch"));
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(40));
@@ -64,7 +64,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void AtTheThresholdSomethingGoodIsCertain()
+    public void At_the_threshold_something_good_is_certain()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         CarOwnershipManager.AcquireCar(Model("hatch"));
@@ -86,7 +86,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void NothingButACarEndsTheRowThatLeadsToOne()
+    public void Nothing_but_a_car_ends_the_row_that_leads_to_one()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         CarOwnershipManager.AcquireCar(Model("hatch"));
@@ -104,7 +104,7 @@ public sealed class CrateTests : PlayerWithMoney
 
     /// <summary>The row has led to it, so nothing else comes in its place.</summary>
     [Fact]
-    public void TheLastCarThatThereIsToWinIsWon()
+    public void The_last_car_that_there_is_to_win_is_won()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(99));
         var last = Model("muscle");
@@ -118,7 +118,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void ACrateThatHasNothingGivesTheMoneyBack()
+    public void A_crate_that_has_nothing_gives_the_money_back()
     {
         var nothing = new CrateDefinition { id = "none", price = 500, allowedBuckets = [new(CrateBucket.BodyKit, 1)] };
         References.Content = new() { Rewards = new() }; // pays nothing
@@ -130,7 +130,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void FreeCratesComeOncePerCooldownAndCashPricesRiseInBetween()
+    public void Free_crates_come_once_per_cooldown_and_cash_prices_rise_in_between()
     {
         CarOwnershipManager.AcquireCar(Model("hatch"));
         var crate = Crate("junkyard");

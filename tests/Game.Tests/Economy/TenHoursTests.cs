@@ -67,7 +67,7 @@ public sealed class TenHoursTests : PlayerWithMoney
         .Where(model => model.store is { currency: CurrencyType.Cash, price: > 0 } item && item.tier > car.store!.tier).MinBy(model => model.store!.price);
 
     [Fact]
-    public void MoneyNeitherRunsDryNorPilesUp()
+    public void Money_neither_runs_dry_nor_piles_up()
     {
         (car, drift) = (Model("hatch"), new SceneObject("Car").Add<DriftDetector>());
         Assert.True(car.store!.GetPrice().TrySpend());

@@ -9,7 +9,7 @@ public sealed class WalletTests : SaveFolder
     public WalletTests() => StartWithAccount();
 
     [Fact]
-    public void ANewPlayerHasMoneyAndKeepsWhatIsLeft()
+    public void A_new_player_has_money_and_keeps_what_is_left()
     {
         Assert.Equal(FirstRunService.InitialCash, CurrencyManager.Cash);
         Assert.True(new CurrencyAmount(12500, CurrencyType.Cash).TrySpend());
@@ -25,7 +25,7 @@ public sealed class WalletTests : SaveFolder
     [InlineData(40001, 1, 5, false, CurrencyType.Cash)]
     [InlineData(0, 1, 0, false, CurrencyType.Gold)]
     [InlineData(0, -1, 0, true, CurrencyType.Cash)]
-    public void ACostIsPaidWholeOrNotAtAll(int cash, int gold, int gem, bool isPaid, CurrencyType missing)
+    public void A_cost_is_paid_whole_or_not_at_all(int cash, int gold, int gem, bool isPaid, CurrencyType missing)
     {
         CurrencyManager.AddCurrency(CurrencyType.Gem, 4);
         var cost = new CurrencyCostBundle { cash = cash, gold = gold, gem = gem };
@@ -35,7 +35,7 @@ public sealed class WalletTests : SaveFolder
     }
 
     [Fact]
-    public void BalancesStopAtTheLargestNumberAndBelowNothing()
+    public void Balances_stop_at_the_largest_number_and_below_nothing()
     {
         CurrencyManager.AddCurrency(CurrencyType.Cash, int.MaxValue);
         Assert.Equal(int.MaxValue, UserDetails.Instance!.Progress.Cash);
@@ -46,7 +46,7 @@ public sealed class WalletTests : SaveFolder
     }
 
     [Fact]
-    public void ADealIsSettledByTheServerWhereItWasMade()
+    public void A_deal_is_settled_by_the_server_where_it_was_made()
     {
         var details = UserDetails.Instance!;
         CarDeal here = new("1-100-a", "hatch~1", 100, IsSale: true), elsewhere = new("2-100-a", "hatch~2", 100, IsSale: true) { Player = "another" };
@@ -64,11 +64,11 @@ public sealed class WalletTests : SaveFolder
     [InlineData("{xp} XP {Gold}", "4,150 XP {Gold}")]
     [InlineData("{bonus} and {cash", "{bonus} and {cash")]
     [InlineData("{inlinex}", "1,500 <sprite=0> 20 <sprite=2>")]
-    public void TemplatesTellAReward(string template, string text) =>
+    public void Templates_tell_a_reward(string template, string text) =>
         Assert.Equal(text, Reward.WithDerivedXp(1500, 0, 20).ApplyTemplate(template));
 
     [Fact]
-    public void ExperienceFollowsTheMoneyUnlessItIsGiven()
+    public void Experience_follows_the_money_unless_it_is_given()
     {
         Assert.Equal((2, 4, 50), (Reward.WithDerivedXp(25, 0, 0).Xp, Reward.WithDerivedXp(35, 0, 0).Xp, Reward.WithDerivedXp(0, 1, 0).Xp));
         var reward = Reward.WithDerivedXp(100, 1, 0);

@@ -26,7 +26,7 @@ public sealed class LiveConfigTests : SaveFolder
     }
 
     [Fact]
-    public void AChangeInTheFileCountsAtTheNextStartAndIsRemembered()
+    public void A_change_in_the_file_counts_at_the_next_start_and_is_remembered()
     {
         File.WriteAllText(RemoteFile, $$"""{ "{{Fuel}}": 1.5, "ads_enabled": "no", "prop_base_cash_reward": 75 /* for the weekend */ }""");
         StartPlatform();
@@ -46,7 +46,7 @@ public sealed class LiveConfigTests : SaveFolder
     [InlineData("""{ "prop_base_cash_reward": 60, "fuel_consumption_multiplier": 1.5, "prop_base_cash_reward": 75 }""", "twice", 75)]
     [InlineData("""{ "prop_base_cash_reward": 60 """, "left out", 15)]
     [InlineData("""[60]""", "left out", 15)]
-    public void AMistakeInTheFileIsToldInWords(string text, string told, int reward)
+    public void A_mistake_in_the_file_is_told_in_words(string text, string told, int reward)
     {
         var lines = new List<string>();
         void Listen(LogLevel level, string line) => lines.Add(line);
@@ -65,7 +65,7 @@ public sealed class LiveConfigTests : SaveFolder
     [InlineData("ads_enabled", "perhaps", "True")]
     [InlineData("ad_interstitial_min_interval_sec", "1,045.5", "1045.5")]
     [InlineData("debug_user_allowlist", "", "")]
-    public void RememberedTextsAreReadLikeTheGamesOwnValue(string key, string text, string value)
+    public void Remembered_texts_are_read_like_the_games_own_value(string key, string text, string value)
     {
         Preferences.SetText("LiveConfig.Cache." + key, text);
         LiveConfigService.UseFallbackValues();
@@ -80,7 +80,7 @@ public sealed class LiveConfigTests : SaveFolder
     }
 
     [Fact]
-    public void WhileTheGateIsClosedOnlyTheCarefulRead()
+    public void While_the_gate_is_closed_only_the_careful_read()
     {
         Preferences.SetText("LiveConfig.Cache." + Fuel, "9");
         LiveConfigService.BeginStartupLoad();
@@ -131,7 +131,7 @@ public sealed class LiveConfigTests : SaveFolder
     static readonly Task never = new TaskCompletionSource().Task;
 
     [Fact]
-    public void AnAppPlatformThatNeverAnswersIsGivenUpAfterTenSeconds()
+    public void An_app_platform_that_never_answers_is_given_up_after_ten_seconds()
     {
         var silent = new TaskCompletionSource<AppPlatformStatus>().Task;
         StartPlatform(new SlowPlatform(silent, never), frameTime: 1, frames: 40); // a frame counts as a quarter of a second at most
@@ -143,7 +143,7 @@ public sealed class LiveConfigTests : SaveFolder
     }
 
     [Fact]
-    public void ASlowRemoteSideCostsFiveSecondsAndNoMore()
+    public void A_slow_remote_side_costs_five_seconds_and_no_more()
     {
         StartWithAccount();
         GameLoop.Quit();

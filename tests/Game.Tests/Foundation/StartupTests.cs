@@ -38,7 +38,7 @@ public sealed class StartupTests : SaveFolder
     [Theory]
     [InlineData("content/", ".json")]
     [InlineData("Nothing can be saved", "kestrava")]
-    public void AGameThatCannotStartSaysWhyAndLetsThePlayerLeave(string what, string where)
+    public void A_game_that_cannot_start_says_why_and_lets_the_player_leave(string what, string where)
     {
         string tables = Storage.TablesFolder;
         try
@@ -77,7 +77,7 @@ public sealed class StartupTests : SaveFolder
     }
 
     [Fact]
-    public void APlayerDrivesOntoTheIslandLeavesAndDrivesAgain()
+    public void A_player_drives_onto_the_island_leaves_and_drives_again()
     {
         StartGame();
         Until(() => IsMenuShown, "the menu");

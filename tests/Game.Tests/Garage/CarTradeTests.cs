@@ -104,7 +104,7 @@ public sealed class CarTradeTests : IDisposable
     static string PlateOf(string key) => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!.licensePlateVinyls![0]!.text!;
 
     [Fact]
-    public void ThePlateFromTheShowroomBecomesANumberOfItsOwn()
+    public void The_plate_from_the_showroom_becomes_a_number_of_its_own()
     {
         var ann = Enter("ann", 6);
         string[] plates = ann.Ask(static () =>
@@ -120,7 +120,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void WhoeverIsAskedWhetherHeBuysACar_IsAskedNoMoreWhenItHasGone()
+    public void Whoever_is_asked_whether_he_buys_a_car_is_asked_no_more_when_it_has_gone()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () =>
@@ -136,7 +136,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>Whoever simulates the car changes in the middle, as when a friend gets out of it.</summary>
     [Fact]
-    public void ASaleOutlivesItsReferee()
+    public void A_sale_outlives_its_referee()
     {
         var (ann, bob) = WithAnOffer();
         line = "";
@@ -149,7 +149,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The question reaches a referee who has just let go of the car, and the next one hears it again.</summary>
     [Fact]
-    public void AQuestionThatNobodyHeardIsAskedAgain()
+    public void A_question_that_nobody_heard_is_asked_again()
     {
         var (ann, bob) = WithAnOffer();
         var cid = Enter("cid", -9);
@@ -162,7 +162,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The buyer paid and left. What he bought stands in his garage, and nobody sees it offered for ever.</summary>
     [Fact]
-    public void ACarWhoseBuyerHasLeftLeavesTheRoomToo()
+    public void A_car_whose_buyer_has_left_leaves_the_room_too()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => AnnsCar!.AskForPurchase());
@@ -174,7 +174,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void ACarGoesFromHandToHandAndTheMoneyBack()
+    public void A_car_goes_from_hand_to_hand_and_the_money_back()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => { MarketplaceService.TryBuyVehicleLobby(AnnsCar); MarketplaceService.TryBuyVehicleLobby(AnnsCar); }); // pressed twice
@@ -194,7 +194,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("a stranger simulates the car and writes another price on the sign")]
     [InlineData("the seller takes it back")]
     [InlineData("he did not ask")]
-    public void WhatGoesWrongCostsNobodyAnything(string fault)
+    public void What_goes_wrong_costs_nobody_anything(string fault)
     {
         var (ann, bob) = WithAnOffer();
         switch (fault)
@@ -243,7 +243,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void OfTwoBuyersOneGetsTheCarAndOnePays()
+    public void Of_two_buyers_one_gets_the_car_and_one_pays()
     {
         var (ann, bob) = WithAnOffer();
         var cid = Enter("cid", -9);
@@ -261,7 +261,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("the buyer's word comes too late", "cut", "40000 2 2/2", "40000 0 0/0")]
     [InlineData("the buyer is killed after he gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
     [InlineData("the seller is killed after the buyer gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
-    public void WhoeverIsCutOffInTheMiddleCatchesUp(string fault, string buyersLine, string annsPurse, string bobsPurse)
+    public void Whoever_is_cut_off_in_the_middle_catches_up(string fault, string buyersLine, string annsPurse, string bobsPurse)
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static (string state) => line = state, buyersLine);
@@ -280,7 +280,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void NobodyCallsACarForWhichSomebodyIsPaying()
+    public void Nobody_calls_a_car_for_which_somebody_is_paying()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => line = "cut");
@@ -292,7 +292,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>And when the seller comes back with the one that was sold, it does not stand there twice.</summary>
     [Fact]
-    public void ACarThatWentWithItsSellerComesFromTheGarage()
+    public void A_car_that_went_with_its_seller_comes_from_the_garage()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("ann")); // who left takes his cars with him

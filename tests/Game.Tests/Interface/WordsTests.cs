@@ -10,7 +10,7 @@ public sealed class WordsTests
 {
     /// <summary>A missing translation or a lost figure would be seen only by those who speak the language.</summary>
     [Fact]
-    public void EveryTextIsThereInEveryLanguageWithAllItsFigures()
+    public void Every_text_is_there_in_every_language_with_all_its_figures()
     {
         var first = Words.In(LanguageManager.AvailableLocales[1]);
         foreach (string language in LanguageManager.AvailableLocales.Skip(1))
@@ -27,7 +27,7 @@ public sealed class WordsTests
     }
 
     [Fact]
-    public void PartsForUpgradesBearTheNamesOfWhatTheyImprove()
+    public void Parts_for_upgrades_bear_the_names_of_what_they_improve()
     {
         Wording.Speak(Words.In("de"));
         string[] shown = [Wording.Of("Brake parts"), Wording.Of("+3 Engine control parts")];
@@ -36,7 +36,7 @@ public sealed class WordsTests
     }
 
     [Fact]
-    public void WhatPlayersWriteIsNotTranslated()
+    public void What_players_write_is_not_translated()
     {
         Wording.Speak(Words.In("de"));
         string[] shown = [.. new[] { PlayerText.HarmlessName("Jordan"), PlayerText.HarmlessLine("No"), PlayerText.HarmlessName("Ann") }
@@ -49,7 +49,7 @@ public sealed class WordsTests
 
     /// <summary>Beside names, which stay, it is easily forgotten.</summary>
     [Fact]
-    public void WhatTheGameSaysAboutPlayersIsTranslated()
+    public void What_the_game_says_about_players_is_translated()
     {
         GameLoop.Begin();
         var screen = Canvas.New("road").Area;

@@ -55,7 +55,7 @@ public sealed class ProgressTests : PlayerWithMoney
     [InlineData(25)]
     [InlineData(-25)]
     [InlineData(24 * 365)]
-    public void AWrongClockNeitherTakesNorGivesADay(double hoursAhead)
+    public void A_wrong_clock_neither_takes_nor_gives_a_day(double hoursAhead)
     {
         clock.Ahead = TimeSpan.FromHours(hoursAhead);
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
@@ -70,7 +70,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void WhoOnlyTurnsHisClockMustDriveAfterAWeek()
+    public void Who_only_turns_his_clock_must_drive_after_a_week()
     {
         Assert.Equal(7, Enumerable.Range(0, 20).Count(_ => ClaimWithTurnedClock(minutesAtTheWheel: 0)));
         Assert.True(ClaimWithTurnedClock(minutesAtTheWheel: 11));
@@ -110,7 +110,7 @@ public sealed class ProgressTests : PlayerWithMoney
     sealed class Sign : HudEntity;
 
     [Fact]
-    public void WhatATaskPaysCanBeClaimedOnTheRoadAlsoWhenAMessageOfSomebodyCameInBetween()
+    public void What_a_task_pays_can_be_claimed_on_the_road_also_when_a_message_of_somebody_came_in_between()
     {
         new SceneObject("zones").Add<TopHudController>();
         var hud = DailyTaskHud.Build(Canvas.New("road").Area);
@@ -128,7 +128,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void DrivingCompletesTasksThatPayOnceAndComeBackHarder()
+    public void Driving_completes_tasks_that_pay_once_and_come_back_harder()
     {
         Assert.Equal(["drive", "drift", "props"], new[] { Tasks.Slot0, Tasks.Slot1, Tasks.Slot2 }.Select(slot => slot!.TaskId));
         var told = new List<float>();
@@ -161,7 +161,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void AnAdvertPaysTheTaskForWhichItWasWatchedAlsoWhenOtherTasksHaveCome()
+    public void An_advert_pays_the_task_for_which_it_was_watched_also_when_other_tasks_have_come()
     {
         Do(0);
         var claim = Tasks.BeginClaim(0)!.Value;
@@ -175,7 +175,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void AnOpenPageOffersTheNextRewardAsSoonAsItIsThere()
+    public void An_open_page_offers_the_next_reward_as_soon_as_it_is_there()
     {
         ProgressPanelManager.Build(Canvas.New("progress").Area);
         var panel = ProgressPanelManager.Instance!;
@@ -209,7 +209,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void WhoHasDoneEverythingKeepsHisLastTasks()
+    public void Who_has_done_everything_keeps_his_last_tasks()
     {
         foreach (var task in Content.Progress.Tasks.SkillTasks.Skip(2)) Data.SkillLevels[task.Id] = task.LevelTargets.Length;
         int sets = 0;
@@ -222,7 +222,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void WhoHasOnlyElectricCarsIsNotAskedToFillUpOrToBurnNitro()
+    public void Who_has_only_electric_cars_is_not_asked_to_fill_up_or_to_burn_nitro()
     {
         string[] forEngines = ["refuel", "oil", "nitro", "burn"];
         Tasks.enableQuickTasks = true;
@@ -245,7 +245,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void TheStreakRollsOnFromDayToDayAndBreaksWhenOneIsMissed()
+    public void The_streak_rolls_on_from_day_to_day_and_breaks_when_one_is_missed()
     {
         for (int day = 1; day <= 7; day++)
         {
@@ -265,7 +265,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void AdvertsPayTheirListOncePerWindow()
+    public void Adverts_pay_their_list_once_per_window()
     {
         for (int window = 0; window < 2; window++)
         {
@@ -279,7 +279,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void ADeviceWhoseClockWasAYearAheadIsNotFrozenForAYear()
+    public void A_device_whose_clock_was_a_year_ahead_is_not_frozen_for_a_year()
     {
         var crate = new CrateDefinition { id = "daily", freeClaim = true, cooldownMinutes = 240 };
         ComeBack(24 * 365);
@@ -293,7 +293,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void WhatIsClaimedIsPaidOnceWhateverDiesInBetween()
+    public void What_is_claimed_is_paid_once_whatever_dies_in_between()
     {
         Do(0);
         ProgressionJsonHandler.SaveSync();
@@ -317,7 +317,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void TheFileKeepsItsForm()
+    public void The_file_keeps_its_form()
     {
         StatisticsTracker.AddDistance(12500);
         string json = LocalSaveJsonSerializer.Serialize(Data);
@@ -331,7 +331,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void CountersGrowAfterAHundredHoursToo()
+    public void Counters_grow_after_a_hundred_hours_too()
     {
         Data.Statistics.PlayTimeMinutes = 9000;
         for (int i = 0; i < 60 * 600; i++) StatisticsTracker.AddDrivingTime(1 / 60f);
@@ -339,7 +339,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void AchievementsPayWhenTheyAreReached()
+    public void Achievements_pay_when_they_are_reached()
     {
         var unlocked = new List<string>();
         ProgressionManager.OnAchievementUnlocked += achievement => unlocked.Add(achievement.Id);
@@ -354,7 +354,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void ARecordCountsAlthoughTheGameWasLeftAtOnceOrNobodyHadAskedForItYet()
+    public void A_record_counts_although_the_game_was_left_at_once_or_nobody_had_asked_for_it_yet()
     {
         StatisticsTracker.TryUpdateTopSpeed(70); // m/s
         ComeBack();
@@ -367,7 +367,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void AnAchievementIsToldInThePlayersLanguage()
+    public void An_achievement_is_told_in_the_players_language()
     {
         InfoToast.Build(Canvas.New("toast").Area);
         new SceneObject("Notices").Add<AchievementNotices>();
@@ -385,7 +385,7 @@ public sealed class ProgressTests : PlayerWithMoney
     [InlineData(BreakPropsCount, 7.9f, "7", "7")]
     [InlineData(DriftTotalMeters, 7.9f, "8 m", "8")]
     [InlineData(BestTopSpeedKph, 200, "200 km/h", "200")]
-    public void CountersReadWell(SkillStatType stat, float value, string target, string current) =>
+    public void Counters_read_well(SkillStatType stat, float value, string target, string current) =>
         Assert.Equal((target, current),
             (TaskStatTextFormatter.FormatTargetWithUnit(stat, value), TaskStatTextFormatter.FormatValue(stat, value, isTarget: false)));
 }

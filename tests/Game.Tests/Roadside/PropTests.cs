@@ -37,7 +37,7 @@ public sealed class PropTests
     [InlineData("cone", 0, 5)]
     [InlineData("stop", 0, 5)]
     [InlineData("crate", 3, 0)] // beside the car
-    public void ACarAtSpeedBreaksWhatItMeetsOnceAndHardlySlowsDown(string kind, float aside, int broken)
+    public void A_car_at_speed_breaks_what_it_meets_once_and_hardly_slows_down(string kind, float aside, int broken)
     {
         if (kind == "stop") kind = PropModel.Names.First(name => PropKind.Of(name).topple);
         var world = Place(kind, 5, 8, aside);
@@ -51,7 +51,7 @@ public sealed class PropTests
     }
 
     [Fact]
-    public void FiftyThingsAtFullSpeedCostNextToNothingAndStandAgainLater()
+    public void Fifty_things_at_full_speed_cost_next_to_nothing_and_stand_again_later()
     {
         var world = Place("crate", 50, 3);
         Manoeuvres.Reach(drive, 200);

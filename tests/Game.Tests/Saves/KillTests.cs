@@ -7,7 +7,7 @@ public sealed class KillTests : SaveFolder
     static int Kills => int.TryParse(Environment.GetEnvironmentVariable("KESTRAVA_KILLS"), out int kills) ? kills : 8;
 
     [Fact]
-    public void AGameThatIsKilledWhileItSavesLosesNothing()
+    public void A_game_that_is_killed_while_it_saves_loses_nothing()
     {
         var before = (Player: 0, Car: 0);
         for (int kill = 0; kill < Kills; kill++)

@@ -11,7 +11,7 @@ public sealed class SaveTests : SaveFolder
     static UserDetails Player => UserDetails.Instance!;
 
     [Fact]
-    public void ANewPlayerAndTheirCarAreThereAfterARestart()
+    public void A_new_player_and_their_car_are_there_after_a_restart()
     {
         StartWithAccount();
         Assert.Equal((AccountInfo.ProvisionalUserId, true, 40000), (Player.Account.UserId, Player.Account.IsGuest, Player.Progress.Cash));
@@ -27,7 +27,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ACarOpensUnderNoOtherKey()
+    public void A_car_opens_under_no_other_key()
     {
         string key = Mint(), other = CarJsonHandler.BuildOwnedCarKey("supercar", CarJsonHandler.CreateInstanceId());
         File.Copy(CarJsonHandler.GetFilePath(key), CarJsonHandler.GetFilePath(other));
@@ -61,7 +61,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ASaveThatIsDamagedCutEmptyOrGoneComesBackFromItsCopy()
+    public void A_save_that_is_damaged_cut_empty_or_gone_comes_back_from_its_copy()
     {
         var (files, memory) = PlayALittle();
         foreach (string path in files)
@@ -86,7 +86,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void WithItsCopyDamagedTooASaveIsMovedAsideAndTheGameStarts()
+    public void With_its_copy_damaged_too_a_save_is_moved_aside_and_the_game_starts()
     {
         var (files, memory) = PlayALittle();
         foreach (string path in files)
@@ -102,7 +102,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ASaveOfANewerGameIsRefusedInWordsAndStays()
+    public void A_save_of_a_newer_game_is_refused_in_words_and_stays()
     {
         foreach (string path in PlayALittle().Files)
         {
@@ -117,7 +117,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void TheSecondGameInAFolderHearsThatTheFirstOneRuns()
+    public void The_second_game_in_a_folder_hears_that_the_first_one_runs()
     {
         using (new FileStream(PathOf("running.lock"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
         {
@@ -134,7 +134,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void WithoutTheKeyTheGameBeginsAnewAndKeepsCopies()
+    public void Without_the_key_the_game_begins_anew_and_keeps_copies()
     {
         StartWithAccount();
         string car = CarJsonHandler.GetFilePath(Mint());
@@ -151,7 +151,7 @@ public sealed class SaveTests : SaveFolder
     [Theory]
     [InlineData("")]
     [InlineData("{\"a\"")]
-    public void DamagedPreferencesCostNoSave(string damaged)
+    public void Damaged_preferences_cost_no_save(string damaged)
     {
         string memory = PlayALittle().Memory;
         File.WriteAllText(PathOf("preferences.json"), damaged);
@@ -161,7 +161,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void AKeyThatIsOnlyOutOfReachCostsNothing()
+    public void A_key_that_is_only_out_of_reach_costs_nothing()
     {
         string[] files = PlayALittle().Files;
         var held = Array.ConvertAll(["preferences.json", "preferences.json.bak", "saves.key"],
@@ -175,7 +175,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void MissingAndEmptyEntriesGetTheirUsualValues()
+    public void Missing_and_empty_entries_get_their_usual_values()
     {
         Write("userDetails.json", """{"Progress":{"Xp":10},"Data":null,"OwnedCarKeys":["a",null,"",["b"],{"c":1},"a"],"Unknown":1}""");
         var details = UserDetailsJsonHandler.LoadUserDetails()!;
@@ -200,7 +200,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ManySavesAtOnceBecomeOneAndTheLastWordCounts()
+    public void Many_saves_at_once_become_one_and_the_last_word_counts()
     {
         StartWithAccount();
         GameLoop.Quit();
@@ -231,7 +231,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void WhateverIsSavedWhileTheGameEndsIsOnTheDisk()
+    public void Whatever_is_saved_while_the_game_ends_is_on_the_disk()
     {
         StartWithAccount();
         GameLoop.Quit();
@@ -254,7 +254,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void AListenerThatFailsCostsNoSaveAndIsReported()
+    public void A_listener_that_fails_costs_no_save_and_is_reported()
     {
         StartWithAccount();
         var reported = new List<Exception>();
@@ -270,7 +270,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void WhatADiskHadNoRoomForFollowsWithTheNextProgress()
+    public void What_a_disk_had_no_room_for_follows_with_the_next_progress()
     {
         StartWithAccount();
         LetSavesEnd();
@@ -288,7 +288,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void WhoeverMissedThatNothingCanBeSavedHearsItAgain()
+    public void Whoever_missed_that_nothing_can_be_saved_hears_it_again()
     {
         StartWithAccount();
         LetSavesEnd();
@@ -315,7 +315,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void SettingsAreSavedOnceThePlayerStops()
+    public void Settings_are_saved_once_the_player_stops()
     {
         int saves = 0;
         GameSettingsJsonHandler.OnGameSettingsChanged += () => saves++;
@@ -336,7 +336,7 @@ public sealed class SaveTests : SaveFolder
     [InlineData("m~0123456789abc", null)]
     [InlineData("m~0123456789ag", null)]
     [InlineData("", null)]
-    public void AKeyNamesTheModel(string key, string? model)
+    public void A_key_names_the_model(string key, string? model)
     {
         Assert.Equal(model is not null, CarJsonHandler.TryParseOwnedCarKey(key, out string parsed, out _));
         Assert.Equal(model ?? "", parsed);
@@ -347,7 +347,7 @@ public sealed class SaveTests : SaveFolder
     [InlineData("..\\userDetails")]
     [InlineData("C:userDetails")]
     [InlineData("a\0b")]
-    public void AKeyFromOutsideReachesNoOtherFile(string key)
+    public void A_key_from_outside_reaches_no_other_file(string key)
     {
         StartWithAccount();
         GameLoop.Quit();
@@ -360,7 +360,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ACarThatCouldNotBeDrivenIsNotWritten()
+    public void A_car_that_could_not_be_driven_is_not_written()
     {
         string key = Mint();
         byte[] before = File.ReadAllBytes(CarJsonHandler.GetFilePath(key));
@@ -370,7 +370,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ACarThatNobodyCanReadMakesRoomForOneThatDrives()
+    public void A_car_that_nobody_can_read_makes_room_for_one_that_drives()
     {
         string key = Mint(), path = CarJsonHandler.GetFilePath(key);
         Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
@@ -383,7 +383,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ACarTravelsAsText()
+    public void A_car_travels_as_text()
     {
         string key = Mint();
         Assert.True(CarJsonHandler.TryPatchDocument(key, static document => document.carValues.grimeAmount = 77, createIfMissing: false));
@@ -401,7 +401,7 @@ public sealed class SaveTests : SaveFolder
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void TheServersListRulesForWhoIsSignedIn(bool isGuest)
+    public void The_servers_list_rules_for_who_is_signed_in(bool isGuest)
     {
         StartWithAccount();
         Player.Account.IsGuest = isGuest;
@@ -420,7 +420,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void ASelectedCarWithoutAFileIsDeselectedOnlyWhenAnotherHasOne()
+    public void A_selected_car_without_a_file_is_deselected_only_when_another_has_one()
     {
         StartWithAccount();
         string first = Mint();
@@ -437,7 +437,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void OfflineEventsKeepTheBestResult()
+    public void Offline_events_keep_the_best_result()
     {
         StartWithAccount();
         Assert.True(UserDetailsJsonHandler.TrySetOfflineEventBestStars("loop", 5));
@@ -456,7 +456,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void BackupsOfOneMomentGetNumbers()
+    public void Backups_of_one_moment_get_numbers()
     {
         Clock.Source = new FixedTime();
         string path = PathOf("x.json");
@@ -475,7 +475,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void OpenedTextsAreKeptUntilTheFileChanges()
+    public void Opened_texts_are_kept_until_the_file_changes()
     {
         string path = PathOf("0");
         for (int i = 0; i <= 128; i++)

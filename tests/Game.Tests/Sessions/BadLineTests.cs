@@ -92,7 +92,7 @@ public sealed class BadLineTests : IDisposable
     [Theory]
     [InlineData("ann")]
     [InlineData("bob")]
-    public void AnEveningWithTunnels(string inTunnel)
+    public void An_evening_with_tunnels(string inTunnel)
     {
         ann = town.EnterOnFoot("ann", 0, Prepare);
         bob = town.EnterOnFoot("bob", 4, Prepare);

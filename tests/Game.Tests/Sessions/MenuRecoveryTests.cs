@@ -18,7 +18,7 @@ public sealed class MenuRecoveryTests : Stage
     }
 
     [Fact]
-    public void HoweverOftenItIsWantedTheWayBackIsGoneOnce()
+    public void However_often_it_is_wanted_the_way_back_is_gone_once()
     {
         SceneLoader.Load("GameplayCore");
         Run(0.1);
@@ -31,7 +31,7 @@ public sealed class MenuRecoveryTests : Stage
     }
 
     [Fact]
-    public void AWokenAttemptComesAtOnceAndAStoppedOneNever()
+    public void A_woken_attempt_comes_at_once_and_a_stopped_one_never()
     {
         Account.CanConnect = false;
         recovery.GetBackOnline();

@@ -20,7 +20,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData("Connecting to server, please wait...", false)]
     [InlineData("Playing in offline mode.", true)]
-    public void OnTheRoadThePlayerReadsWhatIsStillTrue(string message, bool isRead)
+    public void On_the_road_the_player_reads_what_is_still_true(string message, bool isRead)
     {
         Open();
         var notices = InfoToast.Build(Canvas.New("toast").Area).Object;
@@ -51,7 +51,7 @@ public sealed class SessionTests : Stage
     // ---- alone
 
     [Fact]
-    public void AloneThePlayerDrivesAtOnceAndTheMenuWorksAgainAndAgain()
+    public void Alone_the_player_drives_at_once_and_the_menu_works_again_and_again()
     {
         Open(isOnline: false);
         for (int time = 0; time < 3; time++)
@@ -72,7 +72,7 @@ public sealed class SessionTests : Stage
     // ---- into rooms
 
     [Fact]
-    public void PlayNowTriesTheFullestRoomsOfTheLanguageThenOthersThenOpensOne()
+    public void Play_now_tries_the_fullest_rooms_of_the_language_then_others_then_opens_one()
     {
         Rooms.Listed = [Room("few", 2), Room("many", 6), Room("foreign", 7, "de"), Room("full", 8), Room("secret", 3, isPrivate: 1)];
         Refuse("many", new StartGameResult(ShutdownReason.GameIsFull));
@@ -92,7 +92,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void ARoomOfTheListThatIsFullIsToldAndTheLobbyIsThereForAnotherChoice()
+    public void A_room_of_the_list_that_is_full_is_told_and_the_lobby_is_there_for_another_choice()
     {
         Rooms.Listed = [Room("quay", 7)];
         Refuse("quay", new StartGameResult(ShutdownReason.GameIsFull));
@@ -105,7 +105,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void OnlyWhoTypedACodeReadsOfOneWhenAPrivateRoomHasClosed()
+    public void Only_who_typed_a_code_reads_of_one_when_a_private_room_has_closed()
     {
         Refuse("Q7", new(ShutdownReason.GameNotFound), new(ShutdownReason.GameNotFound));
         Open();
@@ -116,7 +116,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void TheSeatOfALostSessionIsTakenOverWithEverLongerPauses()
+    public void The_seat_of_a_lost_session_is_taken_over_with_ever_longer_pauses()
     {
         Rooms.Listed = [Room("quay", 1)];
         Refuse("quay", new(ShutdownReason.Error, Conflict), new(ShutdownReason.Error, Conflict));
@@ -130,7 +130,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void APrivateRoomOpensByItsCodeAlsoFromAnotherRegion()
+    public void A_private_room_opens_by_its_code_also_from_another_region()
     {
         Open();
         Manager.CreateCustomRoom("ignored", isPrivate: true, "jp:Q7");
@@ -145,7 +145,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(true, "Q7")]
     [InlineData(false, "")]
-    public void WhoOpensAPrivateRoomCanTellItsCodeToOthers(bool isPrivate, string code)
+    public void Who_opens_a_private_room_can_tell_its_code_to_others(bool isPrivate, string code)
     {
         Open();
         Manager.CreateCustomRoom("track", isPrivate, "Q7");
@@ -164,7 +164,7 @@ public sealed class SessionTests : Stage
     [InlineData(":ABC", "", ":ABC")]
     [InlineData("eu:", null, null)]
     [InlineData(" ", null, null)]
-    public void CodesOfPrivateRooms(string text, string? region, string? room)
+    public void Codes_of_private_rooms(string text, string? region, string? room)
     {
         Assert.Equal(room is not null, NetworkConnectionManager.TryParsePrivateRoomShareCode(text, out string foundRegion, out string foundRoom));
         if (room is not null) Assert.Equal((region, room), (foundRegion, foundRoom));
@@ -173,7 +173,7 @@ public sealed class SessionTests : Stage
     // ---- regions
 
     [Fact]
-    public void AnotherRegionSupersedesTheLobbyThatIsStillAnswering()
+    public void Another_region_supersedes_the_lobby_that_is_still_answering()
     {
         var late = Rooms.LobbyAnswersAfter = new();
         UserDetails.Instance!.LanguageCode = "de"; // which nobody speaks there
@@ -191,7 +191,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void OfTwoRegionsThatArePickedInARowTheLastCounts()
+    public void Of_two_regions_that_are_picked_in_a_row_the_last_counts()
     {
         Open();
         var late = Rooms.LobbyAnswersAfter = new();
@@ -209,7 +209,7 @@ public sealed class SessionTests : Stage
     [InlineData(true, false)]
     [InlineData(true, true)] // a friend drives there
     [InlineData(false, false)] // nobody is logged in
-    public void WhoeverDoesNotReachAnotherRegionStaysWhereHeWas(bool isIn, bool hasFriend)
+    public void Whoever_does_not_reach_another_region_stays_where_he_was(bool isIn, bool hasFriend)
     {
         Account.IsIn = Account.CanConnect = isIn;
         Open();
@@ -228,7 +228,7 @@ public sealed class SessionTests : Stage
     [InlineData(23, "DE", "jp")]
     [InlineData(25, "DE", "eu")] // too old, so the nearest
     [InlineData(1, "FR", "eu")] // he has moved
-    public void TheRegionOfLastTimeIsTriedFirst(int hoursAgo, string country, string expected)
+    public void The_region_of_last_time_is_tried_first(int hoursAgo, string country, string expected)
     {
         var details = UserDetails.Instance!;
         (details.LastConnectedRegionCode, details.LastConnectedRegionCountryIso2, details.CurrentCountryIso2) = ("jp", country, "DE");
@@ -254,7 +254,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void AWorldThatCannotBeReadIsNoLostConnection()
+    public void A_world_that_cannot_be_read_is_no_lost_connection()
     {
         Open();
         Told.Clear();
@@ -266,7 +266,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void AServerThatEndsTakesThePlayerToTheMenuAndBackOnlineWhenItReturns()
+    public void A_server_that_ends_takes_the_player_to_the_menu_and_back_online_when_it_returns()
     {
         Drive();
         KillServer();
@@ -292,7 +292,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(true)]
     [InlineData(false)] // and his login has run out meanwhile
-    public void AStartThatFailsDoesNotEndTheWayBackOnline(bool isIn)
+    public void A_start_that_fails_does_not_end_the_way_back_online(bool isIn)
     {
         Open();
         (Rooms.IsDown, Account.CanConnect, Account.IsOpen, Account.IsIn) = (true, false, false, isIn);
@@ -304,7 +304,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void WhoLooksElsewhereReadsLaterWhyHeIsInTheMenu()
+    public void Who_looks_elsewhere_reads_later_why_he_is_in_the_menu()
     {
         Drive();
         GameLoop.Pause(true);
@@ -314,7 +314,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void ARoomThatEndsGoesOnInTheNextWithoutAWord()
+    public void A_room_that_ends_goes_on_in_the_next_without_a_word()
     {
         Drive();
         var me = RoomRunner.LocalPlayer;
@@ -335,7 +335,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(8, true)]
     [InlineData(12, false)]
-    public void ALineThatIsOutForAMomentCostsNobodyHisRoom(double seconds, bool staysOnRoad)
+    public void A_line_that_is_out_for_a_moment_costs_nobody_his_room(double seconds, bool staysOnRoad)
     {
         Drive();
         Rooms.IsOutOfReach = true;
@@ -357,7 +357,7 @@ public sealed class SessionTests : Stage
     [InlineData(6)]
     [InlineData(8)]
     [InlineData(10)]
-    public void AServerThatEndsDuringAStartLeavesNobodyBehind(int frames)
+    public void A_server_that_ends_during_a_start_leaves_nobody_behind(int frames)
     {
         Open();
         Manager.StartPlayNow();
@@ -372,7 +372,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void AWorldThatDoesNotComeTogetherIsLeftAgain()
+    public void A_world_that_does_not_come_together_is_left_again()
     {
         SceneLoader.Register("Layout", static () => { });
         Open();
@@ -386,7 +386,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(false)]
     [InlineData(true)] // or the two machines would throw each other out
-    public void AnAccountThatPlaysElsewhereComesBackOnlyByAPress(bool isLeaving)
+    public void An_account_that_plays_elsewhere_comes_back_only_by_a_press(bool isLeaving)
     {
         Drive();
         if (isLeaving) Manager.LeaveGameAndReturnToMenu();

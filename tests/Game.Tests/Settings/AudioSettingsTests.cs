@@ -29,7 +29,7 @@ public sealed class AudioSettingsTests : IDisposable
     static float Parameter(string name) => References.CarAudioMixer.TryGetParameter(name, out float decibels) ? decibels : float.NaN;
 
     [Fact]
-    public void AChangeIsClampedAndToldOnce()
+    public void A_change_is_clamped_and_told_once()
     {
         AudioSettingsRuntime.SetMusicVolume(1.7f); // is 1 already
         AudioSettingsRuntime.SetMusicVolume(float.NaN);
@@ -43,7 +43,7 @@ public sealed class AudioSettingsTests : IDisposable
     }
 
     [Fact]
-    public void VolumesReachEarsMixerAndSources()
+    public void Volumes_reach_ears_mixer_and_sources()
     {
         AudioSettingsRuntime.SetAmbienceVolume(0.5f);
         new SceneObject("volumes").Add<AudioSettingsApplier>();
@@ -60,7 +60,7 @@ public sealed class AudioSettingsTests : IDisposable
     }
 
     [Fact]
-    public void HalfTheVolumeOfTheEngineIsHalfOfItsSound()
+    public void Half_the_volume_of_the_engine_is_half_of_its_sound()
     {
         var drive = new TestDrive("saloon");
         Engine.Content.Storage.DataFolder = folder;
@@ -92,7 +92,7 @@ public sealed class AudioSettingsTests : IDisposable
     }
 
     [Fact]
-    public void AMixerThatLacksAParameterIsMentionedOnce()
+    public void A_mixer_that_lacks_a_parameter_is_mentioned_once()
     {
         int warnings = 0;
         void Listen(LogLevel level, string line) => warnings += line.Contains("'UiVolumeDb' was not found on 'poor'") ? 1 : 0;

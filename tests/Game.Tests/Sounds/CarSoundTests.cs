@@ -20,7 +20,7 @@ public class CarSoundTests
     [Theory]
     [InlineData("muscle", 4)]
     [InlineData("roadster", 2)]
-    public void OneHearsHowFastTheEngineTurns(string car, int firingOrder)
+    public void One_hears_how_fast_the_engine_turns(string car, int firingOrder)
     {
         var drive = new TestDrive(car);
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -48,7 +48,7 @@ public class CarSoundTests
     [InlineData(6.7f, true, 1)]
     [InlineData(20.5f, false, 4)]
     [InlineData(90, false, 4)]
-    public void HarderBlowsSoundHarder(float speed, bool isSide, int level)
+    public void Harder_blows_sound_harder(float speed, bool isSide, int level)
     {
         var drive = new TestDrive("saloon");
         int heard = -1;
@@ -66,7 +66,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void WindAndRoadBelongToTheOwnCarSlidingToEveryCar()
+    public void Wind_and_road_belong_to_the_own_car_sliding_to_every_car()
     {
         var drive = new TestDrive("coupe");
         var sounds = Sounds(drive);
@@ -88,7 +88,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void TheBrakePedalIsSilentWhileItDrivesBackwards()
+    public void The_brake_pedal_is_silent_while_it_drives_backwards()
     {
         var drive = new TestDrive("coupe");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -103,7 +103,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void TheInteriorViewMovesEverySound()
+    public void The_interior_view_moves_every_sound()
     {
         var drive = new TestDrive("hatch");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -121,7 +121,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void HousesOnBothSidesAnswerLouder()
+    public void Houses_on_both_sides_answer_louder()
     {
         var drive = new TestDrive("dot");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -143,7 +143,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void TheIgnitionSilencesTheEngine()
+    public void The_ignition_silences_the_engine()
     {
         var drive = new TestDrive("muscle");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -161,7 +161,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void ElectricCarsHumWithoutAnEngine()
+    public void Electric_cars_hum_without_an_engine()
     {
         var drive = new TestDrive("dot");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -179,7 +179,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void LiftingOffPopsAndNotTooOften()
+    public void Lifting_off_pops_and_not_too_often()
     {
         var drive = new TestDrive("coupe");
         Audio.Recording = new(); // flames come from the sound itself
@@ -195,7 +195,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void AnUnknownEngineIsGuessedFromSpeedAndGear()
+    public void An_unknown_engine_is_guessed_from_speed_and_gear()
     {
         var drive = new TestDrive("saloon");
         var (engine, values) = (drive.Car.engineSoundManager!, drive.Car.carValuesManager);
@@ -209,7 +209,7 @@ public class CarSoundTests
 
     /// <summary>Two triggers that overlap; the car stands in both, then in one, then outside.</summary>
     [Fact]
-    public void ATunnelRingsUntilTheLastPartOfItIsLeft()
+    public void A_tunnel_rings_until_the_last_part_of_it_is_left()
     {
         var drive = new TestDrive("dot", layGround: static () =>
         {

@@ -68,7 +68,7 @@ public sealed class HeardByOthersTests : IDisposable
     }
 
     [Fact]
-    public void BobHearsAnnsEngineTyresAndBlows()
+    public void Bob_hears_Anns_engine_tyres_and_blows()
     {
         Assert.True(bob.Ask(static () => Street.Engine.Object.IsActive));
         ann.Do(static () => { Street.Car!.carRigidbody.Wake(); Street.Car.carRigidbody.Velocity = new(14, 0, 6); });
@@ -108,7 +108,7 @@ public sealed class HeardByOthersTests : IDisposable
     }
 
     [Fact]
-    public void BobSeesAnnsRearTyresSmokeForAsLongAsTheySpin()
+    public void Bob_sees_Anns_rear_tyres_smoke_for_as_long_as_they_spin()
     {
         Assert.False(bob.Ask(Smokes));
         Assert.True(town.RunUntil(() =>

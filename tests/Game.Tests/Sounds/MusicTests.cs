@@ -63,7 +63,7 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
-    public void MusicWaitsUntilASpeedIsMeant()
+    public void Music_waits_until_a_speed_is_meant()
     {
         Enter(0);
         Assert.Equal(Low, music.currentTier); // from the menu at once
@@ -84,7 +84,7 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
-    public void ARaceNeedsLessSpeed()
+    public void A_race_needs_less_speed()
     {
         var events = new SceneObject("events");
         events.Add<EventStateController>().TryBeginSession(events.Add<TimeTrialEventManager>(),
@@ -97,7 +97,7 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
-    public void TracksCrossfadeAndFollowTheSettings()
+    public void Tracks_crossfade_and_follow_the_settings()
     {
         var sources = music.Object.AllComponents.OfType<AudioSource>().ToArray();
         Enter(0);

@@ -92,7 +92,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void AtNightTheHeadlightsGoOnUntilTheDriverSwitchesThem()
+    public void At_night_the_headlights_go_on_until_the_driver_switches_them()
     {
         var ann = town.Enter("ann", static () =>
         {
@@ -123,7 +123,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void TheWheelChangesHandsWhileTheCarRolls()
+    public void The_wheel_changes_hands_while_the_car_rolls()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -178,7 +178,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void WhoVanishesTakesHisCarAlongAndHisPassengersStand()
+    public void Who_vanishes_takes_his_car_along_and_his_passengers_stand()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -201,7 +201,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void WhoComesBackAtOnceAfterACrashHasOneCar()
+    public void Who_comes_back_at_once_after_a_crash_has_one_car()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -221,7 +221,7 @@ public sealed class BoardingTests : IDisposable
 
     /// <summary>Or it would roar on for ever, and its tyres would smoke.</summary>
     [Fact]
-    public void ACarWhoseDriversGameDiedIsParkedByTheOthers()
+    public void A_car_whose_drivers_game_died_is_parked_by_the_others()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -260,7 +260,7 @@ public sealed class BoardingTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void WhoeverGetsOutIsNeitherBehindTheWallNorUnderTheBridge(bool isBridge)
+    public void Whoever_gets_out_is_neither_behind_the_wall_nor_under_the_bridge(bool isBridge)
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.3);
@@ -280,7 +280,7 @@ public sealed class BoardingTests : IDisposable
     static string Ghosts() => $"{(Me.IsIntangible ? "ann" : "-")} {(Car.IsIntangible ? "car" : "-")}";
 
     [Fact]
-    public void AGhostAreaKnowsWhoGotIntoACarThere()
+    public void A_ghost_area_knows_who_got_into_a_car_there()
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.3);

@@ -140,7 +140,7 @@ public sealed class CarelessRidersTests : IDisposable
     ];
 
     [Theory, MemberData(nameof(Seeds))]
-    public void WhateverTheyDo_EverybodySeesTheSameStreetInTheEnd(int seed)
+    public void Whatever_they_do_everybody_sees_the_same_street_in_the_end(int seed)
     {
         var chance = new Random(seed);
         string story = "";

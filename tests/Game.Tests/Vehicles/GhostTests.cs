@@ -12,7 +12,7 @@ public sealed class GhostTests
     [Theory]
     [InlineData(3, 3)]
     [InlineData(2, 1)] // also whoever is no ghost himself stays where he is
-    public void GhostsAndOthersDoNotPushEachOther(int count, int ghosts)
+    public void Ghosts_and_others_do_not_push_each_other(int count, int ghosts)
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
         var cars = Enumerable.Range(0, count)
@@ -30,7 +30,7 @@ public sealed class GhostTests
 
     /// <summary>Side by side on a road that leads north-east.</summary>
     [Fact]
-    public void WhoeverStandsAskewBesideAnother_IsNoGhostForGood()
+    public void Whoever_stands_askew_beside_another_is_no_ghost_for_good()
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
         var cars = Array.ConvertAll((float[])[0, 2], static x => TestDrive.SpawnCar("coupe", new(x, 0.05f, -x), yaw: 45).vehicleManager);
@@ -43,7 +43,7 @@ public sealed class GhostTests
 
     /// <summary>Wherever a car is set down, it is no ghost for good.</summary>
     [Fact]
-    public void WhereACarFits_ItStandsInNobody()
+    public void Where_a_car_fits_it_stands_in_nobody()
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
         TestDrive.SpawnCar("saloon", new(0, 0.05f, 0));

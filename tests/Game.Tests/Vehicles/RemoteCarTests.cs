@@ -8,7 +8,7 @@ namespace Kestrava.Game.Tests.Vehicles;
 public sealed class RemoteCarTests
 {
     [Fact]
-    public void ACarDrivesWhereItsDriverDroveItAndDoesNotTremble()
+    public void A_car_drives_where_its_driver_drove_it_and_does_not_tremble()
     {
         using var drive = new RemoteDrive(RoadQuality.Everyday);
         Assert.True(Vector3.Distance(new(30, 0, 20), drive.FirstSeen) < 0.2f, $"{drive.FirstSeen}"); // there from its first moment on
@@ -21,7 +21,7 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
-    public void InRacesACarIsSeenWhereItIsByNow()
+    public void In_races_a_car_is_seen_where_it_is_by_now()
     {
         using var drive = new RemoteDrive(RoadQuality.Everyday, showsPresent: true);
         drive.Drive(20);
@@ -31,7 +31,7 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
-    public void ASnapshotKeepsItsPoseInFewBits()
+    public void A_snapshot_keeps_its_pose_in_few_bits()
     {
         var body = new Snapshot
         {
@@ -45,7 +45,7 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
-    public void TheRingFindsTheTwoSnapshotsAroundAMoment()
+    public void The_ring_finds_the_two_snapshots_around_a_moment()
     {
         var ring = new SnapshotRing(64);
         for (int tick = 1; tick <= 70; tick++) Assert.True(ring.TryAppend(new() { OwnerTick = tick, OwnerTimeSec = tick }));

@@ -96,7 +96,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void WhoeverHasASeatInTheNextCarNeverStandsInTheRoad()
+    public void Whoever_has_a_seat_in_the_next_car_never_stands_in_the_road()
     {
         AllInAnnsSaloon();
         town.Run(1.5);
@@ -130,7 +130,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void WhoeverIsOnHisWayToADoorThatCloses_WalksOn()
+    public void Whoever_is_on_his_way_to_a_door_that_closes_walks_on()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -150,7 +150,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>All press the same key as they arrive: the last one's word may reach somebody who has just let go of the car.</summary>
     [Fact]
-    public void WhoeverGetsOutHasLeftHisSeatForEverybody()
+    public void Whoever_gets_out_has_left_his_seat_for_everybody()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -172,7 +172,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>As when a car that he has bought arrives while he already rides with a friend.</summary>
     [Fact]
-    public void NobodySitsInTwoCars()
+    public void Nobody_sits_in_two_cars()
     {
         AllInAnnsSaloon();
         town.Run(1.5);
@@ -190,7 +190,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>A second press of the same key, while the car has not yet heard of the first.</summary>
     [Fact]
-    public void WhoeverGetsOutAndWantsInAgainAtOnce_IsNotShutOutForGood()
+    public void Whoever_gets_out_and_wants_in_again_at_once_is_not_shut_out_for_good()
     {
         AllInAnnsSaloon();
         town.Run(1.5);
@@ -205,7 +205,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void ACarThatRollsOutWhenItsLastDriversGameDies_IsLetGo()
+    public void A_car_that_rolls_out_when_its_last_drivers_game_dies_is_let_go()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -231,7 +231,7 @@ public sealed class RidingAlongTests : IDisposable
     static void PressDoorKey() => Me.vehicleInOutController.TryGetInOutVehicle();
 
     [Fact]
-    public void APassengerStaysSeatedUntilTheGroundIsThereToWhichHisDriverTravelled()
+    public void A_passenger_stays_seated_until_the_ground_is_there_to_which_his_driver_travelled()
     {
         AllInAnnsSaloon();
         town.Run(4);
@@ -260,7 +260,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void APassengerSeesTheCarFromBehindAlsoWhereHisDriverHasTravelled()
+    public void A_passenger_sees_the_car_from_behind_also_where_his_driver_has_travelled()
     {
         Bob.Do(static () => CameraTests.BuildCamera());
         AllInAnnsSaloon();
@@ -275,7 +275,7 @@ public sealed class RidingAlongTests : IDisposable
     static float Yaw() => Maths.ToEuler(Me.Transform.Rotation).Y;
 
     [Fact]
-    public void WhoeverGetsOutTurnsToWhereHeLooksAndDoesNotJumpThere()
+    public void Whoever_gets_out_turns_to_where_he_looks_and_does_not_jump_there()
     {
         Ann.Do(static () => CameraTests.BuildCamera());
         Ann.Do(DriveOwn, "saloon");
@@ -301,7 +301,7 @@ public sealed class RidingAlongTests : IDisposable
     [InlineData(0)]
     [InlineData(1)]
     [InlineData(2)]
-    public void WhoeverGetsACarFromSomebodyWhoLeftItAtOnce_HasItsFuelAndOil(int frames)
+    public void Whoever_gets_a_car_from_somebody_who_left_it_at_once_has_its_fuel_and_oil(int frames)
     {
         Ann.Do(DriveOwn, "saloon");
         Assert.True(town.RunUntil(() => Ann.Ask(static () => Me.IsInVehicle)));
@@ -326,7 +326,7 @@ public sealed class RidingAlongTests : IDisposable
     static void Haunt() => IntangibilityUtility.RequestPhaseFor(Car!, 3, 0.15f);
 
     [Fact]
-    public void ACarIsAGhostForItsTimeAndNoLonger()
+    public void A_car_is_a_ghost_for_its_time_and_no_longer()
     {
         AllInAnnsSaloon();
         town.Run(4);

@@ -32,7 +32,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void WhoAsksToComeHearsNoWhenAnotherOneAsks(bool isCoveredMeanwhile)
+    public void Who_asks_to_come_hears_no_when_another_one_asks(bool isCoveredMeanwhile)
     {
         PeerWorld[] friends = [.. names.Take(3).Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
         foreach (var friend in friends)
@@ -58,7 +58,7 @@ public sealed class ArrivalTests : IDisposable
     }
 
     [Fact]
-    public void WhoComesInTheSameMomentStandsBesideTheOthers()
+    public void Who_comes_in_the_same_moment_stands_beside_the_others()
     {
         PeerWorld[] friends = [.. names.Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
         foreach (var friend in friends) friend.Do(Walkers.BringCar);
@@ -85,7 +85,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void WhoComesToAFriend_ArrivesOnHisRoad(bool isAtPumps)
+    public void Who_comes_to_a_friend_arrives_on_his_road(bool isAtPumps)
     {
         PeerWorld ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare()), bob = town.EnterOnFoot("bob", 60, static () => Walkers.Prepare());
         foreach (var friend in (PeerWorld[])[ann, bob])
@@ -109,7 +109,7 @@ public sealed class ArrivalTests : IDisposable
 
     /// <summary>He looks at a wall while he picks it on his phone.</summary>
     [Fact]
-    public void ACarThatIsCalledComesToThisSideOfTheWall()
+    public void A_car_that_is_called_comes_to_this_side_of_the_wall()
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         ann.Do(static () =>
@@ -137,7 +137,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void WhoeverGetsOutOrInBeforeHisJourneyBegins_StaysWithHisCar(bool getsOut)
+    public void Whoever_gets_out_or_in_before_his_journey_begins_stays_with_his_car(bool getsOut)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         ann.Do(Walkers.BringCar);
