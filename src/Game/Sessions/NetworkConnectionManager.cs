@@ -78,6 +78,7 @@ public sealed partial class NetworkConnectionManager : Component
         catch (Exception fault) when (!own.IsCancellationRequested)
         {
             Engine.Log.Error($"The start failed: {fault}");
+            Engine.Log.Report(fault);
             Say("An error occurred. Please try again.");
         }
         catch (OperationCanceledException) { }
