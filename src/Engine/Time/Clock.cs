@@ -3,8 +3,9 @@ namespace Kestrava.Engine.Time;
 /// <summary>Every notion of time in the game. Nothing reads the system's clock elsewhere, so a test that sets <see cref="Source"/> rules it all.</summary>
 public static class Clock
 {
+    static readonly SystemTime system = new();
     static long sourceStart;
-    static TimeProvider source = TimeProvider.System;
+    static TimeProvider source = system;
 
     /// <summary>Where real time comes from.</summary>
     public static TimeProvider Source
@@ -32,7 +33,7 @@ public static class Clock
     public static double UnscaledTime { get; private set; }
     public static double FixedTime { get; private set; }
 
-    /// <summary>Seconds of real time since the game began, read at the moment of asking.</summary>
+    /// <summary>Seconds of real time since the game began, also those in which the machine slept, read at the moment of asking.</summary>
     public static double SinceStart => source.GetElapsedTime(sourceStart).TotalSeconds;
     public static DateTime UtcNow => source.GetUtcNow().UtcDateTime;
 
@@ -60,7 +61,7 @@ public static class Clock
 
     internal static void Reset()
     {
-        Source = TimeProvider.System;
+        Source = system;
         TimeScale = 1;
         FixedStep = 1f / 60;
         UnscaledFrameTime = ScaledFrameTime = 0;

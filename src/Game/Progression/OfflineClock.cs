@@ -7,8 +7,9 @@ namespace Kestrava.Game.Progression;
 
 /// <summary>
 /// The time for a player whom no network tells it. While the game runs, it counts by itself. How long it was closed, only the device's clock knows, which
-/// may be years off and can be turned: so what it has gone on by is believed, not what it says. Each time costs up to a day of those in which a player is
-/// trusted, and driving brings them back: whoever plays never notices, and whoever only turns the clock soon waits as others do.
+/// may be years off and can be turned: so it is asked once, at the start, and what it has gone on by is believed, not what it says. Each time costs up to a
+/// day of those in which a player is trusted, and driving brings them back: whoever plays never notices, and whoever only turns the clock soon waits as
+/// others do.
 /// </summary>
 public static class OfflineClock
 {
@@ -16,11 +17,13 @@ public static class OfflineClock
     const double MinutesForADay = 5; // at the wheel
 
     static double countedFrom; // seconds since the start
+    static TimeSpan? closed; // by the device's clock; null until it is asked
+    static DateTime? begun;  // for a player who has never been told or kept the time
 
     static float PlayTime => ProgressionSaveData.Instance?.Statistics.PlayTimeMinutes ?? 0;
 
     public static DateTime UtcNow => UserDetails.Instance is { KeptTicks: > 0 } player
-        ? new DateTime(player.KeptTicks, DateTimeKind.Utc) + Counted + GoneMeanwhile(player) : Clock.UtcNow;
+        ? new DateTime(player.KeptTicks, DateTimeKind.Utc) + Counted + GoneMeanwhile(player) : (begun ??= Clock.UtcNow - Counted) + Counted;
 
     static TimeSpan Counted => TimeSpan.FromSeconds(Clock.SinceStart - countedFrom);
 
@@ -28,7 +31,7 @@ public static class OfflineClock
     static TimeSpan GoneMeanwhile(UserDetails player)
     {
         if (APIManager.IsTimeAwaited) return TimeSpan.Zero;
-        var told = Clock.UtcNow - new DateTime(player.KeptDeviceTicks, DateTimeKind.Utc) - Counted;
+        var told = closed ??= Clock.UtcNow - new DateTime(player.KeptDeviceTicks, DateTimeKind.Utc) - Counted;
         double trusted = TrustedDays(player);
         return told < TimeSpan.Zero ? TimeSpan.Zero : trusted >= 1 || told.TotalDays < trusted ? told : TimeSpan.FromDays(trusted);
     }
@@ -44,8 +47,9 @@ public static class OfflineClock
         double used = APIManager.HasNetworkTime || player.KeptTicks == 0 ? 0 : Math.Min(GoneMeanwhile(player).TotalDays, 1);
         player.TrustedDays = TrustedDays(player) - used;
         (player.KeptTicks, player.KeptDeviceTicks, player.KeptMinutes, countedFrom) = (now.Ticks, Clock.UtcNow.Ticks, PlayTime, Clock.SinceStart);
+        closed = TimeSpan.Zero;
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
-    static OfflineClock() => Statics.ResetWith(static () => countedFrom = 0);
+    static OfflineClock() => Statics.ResetWith(static () => (countedFrom, closed, begun) = (0, null, null));
 }

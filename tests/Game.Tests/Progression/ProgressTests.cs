@@ -70,6 +70,23 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_clock_that_is_set_while_the_game_runs_changes_nothing_but_time_that_passes_does()
+    {
+        string? tasks = Tasks.TaskSetId;
+        foreach (double hours in (double[])[25, -50, 24 * 365])
+        {
+            clock.Ahead += TimeSpan.FromHours(hours);
+            GameLoop.Step(1);
+            Assert.Equal((tasks, 1, 24), (Tasks.TaskSetId, Days.CurrentStreakDay, Math.Round(Days.TimeUntilNextRefresh.TotalHours)));
+            Assert.True(Days.HasAnyClaimableReward);
+        }
+        Assert.True(Days.TryClaim(1, out _));
+        Wait(25); // asleep, maybe
+        Assert.NotEqual(tasks, Tasks.TaskSetId);
+        Assert.True(Days.IsDayClaimable(2));
+    }
+
+    [Fact]
     public void Who_only_turns_his_clock_must_drive_after_a_week()
     {
         Assert.Equal(7, Enumerable.Range(0, 20).Count(_ => ClaimWithTurnedClock(minutesAtTheWheel: 0)));
