@@ -83,8 +83,8 @@ static class Endpoints
 
         game.MapGet("/users/me/currency", (Player me, Purse purse) => purse.Show(me.Id));
         game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp));
-        game.MapPost("/users/me/currency/change", (Player me, Deltas by, Purse purse) =>
-            purse.Change(me, new(by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0)));
+        game.MapPost("/users/me/currency/change", (Player me, Deltas by, string? claim, string? note, Purse purse) =>
+            purse.Change(me, new(by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0), claim is null ? null : new(claim, note ?? "")));
         game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) =>
             Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
 

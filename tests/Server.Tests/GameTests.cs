@@ -12,6 +12,7 @@ using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Profile;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social;
 using Kestrava.Game.Social.Clans;
@@ -152,6 +153,56 @@ public sealed class GameTests : Town, IDisposable
             if (isOnline) Do(CurrencyManager.PushCurrencyChangesToServerAsync);
             EndGame();
             return ReadSaves();
+        }
+    }
+
+    [Fact]
+    public void What_is_achieved_once_pays_once_on_all_devices_and_the_streak_goes_on_from_one_to_the_next()
+    {
+        StartOnline();
+        AddProgress();
+        for (int slot = 0; slot < 3; slot++) DailyTasksManager.Instance!.GetSlot(slot)!.IsCompleted = true;
+        EndGame();
+        var travelled = ReadSaves();
+
+        StartOnline();
+        AddProgress();
+        Assert.Equal(5, ClaimAll());
+        Do(CurrencyManager.PushCurrencyChangesToServerAsync);
+        int all = CurrencyManager.Cash, level = UserDetails.Instance!.Progress.Xp;
+        EndGame();
+
+        PutSavesBack(travelled); // this one has been away from the net meanwhile
+        StartGame(server: null);
+        AddProgress();
+        Assert.Equal(5, ClaimAll());
+        EndGame();
+        StartOnline();
+        AddProgress();
+        Until(() => CurrencyManager.Cash == all && ServerCash() == all && UserDetails.Instance!.Progress.Xp == level, seconds: 20);
+        EndGame();
+
+        PutSavesBack(travelled); // and this one was only closed
+        StartGame(Address);
+        AddProgress();
+        Until(() => CurrencyManager.Cash == all && !DailyRewardsManager.Instance!.HasAnyClaimableReward, seconds: 20);
+        Assert.Equal(0, ClaimAll());
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(24.5), "test");
+        Assert.True(DailyRewardsManager.Instance!.IsDayClaimable(2));
+
+        static int ClaimAll()
+        {
+            int paid = Enumerable.Range(0, 3).Count(DailyTasksManager.Instance!.TryClaimTask);
+            if (DailyTasksManager.Instance.TryClaimBonus(out _)) paid++;
+            return DailyRewardsManager.Instance!.TryClaim(1, out _) ? paid + 1 : paid;
+        }
+
+        static void AddProgress()
+        {
+            var tables = new GameContent().Progress;
+            new SceneObject("Progress").Add<ProgressionManager>(manager => manager.database = tables.Tasks);
+            new SceneObject("Tasks").Add<DailyTasksManager>();
+            new SceneObject("Days").Add<DailyRewardsManager>(manager => manager.database = tables.Daily);
         }
     }
 

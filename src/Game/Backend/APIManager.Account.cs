@@ -36,7 +36,10 @@ public sealed partial class APIManager
     {
         public List<UserNotification>? Notifications { get; set; }
         public int OnlinePlayerCount { get; set; }
+        public List<PaidClaim>? Claims { get; set; } // of this account, on any device; null from an older server
     }
+
+    public sealed record PaidClaim(string Name, string Note);
 
     /// <summary>The answer to everything that is only confirmed.</summary>
     public sealed class SuccessResponse

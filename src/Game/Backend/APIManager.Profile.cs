@@ -1,6 +1,7 @@
 using System.Net;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
@@ -53,6 +54,7 @@ public sealed partial class APIManager
                 if (ShouldFetchProfileOnStartup) ApplyServerProfile(startup);
                 _startupNotificationHandoff = startup.Notifications ?? [];
                 SetOnlinePlayerCount(startup.OnlinePlayerCount);
+                ClaimReceipts.Hear(startup.Claims ?? []);
             }
             if (_shouldSyncLocalProfileToServerAfterLogin) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
             authState = AuthLifecycleState.ProfileReady;

@@ -42,6 +42,7 @@ public static class Ledger
     public const float UnderWaySeconds = 4;
 
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
+    const string ClaimedPath = EarnedPath + "?claim=";
     const int MostReports = 20; // of starts without a server; the rest is told in one
     const int TriesBeforeAWord = 3; // then the player is told that no answer comes
     const int FirstPause = 1000, LongestPause = 10_000; // milliseconds
@@ -140,6 +141,20 @@ public static class Ledger
         if (Book is { } book) book.Told += change;
     }
 
+    /// <summary>
+    /// The wallet was paid for something that an account can have once. If another of the player's devices was first, it goes back.
+    /// </summary>
+    /// <param name="note">what the other devices need to go on from there</param>
+    public static void NoteClaim(string name, string note, Balances gain)
+    {
+        if (Book is not { } book) return;
+        string path = $"{ClaimedPath}{Uri.EscapeDataString(name)}&note={Uri.EscapeDataString(note)}";
+        book.Wishes.Add(new(NewKey(book), path, Write(ToRequest(gain)), gain));
+        _ = Settle();
+    }
+
+    static APIManager.ChangeCurrencyRequest ToRequest(Balances change) => new(change.Cash, change.Gold, change.Gem, change.Xp);
+
     /// <summary>Whoever has spent the same money on two machines owes it until he has it again.</summary>
     static void ReportEarnings(AccountBook book)
     {
@@ -147,13 +162,15 @@ public static class Ledger
         var news = (CurrencyManager.Wallet - expected).AtMost(expected);
         if (news == default) return;
         GameLog.Info($"[CurrencyManager] Pushing currency: Cash={news.Cash}, Gold={news.Gold}, Gem={news.Gem}, Xp={news.Xp}");
-        book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(new APIManager.ChangeCurrencyRequest(news.Cash, news.Gold, news.Gem, news.Xp)), news));
+        book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(ToRequest(news)), news));
     }
 
-    static void Close(AccountBook book, Wish wish, bool isDone)
+    /// <param name="isTaken">by another device: a claim that failed for any other reason is told again, with the next earnings</param>
+    static void Close(AccountBook book, Wish wish, bool isDone, bool isTaken = false)
     {
         book.Wishes.Remove(wish);
-        bool isReport = wish.Path is EarnedPath or FirstPath; // which the wallet does not depend on
+        bool isClaim = wish.Path.StartsWith(ClaimedPath, StringComparison.Ordinal);
+        bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // which the wallet does not depend on
         if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
         else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
@@ -196,7 +213,7 @@ public static class Ledger
         if (IsAnswered(response, tries))
         {
             if (!response.IsSuccess) GameLog.Warn($"[CurrencyManager] Refused: {wish.Path} {wish.Change}: {response.Error}");
-            if (book.Wishes.Contains(wish)) Close(book, wish, response.IsSuccess);
+            if (book.Wishes.Contains(wish)) Close(book, wish, response.IsSuccess, isTaken: response.StatusCode == 409);
             if (!Answer(wish.Key, response) && wish.Path.EndsWith("/buy", StringComparison.Ordinal))
                 _ = APIManager.Instance!.SyncCarsFromServerToLocalAsync(); // nobody waits for the car any more, but it is his
             return true;

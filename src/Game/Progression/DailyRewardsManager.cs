@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
@@ -86,8 +87,8 @@ public sealed class DailyRewardsManager : Component
 
     // ---- claiming
 
-    /// <summary>The end of a window stands for it.</summary>
-    string CurrentClaim => $"day/{_data!.ClaimWindowEndsUtc}";
+    /// <summary>The day on which a window ends stands for it, also where another device has begun its own some hours earlier.</summary>
+    string CurrentClaim => $"day/{_data!.ClaimWindowEndsUtc?.Split('T')[0]}";
 
     /// <summary>The next day comes when this window ends.</summary>
     public bool TryClaim(int day, out ProgressionRewardClaimResult claimResult)
@@ -98,11 +99,29 @@ public sealed class DailyRewardsManager : Component
             GameLog.Warn($"[DailyRewardsManager] Day {day} is not claimable.");
             return false;
         }
-        if (!ClaimReceipts.TryPay(CurrentClaim, GetRewardForDay(day)!.Reward, 1, out claimResult)) return false;
-        _data!.ClaimedDays.Add(day);
+        string note = $"{_data!.WeekIndex}/{day}/{_data.ClaimWindowEndsUtc}";
+        if (!ClaimReceipts.TryPay(CurrentClaim, GetRewardForDay(day)!.Reward, 1, out claimResult, note)) return false;
+        _data.ClaimedDays.Add(day);
+        _data.LastClaimEndsUtc = _data.ClaimWindowEndsUtc;
         ProgressionJsonHandler.Save();
         OnChanged?.Invoke();
         return true;
+    }
+
+    /// <summary>The account was paid on another device. Whoever is further in his streak stays there.</summary>
+    /// <param name="note">of that claim</param>
+    internal void GoOnFrom(string note)
+    {
+        if (_data is null || note.Split('/') is not [var week, var day, var end] || string.CompareOrdinal(end, _data.LastClaimEndsUtc) <= 0
+            || ProgressionTimeUtil.TimeUntil(end).TotalSeconds > 2 * ProgressPanelRefreshClock.GetDurationSeconds(DailyRewards) // by a wrong clock
+            || !int.TryParse(week, CultureInfo.InvariantCulture, out int weekIndex) || !int.TryParse(day, CultureInfo.InvariantCulture, out int lastDay)) return;
+        var mine = IsDayClaimed(CurrentStreakDay) ? (_data.WeekIndex, _data.CurrentStreakDay) : default;
+        if (mine.CompareTo((weekIndex, lastDay)) < 0) (_data.WeekIndex, _data.CurrentStreakDay) = (weekIndex, lastDay);
+        _data.ClaimedDays = [.. Enumerable.Range(1, Math.Clamp(_data.CurrentStreakDay, 1, MaxDays))];
+        _data.ClaimWindowEndsUtc = _data.LastClaimEndsUtc = end;
+        EnsureStateCurrent(emitChangedEvent: false);
+        ProgressionJsonHandler.Save();
+        OnChanged?.Invoke();
     }
 
     // ---- from day to day

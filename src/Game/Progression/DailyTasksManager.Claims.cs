@@ -6,7 +6,7 @@ public readonly record struct TaskClaim(ActiveTaskState Task, ProgressionReward 
 // what is paid for tasks that are done
 public sealed partial class DailyTasksManager
 {
-    string BonusClaim => $"bonus/{TaskSetId}";
+    string BonusClaim => $"bonus/{Slot0?.TaskId}/{Slot0?.LevelIndex}"; // no task comes twice on the same level, so neither does a set that begins with it
 
     public int CompletedTaskCount => Count(Slot0) + Count(Slot1) + Count(Slot2);
     public bool IsBonusClaimed => Data?.DailyTasksBonusClaimed == true;
@@ -17,7 +17,8 @@ public sealed partial class DailyTasksManager
         IsRuntimeReady && !Data!.IsRefreshDue && !IsBonusClaimed && CompletedTaskCount == Slots && !BonusReward.IsEmpty;
 
     static int Count(ActiveTaskState? slot) => slot is { IsCompleted: true } ? 1 : 0;
-    string ClaimOf(int slotIndex) => $"task/{TaskSetId}/{slotIndex}";
+    string ClaimOf(int slotIndex) => ClaimOf(GetSlot(slotIndex)?.TaskId, GetSlot(slotIndex)?.LevelIndex);
+    static string ClaimOf(string? taskId, int? level) => $"task/{taskId}/{level}";
 
     public bool TryClaimTask(int slotIndex) => TryClaimTask(slotIndex, out _);
     public bool TryClaimTask(int slotIndex, out ProgressionRewardClaimResult claimResult) => TryClaimTask(slotIndex, 1, out claimResult);
@@ -66,10 +67,26 @@ public sealed partial class DailyTasksManager
     }
 
     /// <summary>The game died after the money was written and before the progress was.</summary>
-    void PutPaidClaimsRight()
+    void PutPaidClaimsRight() => MarkPaid(ClaimReceipts.Has);
+
+    void MarkPaid(Predicate<string> isPaid)
     {
         for (int i = 0; i < Slots; i++)
-            if (GetSlot(i) is { } slot && ClaimReceipts.Has(ClaimOf(i))) slot.IsCompleted = slot.IsClaimed = true;
-        if (ClaimReceipts.Has(BonusClaim)) Data!.DailyTasksBonusClaimed = true;
+            if (GetSlot(i) is { } slot && isPaid(ClaimOf(i))) slot.IsCompleted = slot.IsClaimed = true;
+        if (isPaid(BonusClaim)) Data!.DailyTasksBonusClaimed = true;
+    }
+
+    /// <summary>Tasks that were claimed on another device are done, and the next ones go on from there.</summary>
+    internal void NotePaid(HashSet<string> claims)
+    {
+        if (!IsRuntimeReady) return;
+        MarkPaid(claims.Contains);
+        foreach (var task in database!.SkillTasks)
+            for (int level = Data!.GetSkillLevel(task.Id); level < GetSkillLevelCount(task); level++)
+                if (claims.Contains(ClaimOf(task.Id, level))) Data.SkillLevels[task.Id] = level + 1;
+        foreach (var task in database.QuickTasks)
+            if (claims.Contains(ClaimOf(task.Id, 0)) && !Data!.CompletedQuickTasks.Contains(task.Id)) Data.CompletedQuickTasks.Add(task.Id);
+        OnChanged?.Invoke();
+        Save();
     }
 }

@@ -54,11 +54,23 @@ public sealed partial class ProgressionManager
         Save();
     }
 
+    static string ClaimOf(AchievementDefinition achievement) => $"achievement/{achievement.Id}";
+
+    internal void NotePaid(HashSet<string> claims)
+    {
+        if (!IsRuntimeReady) return;
+        var news = database!.Achievements.Where(achievement => claims.Contains(ClaimOf(achievement)) && !IsAchievementUnlocked(achievement.Id)).ToArray();
+        if (news.Length == 0) return;
+        Data!.UnlockedAchievements.AddRange(news.Select(static achievement => achievement.Id));
+        OnProgressionChanged?.Invoke();
+        Save();
+    }
+
     /// <summary>What cannot be given now is tried again when the counter has moved.</summary>
     bool TryUnlock(AchievementDefinition achievement)
     {
         if (Statistics!.GetSkillStat(achievement.Stat) < achievement.TargetValue) return false;
-        string claim = $"achievement/{achievement.Id}";
+        string claim = ClaimOf(achievement);
         if (!achievement.Reward.IsEmpty && !ClaimReceipts.Has(claim) && !ClaimReceipts.TryPay(claim, achievement.Reward, 1, out _)) return false;
         Data!.UnlockedAchievements.Add(achievement.Id);
         OnAchievementUnlocked?.Invoke(achievement);

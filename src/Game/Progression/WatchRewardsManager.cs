@@ -72,7 +72,7 @@ public sealed class WatchRewardsManager : Component
         int next = ClaimedCount;
         if (!TryGetReward(next, out var reward)) return false;
         _data!.ClaimedCount = next;
-        if (!ClaimReceipts.TryPay(NextClaim, reward, 1, out claimResult)) return false;
+        if (!ClaimReceipts.TryPay(NextClaim, reward, 1, out claimResult, note: null)) return false;
         _data.ClaimedCount = next + 1;
         ProgressionJsonHandler.Save();
         OnChanged?.Invoke();

@@ -157,13 +157,15 @@ sealed class AccountBook(Database database)
             row.GetInt64(4), row.GetInt64(5), row.GetInt64(6), row.GetInt64(7), row.GetTime(8))))!;
 
     static async Task<Startup> Start(Change change, Profile profile) =>
-        new(profile, await Notifications.Inbox.Read(change, profile.UserId), (int)await Social.Presence.CountOnline(change, profile.UserId));
+        new(profile, await Notifications.Inbox.Read(change, profile.UserId), (int)await Social.Presence.CountOnline(change, profile.UserId),
+            await Money.Claims.Read(change, profile.UserId));
 }
 
 record Profile(string UserId, string Username, int SelectedProfilePictureId, string? Email, bool IsGuest,
     long Cash, long Gold, long Gem, long Xp, DateTime CreatedAt);
 
 /// <summary>The profile, and what a game wants to know besides when it begins.</summary>
-sealed record Startup([property: JsonIgnore] Profile Profile, List<Notifications.Notification> Notifications, int OnlinePlayerCount) : Profile(Profile);
+sealed record Startup([property: JsonIgnore] Profile Profile, List<Notifications.Notification> Notifications, int OnlinePlayerCount,
+    List<Money.Claim> Claims) : Profile(Profile);
 
 sealed record Login(string LoginType, string UserId, string Username, int SelectedProfilePictureId, Token Token, bool IsNewUser, Startup Startup);

@@ -38,8 +38,10 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     /// What the game earned and spent on the road. An honest one never passes a limit here; the others get no more than it. Money that another machine of
     /// this player has spent already cannot be spent again: this one still owes it.
     /// </summary>
-    public Task<Balance> Change(Player player, Balance told) => deeds.Once(player, async change =>
+    /// <param name="claim">what it was paid for, if that can be had only once</param>
+    public Task<Balance> Change(Player player, Balance told, Claim? claim) => deeds.Once(player, async change =>
     {
+        if (claim is not null) await Claims.Take(change, player.Id, claim);
         var account = (await change.First($"""
             UPDATE users SET is_funded = 1 WHERE id = {player.Id} RETURNING cash, gold, gem, xp, created_at
             """, ReadDated))!; // and nobody else changes this player meanwhile

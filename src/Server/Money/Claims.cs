@@ -1,0 +1,28 @@
+using Kestrava.Server.Data;
+
+namespace Kestrava.Server.Money;
+
+/// <param name="Note">what the other devices need to go on from there</param>
+sealed record Claim(string Name, string Note);
+
+/// <summary>What pays an account once, on whichever of its devices: a finished task, an achievement, the reward of a day.</summary>
+static class Claims
+{
+    const int Most = 10_000, LongestText = 80; // of one player, who gains a dozen on a busy day
+
+    public static async Task Take(Change change, string user, Claim claim)
+    {
+        if (claim.Note.Length > LongestText) throw new Refused(400, "This note is too long.");
+        if (await change.Run($"""
+            INSERT INTO claims (player, name, note, paid_at)
+            VALUES ({user}, {Limits.Text(claim.Name, LongestText, "The claim")}, {claim.Note}, {Moment.Now}) ON CONFLICT DO NOTHING
+            """) == 0) throw new Refused(409, "This was paid on another device.");
+        if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") > Most) throw new Refused(400, "These are too many claims.");
+    }
+
+    /// <summary>A note stands for those before it.</summary>
+    public static Task<List<Claim>> Read(Change change, string user) => change.All($"""
+        SELECT name, note FROM claims WHERE player = {user}
+        AND (note = '' OR paid_at = (SELECT max(paid_at) FROM claims WHERE player = {user} AND note <> ''))
+        """, row => new Claim(row.GetString(0), row.GetString(1)));
+}
