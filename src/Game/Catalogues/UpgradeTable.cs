@@ -74,7 +74,7 @@ sealed class UpgradeTable
         var tier = part.tiers[number];
         var info = new UpgradeDefinition.TierInfo { name = tier.name, tierDescription = tier.description, effects = [.. EffectsOf(part, tier)] };
         if (number == 0) return info; // stock: every car has it
-        info.store = new() { displayName = tier.name, tier = (StoreTier)(number + 1), requiredLevel = tier.level };
+        info.store = new() { displayName = tier.name, tier = (StoreTier)(number + 1), requiredLevel = tier.level, tokenSpriteIndex = (int)part.part };
         content.Sell(File, info.store, StoreCategory.Upgrade, $"{part.part}-{number}", OwnershipModel.Permanent);
         info.carTierEconomy = [.. Enum.GetValues<StoreTier>().Select(carTier => PriceOf(part, tier, carTier))];
         return info;

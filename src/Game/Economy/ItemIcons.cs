@@ -16,7 +16,7 @@ public static class ItemIcons
         StoreCategory.Spoiler => Icons.Spoiler,
         StoreCategory.StrobeLight or StoreCategory.Lightbar or StoreCategory.Neon => Icons.Headlight,
         StoreCategory.Vinyl => Icons.Vinyl,
-        StoreCategory.Upgrade => item.tokenSpriteIndex >= 0 ? Of((UpgradePartType)item.tokenSpriteIndex) : Icons.Turbo,
+        StoreCategory.Upgrade => Of((UpgradePartType)item.tokenSpriteIndex),
         StoreCategory.LicensePlate => Icons.Plate,
         StoreCategory.Car => Icons.Garage,
         StoreCategory.Flag => Icons.Events,
