@@ -20,6 +20,7 @@ static class Commands
         new("say", "who the player is, and where: purse, car, screen, room", static _ => Eyes.TellAll()),
         new("texts", "all that can be read, with its place in pixels", static _ => Eyes.ListTexts()),
         new("buttons", "all buttons that can be pressed, by name", static _ => Eyes.ListButtons()),
+        new("chosen", "the button on which keys and pad stand", static _ => Eyes.TellChosen()),
         new("shot FILE.png", "a picture of the window", static words => PlayedGame.SavePicture(words.Rest())),
 
         new("run SECONDS", "time goes on", static words => PlayedGame.Run(words.Number())),

@@ -44,13 +44,32 @@ static class Eyes
         var controls = new List<Control>();
         SceneLoader.FindAll(controls);
         return [.. from control in controls
-            where control.IsUsable
-            let middle = control.Area.ScreenPoint(new(0.5f))
-            where middle.X < Display.Size.X && middle.Y < Display.Size.Y && IsWithin(Canvases.Under(middle), control.Object)
-            let written = texts.Where(text => control.Area.Contains(text.At)).Select(static text => text.Name)
-            let words = string.Join(' ', written.Prepend(control.Name).Distinct())
-            let kind = control is Button ? "" : $" ({control.GetType().Name})"
-            select new Sight($"{words}{kind}{(Focus.Reaches(control.Object) ? "" : " (not for keys)")}", middle)];
+            where control.IsUsable && IsOnTop(control)
+            select new Sight($"{NameOf(control, texts)}{(Focus.Reaches(control.Object) ? "" : " (not for keys)")}", MiddleOf(control))];
+    }
+
+    static Vector2 MiddleOf(Control control) => control.Area.ScreenPoint(new(0.5f));
+
+    static bool IsOnTop(Control control) => MiddleOf(control) is var middle && middle.X < Display.Size.X && middle.Y < Display.Size.Y
+        && IsWithin(Canvases.Under(middle), control.Object);
+
+    static string NameOf(Control control, List<Sight> texts)
+    {
+        var written = texts.Where(text => control.Area.Contains(text.At)).Select(static text => text.Name);
+        return string.Join(' ', written.Prepend(control.Name).Distinct()) + (control is Button ? "" : $" ({control.GetType().Name})");
+    }
+
+    /// <summary>Where keys and pad stand, and what is wrong with it.</summary>
+    public static void TellChosen()
+    {
+        if (Focus.Current is not Control chosen)
+        {
+            Console.WriteLine("  nothing is chosen");
+            return;
+        }
+        string faults = (Focus.IsShown ? "" : ", not shown") + (chosen.IsUsable ? "" : ", switched off") + (IsOnTop(chosen) ? "" : ", covered or outside");
+        var at = MiddleOf(chosen);
+        Console.WriteLine($"  {at.X:0},{at.Y:0} {NameOf(chosen, Texts())}{faults}");
     }
 
     static bool IsWithin(SceneObject? element, SceneObject top)
