@@ -16,12 +16,15 @@ public static class Focus
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.7f;    // how straight it must lie for one who pulls a value beyond its end
     const float InLine = 3;       // how much nearer something seems that lies in the same row or column
+    const float OutOfSight = 1e-3f; // how near something seems that a list has scrolled away
     const float OfMiddles = 0.06f; // how much it counts where in it the middle lies: something wide is straight below all that stands above it
 
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
     static readonly List<Control> candidates = [];
     static Control? current, guess;
+    static SceneObject? row; // that holds the current one
+    static Vector2 place;    // of the current one, in pixels
     static Vector2 direction;
     static double repeatsAt;
     static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
@@ -136,7 +139,9 @@ public static class Focus
         if (Devices.IsTyping) LeaveField();
         if (Panel is not FocusPanel panel || Devices.IsTyping) return;
         GuessAgain(panel);
+        if (Current == null) Set(FindInPlace(panel));
         if (Current == null) Set(FindFirst(panel));
+        if (Current is Control now) (row, place) = (now.Object.Parent, now.Area.ScreenPoint(At.Middle));
 
         var wanted = Held();
         bool acts = Devices.WasPressed(Key.Enter) || !IsResting && (Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
@@ -158,7 +163,19 @@ public static class Focus
         }
         if (!acts || Current is not Control control) return;
         IsShown = true;
-        control.Act();
+        if (control is Slider or Choice { IsChangedByArrows: true } && FindConfirming(panel) is Button next)
+        {
+            next.Press();
+            UseUpKey();
+        }
+        else control.Act();
+    }
+
+    static Button? FindConfirming(FocusPanel panel)
+    {
+        var buttons = new List<Button>();
+        panel.Object.FindInChildren(buttons);
+        return buttons.Find(static button => button.Confirms && button.IsActiveAndEnabled);
     }
 
     /// <summary>A pad has no Enter and no Escape: whichever button it has for one of them ends the writing, and does nothing else.</summary>
@@ -214,12 +231,21 @@ public static class Focus
             way = towards.X != 0 ? new(way.X, gap + MathF.Abs(way.Y) * OfMiddles) : new(gap + MathF.Abs(way.X) * OfMiddles, way.Y);
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
             if (gap == 0) nearness *= InLine;
+            if (IsScrolledAway(control, from)) nearness *= OutOfSight;
             if (straight <= least || nearness <= most) continue;
             if (towards.X != 0 && gap > 0 && there.Left <= start.X && start.X <= there.Right) continue; // that lies above or below
             most = nearness;
             best = control;
         }
         return best;
+    }
+
+    /// <summary>A list is entered where one sees it. Inside it arrows go on beyond its edges.</summary>
+    static bool IsScrolledAway(Control control, Control from)
+    {
+        for (var at = control.Object.Parent; at != null && !IsWithin(from.Object, at); at = at.Parent)
+            if (at.Get<ScrollView>() is ScrollView list && !list.Window.Contains(control.Area.ScreenPoint(At.Middle))) return true;
+        return false;
     }
 
     static float Gap(float low, float high, float otherLow, float otherHigh) => MathF.Max(0, MathF.Max(otherLow - high, low - otherHigh));
@@ -230,6 +256,22 @@ public static class Focus
         foreach (var control in Candidates(panel))
             if (first == null || control.IsFirst && !first.IsFirst) first = control;
         return first;
+    }
+
+    /// <summary>Lists and buttons are often built anew by what was pressed on them. Whoever stood there stays there.</summary>
+    static Control? FindInPlace(FocusPanel panel)
+    {
+        if (row == null || !IsWithin(row, panel.Object)) return null;
+        Control? next = null;
+        foreach (var control in Candidates(panel))
+        {
+            if (!IsWithin(control.Object, row)) continue;
+            if (control.IsFirst) return control;
+            if (next == null || Away(control) < Away(next)) next = control;
+        }
+        return next;
+
+        static float Away(Control control) => Vector2.Distance(control.Area.ScreenPoint(At.Middle), place);
     }
 
     static List<Control> Candidates(FocusPanel panel)
@@ -255,6 +297,7 @@ public static class Focus
         panels.Clear();
         surroundings.Clear();
         current = guess = null;
+        row = null;
         IsShown = false;
         direction = Vector2.Zero;
         typingEnded = long.MaxValue;

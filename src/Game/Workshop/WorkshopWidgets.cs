@@ -83,18 +83,6 @@ public static class WorkshopWidgets
         (look.Area.SizeDelta, look.Area.Grow) = (new(0, 34), 1);
         return look;
     }
-
-    /// <summary>Things side by side that are pulled when there are too many.</summary>
-    public static Area PulledRow(this Area parent, float height, float gap = 8)
-    {
-        var window = parent.Child("Pulled row");
-        window.SizeDelta = new(0, height);
-        window.Object.Add<Clip>();
-        window.Object.Add<RaycastReceiver>();
-        var content = window.Row(gap, name: "Content").Hang(At.BottomLeft, height: height);
-        window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
-        return content;
-    }
 }
 
 /// <summary>The chosen number in the middle, its neighbours fading above and below.</summary>

@@ -137,6 +137,66 @@ public class ControlTests
     }
 
     [Fact]
+    public void Enter_on_a_choice_that_arrows_change_presses_what_confirms_the_panel()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var (kinds, save) = (New<Choice>(panel, 0, 0), New<Button>(panel, 0, 100));
+        kinds.SetOptions(["a", "b", "c"]);
+        int saved = 0;
+        save.Clicked += () => saved++;
+        GameLoop.Step(0.01f);
+        Hand.Click(kinds);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((2, 0), (kinds.Chosen, saved)); // nothing else is meant
+        save.Confirms = true;
+        Hand.Tap(Key.Enter);
+        Assert.Equal((2, 1), (kinds.Chosen, saved));
+    }
+
+    [Fact]
+    public void What_was_pressed_and_built_anew_keeps_the_focus_in_its_row()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        New<Button>(panel, 0, 0).IsFirst = true;
+        var colors = panel.Child("colors").Hang(At.TopLeft, 600, 40, y: 100);
+        New<Button>(colors, 0, 0, 40);
+        var add = New<Button>(colors, 50, 0, 40);
+        Button? next = null;
+        add.Clicked += () =>
+        {
+            colors.Clear();
+            for (int i = 0; i < 3; i++) next = New<Button>(colors, i * 50, 0, 40);
+        };
+        GameLoop.Step(0.01f);
+        Focus.Set(add);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Enter);
+        GameLoop.Step(0.01f);
+        Assert.True(Focus.Current != null && Focus.Current.Object.Parent == next!.Object.Parent);
+    }
+
+    [Fact]
+    public void Arrows_enter_a_list_where_one_sees_it()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var name = New<Button>(panel, 0, 100);
+        name.IsFirst = true;
+        var window = panel.Child("window").Hang(At.TopLeft, 300, 120, 0, 200);
+        var content = window.Child("content").Hang(At.TopLeft, 300, 500, y: -200); // two pictures lie above the name, out of sight
+        window.Object.Add<ScrollView>(view => view.Content = content);
+        Button[] pictures = [.. Enumerable.Range(0, 10).Select(row => New<Button>(content, 0, row * 50))];
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Up); // shows where one is
+        Hand.Tap(Key.Down);
+        Assert.True(pictures[4].ShowsFocus);
+        for (int i = 0; i < 5; i++) Hand.Tap(Key.Up);
+        Assert.True(name.ShowsFocus);
+    }
+
+    [Fact]
     public void The_way_along_cards_does_not_lead_over_their_corners()
     {
         var panel = screen.Child("panel").Fill();

@@ -3,6 +3,9 @@ namespace Kestrava.Engine.Interface;
 /// <summary>Does something when it is clicked.</summary>
 public sealed class Button : Control, IPointerClick
 {
+    /// <summary>What to press next on its panel: Enter means it too where there is nothing to press, on a slider or on choices that arrows change.</summary>
+    public bool Confirms;
+
     public event Action? Clicked;
 
     public void PointerClicked(PointerEvent e)

@@ -21,10 +21,12 @@ public sealed class Choice : Control, IPointerClick
     /// <summary>The options lie one below the other, so up and down step through them.</summary>
     public bool IsUpright;
 
+    internal bool IsChangedByArrows => LiesOpen && Confirmed is null;
+
     public event Action<int>? Changed;
     public event Action? Opened;
 
-    /// <summary>The chosen option was pressed once more. While nobody listens, Enter steps on instead.</summary>
+    /// <summary>The chosen option was pressed once more. While nobody listens, Enter confirms the panel or steps on.</summary>
     public event Action? Confirmed;
 
     public int Chosen

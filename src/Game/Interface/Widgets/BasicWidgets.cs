@@ -56,6 +56,18 @@ public static class BasicWidgets
         return window.Object.Add<ScrollView>(view => view.Content = content);
     }
 
+    /// <summary>Things side by side that are pulled when there are too many.</summary>
+    public static Area PulledRow(this Area parent, float height, float gap = 8)
+    {
+        var window = parent.Child("Pulled row");
+        window.SizeDelta = new(0, height);
+        window.Object.Add<Clip>();
+        window.Object.Add<RaycastReceiver>();
+        var content = window.Row(gap, name: "Content").Hang(At.BottomLeft, height: height);
+        window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
+        return content;
+    }
+
     /// <summary>A row with a name on the left; what is added to it stands on the right. It lights up while its control has the focus.</summary>
     public static Area Setting(this Area parent, string name)
     {
@@ -151,7 +163,7 @@ public static class BasicWidgets
     public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default)
     {
         var button = parent.Button(label, icon, ButtonKind.Main, hint);
-        if (hint == Hint.Confirm) button.Object.Add<ConfirmPress>(press => press.Button = button);
+        button.Confirms = hint == Hint.Confirm;
         return button;
     }
 

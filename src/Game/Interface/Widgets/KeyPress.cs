@@ -21,20 +21,6 @@ public sealed class KeyPress : Component
     }
 }
 
-/// <summary>Enter after a slider was pulled: there is nothing to press on it, so the key is meant for the button that shows it.</summary>
-public sealed class ConfirmPress : Component
-{
-    [Needed] public Button Button = null!;
-
-    protected override void Frame()
-    {
-        if (Focus.Current is not Slider || !Focus.Reaches(Object)
-            || !Devices.WasPressed(Key.Enter) && (Focus.IsResting || !Devices.WasPressed(PadButton.South))) return;
-        Button.Press();
-        Focus.UseUpKey();
-    }
-}
-
 public static class Escapes
 {
     /// <summary>The way out of a screen: Escape, or B on a pad.</summary>

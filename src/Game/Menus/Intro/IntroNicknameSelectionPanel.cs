@@ -13,6 +13,9 @@ namespace Kestrava.Game.Menus.Intro;
 /// <summary>The first step: a name and a picture. Whoever writes too short a name keeps the one that was proposed.</summary>
 public sealed class IntroNicknameSelectionPanel : Component
 {
+    const int PictureRows = 4; // few, so that arrows soon get past them
+    const float PictureSize = 62, PictureGap = 8;
+
     [Needed] public InputField nicknameInput = null!;
     [Needed] public Button nextButton = null!;
     [Needed] public Avatar selectedProfilePictureImage = null!;
@@ -36,10 +39,9 @@ public sealed class IntroNicknameSelectionPanel : Component
         var field = name.Field("");
         sheet.Text("Letters, digits, - . and _, up to 16.", Letters.Label, Ink.Soft);
         sheet.Line();
-        var list = sheet.List();
-        Area.Of(list).Grow = 1;
-        var table = list.Content.Child("Pictures");
-        table.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap, grid.Padding) = (5, 70, 10, new(2)));
+        var table = sheet.PulledRow(PictureRows * (PictureSize + PictureGap) + PictureGap).Child("Pictures");
+        table.Object.Add<Grid>(grid => (grid.CellWidth, grid.CellHeight, grid.Gap, grid.Padding) = (PictureSize, PictureSize, PictureGap, new(PictureGap / 2)));
+        sheet.Spring();
         var next = sheet.MainButton("Next", Icons.Next);
         next.Area.SizeDelta = new(0, 56);
         return screen.Object.Add<IntroNicknameSelectionPanel>(panel =>
@@ -78,6 +80,7 @@ public sealed class IntroNicknameSelectionPanel : Component
         if (_database is null || pictures.Count == _database.Sprites.Count) return;
         profilePictureContainer.Clear();
         pictures.Clear();
+        profilePictureContainer.Object.Get<Grid>()!.Columns = (_database.Sprites.Count + PictureRows - 1) / PictureRows;
         for (int i = 0; i < _database.Sprites.Count; i++)
         {
             int id = i;

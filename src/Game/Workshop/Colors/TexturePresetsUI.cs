@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 
 namespace Kestrava.Game.Workshop.Colors;
