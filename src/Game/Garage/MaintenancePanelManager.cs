@@ -21,6 +21,8 @@ public enum TabBarMode { SingleTab, AllTabs }
 [OnlyOne(Second.TakesOver)]
 public sealed class MaintenancePanelManager : Component, IMenuVisit
 {
+    const float Standing = 0.5f; // m/s
+
     public int oilChangePrice = 2000, carWashPrice = 200, repairPrice = 1000; // cash
 
     static readonly (Icon, string)[] stations = [(Icons.Fuel, "Fuel station"), (Icons.Wash, "Car wash"), (Icons.Oil, "Oil change")];
@@ -75,6 +77,11 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
             entered = CarCondition.Of(currentVehicle);
         }
         SelectTab(requestedTab);
+    }
+
+    protected override void Frame()
+    {
+        if (currentVehicle != null && currentVehicle.vehicleRigidbody.Velocity.Length() > Standing) Focus.Rest(); // whoever still brakes presses nothing
     }
 
     protected override void Disabled()

@@ -16,8 +16,6 @@ namespace Kestrava.Game.Garage;
 /// <summary>One service for a car: how the car stands, what it costs to put right, and an advert that may pay for it.</summary>
 public abstract class ServiceStation(CarManager car, string? advert)
 {
-    const float Standing = 0.5f; // m/s
-
     protected readonly CarManager Car = car;
     Text price = null!;
     Button pay = null!;
@@ -42,10 +40,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
         (price.SmallestSize, price.Area.Grow) = (15, 1);
         pay = row.MainButton(Verb, hint: Hint.Confirm);
         pay.Area.SizeDelta = new(0, 48);
-        pay.Clicked += () =>
-        {
-            if (!IsRolling) Pay(free: false); // the handbrake and this button share a key
-        };
+        pay.Clicked += () => Pay(free: false);
         if (advert is not null && AdsManager.IsRewardedAdAvailable)
         {
             payByAdvert = panel.Button("Watch an advert instead", Icons.Watch);
@@ -72,8 +67,6 @@ public abstract class ServiceStation(CarManager car, string? advert)
         pay.IsInteractable = IsReady;
         if (payByAdvert != null) payByAdvert.Object.SetActive(IsReady);
     }
-
-    bool IsRolling => Car.vehicleManager is var vehicle && vehicle != null && vehicle.vehicleRigidbody.Velocity.Length() > Standing;
 
     void Pay(bool free)
     {
