@@ -1,15 +1,29 @@
 using System.Numerics;
+using Kestrava.Engine;
+using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
 
-/// <summary>A price that floats over a car and always faces the camera. A tap asks whether one wants the car.</summary>
+/// <summary>
+/// A price that floats over a car and always faces the camera. A tap asks whether one wants the car; keys and pad ask for
+/// the one that he looks at.
+/// </summary>
+[ExecutionOrder(-10)] // before the driver
 public sealed class TagController : Component, IPointerClick
 {
     const float UnitsPerMetre = 150;
+    const float Reach = 28; // metres from the camera, for keys and pad
+    const float LooksAt = 0.85f; // cosine of the angle to the middle of the picture
+
+    static readonly List<TagController> hanging = [];
+
+    static TagController() => Statics.ResetWith(hanging.Clear);
 
     WorldCanvas canvas = null!;
     WorldTag look = null!;
@@ -39,11 +53,56 @@ public sealed class TagController : Component, IPointerClick
         _onPriceConfirmed = onConfirm;
         (look.Asks, look.Text) = (onConfirm is not null, priceText);
         canvas.Object.SetActive(true);
-        canvas.Size = new Vector2(WorldTag.WidthOf(priceText), WorldTag.TagHeight);
+        Paint();
+    }
+
+    void Paint()
+    {
+        canvas.Size = new Vector2(look.WantedWidth, WorldTag.TagHeight);
         canvas.Repaint();
     }
 
     public void Hide() => canvas.Object.SetActive(false);
+
+    protected override void Enabled() => hanging.Add(this);
+    protected override void Disabled() => hanging.Remove(this);
+
+    protected override void Frame()
+    {
+        bool answers = AnswersKeys();
+        string key = answers ? RoadKeys.Yes.Text : "";
+        if (key != look.Key)
+        {
+            look.Key = key;
+            Paint();
+        }
+        if (!answers || !Focus.Reaches(Object) || !Devices.WasPressed(Key.Y) && !Devices.WasPressed(PadButton.LeftShoulder)) return;
+        Focus.UseUpKey();
+        _onPriceConfirmed!();
+    }
+
+    /// <summary>What asks at the top left has the key first.</summary>
+    bool AnswersKeys()
+    {
+        float sight = Sight;
+        if (sight < LooksAt || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
+        if (TopHudController.Instance?.IsTaken(HudZone.Notice) == true) return false;
+        foreach (var other in hanging)
+            if (other.Sight > sight) return false;
+        return true;
+    }
+
+    /// <summary>How straight the player looks at it, 1 at most. 0: it is far away, or not for him.</summary>
+    float Sight
+    {
+        get
+        {
+            var eye = Camera.Main;
+            if (_onPriceConfirmed is null || eye == null) return 0;
+            var way = canvas.Transform.Position - eye.Transform.Position;
+            return way.Length() < Reach ? Vector3.Dot(Vector3.Normalize(way), eye.Transform.Forward) : 0;
+        }
+    }
 
     public void PointerClicked(PointerEvent e) => _onPriceConfirmed?.Invoke();
 }
