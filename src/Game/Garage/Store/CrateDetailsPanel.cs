@@ -28,6 +28,7 @@ public sealed class CrateDetailsPanel : Component
     public static CrateDetailsPanel Build(Area screen)
     {
         var page = screen.Child("Crate").Fill();
+        page.Object.Add<FocusPanel>(static panel => panel.IsOpen = true);
         var words = page.Child("Words").Fill(Surfaces.Margin, Top, Side + 2 * Surfaces.Margin, Bottom);
         var panel = page.Panel("Panel", Ground.Card, 18, 12).Pillar(1, Side, Top, Bottom, Surfaces.Margin);
         var sheets = panel.Segments(0, "Information", "Drop chances");

@@ -112,8 +112,8 @@ public sealed class StoreCasePanelManager : Component
 
     public void ShowDetails(CrateDefinition crate)
     {
+        caseContent.Show(crate, this); // first, so that the keys come back to this crate
         storeContentRoot.SetActive(false);
-        caseContent.Show(crate, this);
         IncrementCrateCounter(crate, DetailAction);
         StoreManager.RefreshBackButton();
     }
@@ -126,8 +126,8 @@ public sealed class StoreCasePanelManager : Component
 
     public void ShowStoreScreen()
     {
-        caseContent.Hide();
         storeContentRoot.SetActive(true);
+        caseContent.Hide();
     }
 
     public bool HandleBackButton()

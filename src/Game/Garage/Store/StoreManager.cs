@@ -128,6 +128,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
         tabs.SetWithoutNotifying((int)category);
         var section = category == StoreCategoryId.Crates ? casePanelManager.Section : iapOffersPanel.SectionOf((CurrencyType)(int)category);
         ScrollRectSmoothCenterer.Center(storeScrollRect, section, instant: !animate);
+        if (category != StoreCategoryId.Crates) Focus.Set(tabs); // the crates, which have the main buttons, may be out of sight
     }
 
     // ---- back: first out of a crate
