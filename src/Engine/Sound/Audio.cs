@@ -12,7 +12,7 @@ public static class Audio
     const float FastestThing = 170; // m/s, towards each other; whatever moves further in a frame has been put somewhere else
     const float AlwaysAllowed = 1.5f; // metres
 
-    const int HeardAtOnce = 24; // on a wild drive; the memory of each sound's way is large, and making it then would be felt
+    const int HeardAtOnce = 96; // when a whole crowd crashes; the memory of each sound's way is large, and making it then would be felt
 
     static readonly Stack<PlayingSound> spare = new(Enumerable.Range(0, HeardAtOnce).Select(static _ => new PlayingSound { Air = new() }));
     static MixingDesk desk = new();

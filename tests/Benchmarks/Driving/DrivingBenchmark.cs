@@ -23,13 +23,13 @@ static class DrivingBenchmark
         double empty = Measure(cars: 0, Apart);
         Tell("one car", Measure(cars: 1, Apart) - empty, 10);
         Tell("32 cars apart", Measure(cars: 32, Apart) - empty, 400);
-        Tell("32 cars in a heap", Measure(cars: 32, spacing: 2.2f) - empty, 2000);
+        Tell("32 cars in a heap", Measure(cars: 32, spacing: 2.2f) - empty, 2000, mostGarbage: 20); // each crash is told to the room
     }
 
-    static void Tell(string what, double microseconds, double limit)
+    static void Tell(string what, double microseconds, double limit, double mostGarbage = 0)
     {
         Benchmarks.Measure.Tell($"a step with {what}", microseconds, "us", limit);
-        Benchmarks.Measure.Tell($"garbage of a step with {what}", garbage, "bytes", 0);
+        Benchmarks.Measure.Tell($"garbage of a step with {what}", garbage, "bytes", mostGarbage);
     }
 
     static double garbage;

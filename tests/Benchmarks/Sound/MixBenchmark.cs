@@ -26,18 +26,20 @@ static class MixBenchmark
         var clip = new AudioClip("loop", [.. Enumerable.Range(0, Rate.Hertz).Select(_ => (short)(2000 * noise.Next()))]);
         for (int i = 0; i < 24; i++) sources.Add(Place(source => (source.Clip, source.Loops, source.Pitch) = (clip, true, 0.9f)));
 
-        int frame = 0;
-        double frameCost = Measure.Median(() =>
+        double[] costs = new double[600]; // ms
+        for (int frame = 0; frame < costs.Length; frame++)
         {
-            frame++;
             foreach (var (i, source) in sources.Index())
             {
                 var (sine, cosine) = MathF.SinCos(frame * 0.01f + i);
                 source.Transform.Position = new(20 * sine, 0, 20 * cosine);
             }
+            double start = Measure.Worked;
             GameLoop.Step(FrameTime);
-        }, 600);
-        Measure.Tell("eight engines and 24 other sources, of one core", frameCost / 1e6 / FrameTime * 100, "%", 10);
+            costs[frame] = Measure.Worked - start;
+        }
+        Array.Sort(costs);
+        Measure.Tell("eight engines and 24 other sources, of one core", costs[costs.Length / 2] / 1000 / FrameTime * 100, "%", 10);
 
         static AudioSource Place(Action<AudioSource> prepare)
         {
