@@ -56,6 +56,19 @@ public class PointerTests
     }
 
     [Fact]
+    public void A_button_held_while_another_window_takes_the_focus_is_let_go_without_a_click()
+    {
+        Box(screen, "buy", 0, 0, 100, 100).Object.Add<Ear>(ear => ear.Events = events);
+        Hand.Press(new(50, 50));
+        Devices.ReportFocus(false);
+        GameLoop.Step(0);
+        Hand.Release();
+        Assert.Equal(["enter", "down", "up"], events);
+        Hand.Click(new Vector2(50, 50));
+        Assert.Equal("click", events[^1]);
+    }
+
+    [Fact]
     public void What_lies_on_top_is_met_unless_it_lets_touches_through()
     {
         int clicks = 0;

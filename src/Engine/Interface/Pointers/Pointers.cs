@@ -33,7 +33,8 @@ public static class Pointers
 
         if (Devices.WasPressed(MouseButton.Left)) Press(mouse);
         if (mouse.IsDown && mouse.Move != Vector2.Zero) Drag(mouse);
-        if (mouse.IsDown && !Devices.IsHeld(MouseButton.Left)) Release(mouse, isClick: true);
+        bool isClick = Devices.WasReleased(MouseButton.Left); // and not taken away with the focus
+        if (mouse.IsDown && !Devices.IsHeld(MouseButton.Left)) Release(mouse, isClick);
     }
 
     static void UpdateFinger(in Touch touch)
