@@ -18,6 +18,7 @@ public static class RoadsideBake
     static readonly (string Name, Level[] Levels)[] things =
     [
         ("entrance", [new(3000, EventThings.Entrance())]),
+        ("entrance beam", [new(3000, EventThings.EntranceBeam())]),
         ("service light", [new(260, EventThings.Service())]),
         ("gate post", [new(70, EventThings.GatePost(true)), new(700, EventThings.GatePost(false))]),
         ("gate film", [new(700, EventThings.GateFilm())]),

@@ -1,0 +1,27 @@
+using System.Numerics;
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Game.Roadside;
+
+/// <summary>A mark on the road: it leans with it, uphill and in bends, as soon as that road has come.</summary>
+public sealed class LiesOnRoad : Component
+{
+    const float Above = 1.5f, Below = 1.5f; // metres from where it was put, between which the road lies
+    const float LooksEvery = 0.5f;          // s
+
+    Quaternion upright;
+
+    protected override void Created() => upright = Transform.Rotation;
+    protected override void Enabled() => StartRoutine(LieDown());
+
+    IEnumerator<Wait> LieDown()
+    {
+        CastHit road;
+        while (!PhysicsWorld.Raycast(Transform.Position + new Vector3(0, Above, 0), -Vector3.UnitY, Above + Below, out road, 1 << Layers.Default))
+            yield return Wait.Seconds(LooksEvery);
+        var lean = Quaternion.Normalize(new(Vector3.Cross(Vector3.UnitY, road.Normal), 1 + road.Normal.Y));
+        Transform.SetPose(road.Point, lean * upright);
+    }
+}
