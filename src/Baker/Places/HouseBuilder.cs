@@ -144,6 +144,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         while (length < longest && streets.At(door + front * length) is not { Beyond: < 0.1f }) length += step;
         if (length >= longest) return;
         Gates.Add(door + front * length);
+        cover.Clear(door, door + front * length);
         Slice? last = null;
         for (float away = 0.1f; away < length + step; away += step)
         {

@@ -28,7 +28,7 @@ public sealed class SceneryTests
     [InlineData(115, -9000, false)]
     public void A_field_ends_where_its_squares_end(float x, float z, bool isField)
     {
-        var map = new FieldMap(new(100, 200), 10, 2, [new Crop(Vector3.One, 0.5f, 1, 1)], [0, 1]);
+        var map = new FieldMap(new(100, 200), 10, 2, [new Crop(Vector3.One, 0.5f, 1, 1)], [0, 1], []);
         Assert.Equal(isField, map.IsField(new(x, z), out var crop));
         Assert.Equal(isField ? 0.5f : 0, crop.Height);
     }

@@ -33,6 +33,7 @@ public sealed class GroundCover
     readonly Island island;
     readonly Streets streets;
     readonly IReadOnlyList<Placing.Pose> ramps;
+    readonly List<GardenPath> paths = [];
     readonly byte[] covers = new byte[columns * rows]; // 0 is meadow, then the crops, then what people paved
 
     /// <param name="ramps">where cars jump, nothing is left of the meadow</param>
@@ -65,7 +66,10 @@ public sealed class GroundCover
     }
 
     /// <summary>Every field, for whoever sows it.</summary>
-    public FieldMap Fields => new(Plan.Origin, Cell, columns, crops, [.. covers.Select(cover => cover < Paved ? cover : (byte)0)]);
+    public FieldMap Fields => new(Plan.Origin, Cell, columns, crops, [.. covers.Select(cover => cover < Paved ? cover : (byte)0)], [.. paths]);
+
+    /// <summary>Nothing grows on a path from a door to the street.</summary>
+    public void Clear(Vector2 door, Vector2 street) => paths.Add(new(door + Plan.Origin, street + Plan.Origin));
 
     public bool HasVines(Vector2 p) => At(p) == 1 + Vines;
 

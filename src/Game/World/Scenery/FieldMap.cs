@@ -7,16 +7,29 @@ namespace Kestrava.Game.World.Scenery;
 /// <summary>What grows on a field: its colour, the height of the plants, metres between rows, and how much of the soil they hide.</summary>
 public readonly record struct Crop(Vector3 Colour, float Height, float Rows, float Cover);
 
-/// <summary>Which crop stands where, in squares. The meadow grows it from the same blades as its grass.</summary>
+/// <summary>From a door to the street, in the world.</summary>
+public readonly record struct GardenPath(Vector2 Door, Vector2 Street)
+{
+    public const float Half = 0.7f; // metres, with its kerb
+
+    /// <summary>Metres from its middle.</summary>
+    public float DistanceTo(Vector2 place)
+    {
+        var way = Street - Door;
+        return Vector2.Distance(place, Door + way * Maths.Clamp01(Vector2.Dot(place - Door, way) / way.LengthSquared()));
+    }
+}
+
+/// <summary>Which crop stands where, in squares, and on which paths nothing grows. The meadow grows it from the same blades as its grass.</summary>
 /// <param name="corner">of the first square, in the world</param>
 /// <param name="cell">metres to a side</param>
 /// <param name="squares">0 for no field, else the crop's number, counted from 1</param>
-public sealed class FieldMap(Vector2 corner, float cell, int columns, Crop[] crops, byte[] squares)
+public sealed class FieldMap(Vector2 corner, float cell, int columns, Crop[] crops, byte[] squares, GardenPath[] paths)
 {
     /// <summary>From one row of plants to the next, on every field of the island.</summary>
     public static readonly Vector2 AcrossRows = new(0.3420201f, -0.9396926f);
 
-    public static readonly FieldMap None = new(default, 1, 1, [], []);
+    public static readonly FieldMap None = new(default, 1, 1, [], [], []);
 
     /// <summary>From here rows are counted.</summary>
     public Vector2 Corner => corner;
@@ -29,13 +42,22 @@ public sealed class FieldMap(Vector2 corner, float cell, int columns, Crop[] cro
         return isField;
     }
 
+    /// <summary>Lists the paths that come within a distance of a place.</summary>
+    public void FindPaths(Vector2 world, float within, List<GardenPath> into)
+    {
+        into.Clear();
+        foreach (var path in paths)
+            if (path.DistanceTo(world) < within) into.Add(path);
+    }
+
     public void Write(BinaryWriter file)
     {
         file.WriteArray<float>([corner.X, corner.Y, cell, columns]);
         file.WriteArray<Crop>(crops);
         file.WriteArray<byte>(squares);
+        file.WriteArray<GardenPath>(paths);
     }
 
     public static FieldMap Read(BinaryReader file) => file.ReadArray<float>() is [var x, var z, var cell, var columns]
-        ? new(new(x, z), cell, (int)columns, file.ReadArray<Crop>(), file.ReadArray<byte>()) : None;
+        ? new(new(x, z), cell, (int)columns, file.ReadArray<Crop>(), file.ReadArray<byte>(), file.ReadArray<GardenPath>()) : None;
 }

@@ -23,11 +23,13 @@ public sealed class Meadow : Component, IWorldShiftListener
 
     const float BladesApart = 0.46f, Thinnest = 1.2f; // metres, at the usual distance of sight and at the shortest
     const float ClumpsApart = 2.3f; // metres; closer for who sees far
+    const float BladeReach = 0.1f; // metres that a blade leans over a path
     const float TallestBlade = 0.21f, TallestClump = 0.46f; // metres, as they were modelled
     const int Probes = 8; // to a side of a tile: between them the ground is taken as even
 
     readonly List<Ring> rings = [];
     readonly float[,] heights = new float[Probes + 1, Probes + 1]; // of the ground under the tile that grows; not a number where no grass grows
+    readonly List<GardenPath> paths = []; // through that tile
     readonly Vector3[,] colours = new Vector3[Probes + 1, Probes + 1]; // they change slowly
     float reach; // for which the rings were made
 
@@ -126,6 +128,7 @@ public sealed class Meadow : Component, IWorldShiftListener
                 var world = WorldOriginManager.WorldFromLocal(corner);
                 float apart = ring.tileSize / Probes;
                 Probe(corner, new(world.X, world.Z), apart, from);
+                meadow.Fields.FindPaths(new Vector2(world.X, world.Z) + new Vector2(ring.tileSize / 2), ring.tileSize, meadow.paths);
                 for (int i = 0; i < count; i++)
                     for (int k = 0; k < count; k++)
                     {
@@ -171,6 +174,8 @@ public sealed class Meadow : Component, IWorldShiftListener
             void Sow(uint hash, Vector2 inTile, Vector2 world, Vector3 corner, float apart, float wide, float from)
             {
                 var ragged = new Vector2((hash >> 6 & 63) - 31.5f, (hash >> 12 & 63) - 31.5f) / 18; // metres: no field ends like a carpet
+                foreach (var path in meadow.paths)
+                    if (path.DistanceTo(world) < GardenPath.Half + BladeReach * wide) return;
                 bool isField = meadow.Fields.IsField(world + ragged, out var crop);
                 if (isField && crop.Height == 0) return;
                 if (isField && crop.Cover < 0.9f) // in rows, with soil between them
