@@ -15,6 +15,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 {
     const float Step = 5.8f;        // metres of kerb for each thing
     const float HalfGap = 7;        // metres of kerb that stay free on either side of a driveway's middle
+    const float GardenDeep = 14;    // metres from a fence to the house that it belongs to
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
     const int GiveWay = 9;          // number of its sign
 
@@ -77,7 +78,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         readonly Vector2 point = Alignment.At(link.Points, s).Point;
 
         public readonly Vector2 Along = Alignment.At(link.Points, s).Direction;
-        public readonly float Height = link.HeightAt(s) + Streets.Kerb, Walk = walk;
+        public readonly float Walk = walk;
         // trees stand in the strip, cafes before the wall
         public readonly float Strip = link.Road.HalfWidth + 1.2f, Wall = link.Road.HalfWidth + walk - 0.5f;
         public readonly bool IsPromenade = link.Road.Name == "Promenade";
@@ -88,6 +89,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         public float Climb => MathF.Atan2(link.HeightAt(s + 2) - link.HeightAt(s - 2), 4) * side;
 
         public Vector2 At(float away, float on = 0) => point + Outwards * away + Along * on;
+
+        /// <summary>The pavement leans and climbs with its road.</summary>
+        public float Height(float away, float on = 0) => link.HeightAt(s + on) + link.LeanAt(s + on) * side * away + Streets.Kerb;
     }
 
     static (int, int) Cell(Vector2 p) => ((int)(p.X / 8), (int)(p.Y / 8)); // metres
@@ -108,13 +112,13 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     {
         var outwards = spot.Outwards;
         void Put(string thing, float away, Vector2 facing, Vector3? tint = null, float size = 1, float on = 0) =>
-            stock.Stand(thing, spot.At(away, on), spot.Height, facing, tint, new(size));
+            stock.Stand(thing, spot.At(away, on), spot.Height(away, on), facing, tint, new(size));
 
         if (spot.IsPromenade && island.Land.At(spot.At(spot.Wall + 18)) < 2.7f)
         {
             Put("sea wall", spot.Wall + 0.7f, -outwards);
             if (number % 2 == 0) Put($"palm {number % 3}", spot.Strip, Heading(number * 77));
-            if (number % 3 == 0) benches.Put(spot.At(spot.Wall - 0.4f), spot.Height, outwards);
+            if (number % 3 == 0) benches.Put(spot.At(spot.Wall - 0.4f), spot.Height(spot.Wall), outwards);
             return;
         }
         if (spot.Walk < 4)
@@ -122,16 +126,17 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             FurnishVillage(spot, number);
             return;
         }
-        if (number % 4 == 0) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
-        else if (dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip)))
-            stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip + 0.4f), spot.Height, spot.Ahead,
+        bool isTree = number % 4 == 0, isParked = !isTree && dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip));
+        if (isTree) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
+        else if (isParked)
+            stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip + 0.4f), spot.Height(spot.Strip), spot.Ahead,
                 pitch: -spot.Climb);
-        if (!centre) FurnishSuburb(spot, number);
+        if (!centre) FurnishSuburb(spot, number, isParked);
         if (!centre || spot.Walk < 4.5f) return;
         switch (number % 9)
         {
             case 1:
-                benches.Put(spot.At(spot.Wall), spot.Height, -outwards);
+                benches.Put(spot.At(spot.Wall), spot.Height(spot.Wall), -outwards);
                 Put("planter", spot.Wall, outwards, null, 1, 1.8f);
                 break;
             case 3 or 7:
@@ -161,7 +166,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     {
         var outwards = spot.Outwards;
         void Put(string thing, float away, Vector2 facing, float on = 0, Vector3? tint = null, float size = 1) =>
-            stock.Stand(thing, spot.At(away, on), spot.Height, facing, tint, new(size));
+            stock.Stand(thing, spot.At(away, on), spot.Height(away, on), facing, tint, new(size));
         float kerb = spot.Wall - spot.Walk + 0.5f;
         switch (number % 11)
         {
@@ -170,9 +175,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 Put("pot", spot.Wall, outwards, 0.7f, size: 0.9f);
                 break;
             case 1 or 8 when IsClear(spot.At(kerb + 1)):
-                stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(kerb + 1.02f), spot.Height, spot.Ahead, pitch: -spot.Climb);
+                stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(kerb + 1.02f), spot.Height(kerb + 1), spot.Ahead, pitch: -spot.Climb);
                 break;
-            case 2: benches.Put(spot.At(spot.Wall + 0.1f), spot.Height, -outwards); break;
+            case 2: benches.Put(spot.At(spot.Wall + 0.1f), spot.Height(spot.Wall), -outwards); break;
             case 3: Put("lamp", kerb + 0.3f, -outwards); break;
             case 4: Put("planter", spot.Wall, outwards); break;
             case 6:
@@ -184,12 +189,12 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     }
 
     /// <summary>Bins wait at the kerb, fences stand before gardens, with a gap at each path.</summary>
-    void FurnishSuburb(Spot spot, int number)
+    void FurnishSuburb(Spot spot, int number, bool isParked)
     {
-        if (island.Use.IsIndustry(spot.At(0))) return;
-        if (number % 4 == 2)
+        if (island.Use.IsIndustry(spot.At(0)) || !HasHouse(spot.At(spot.Wall))) return;
+        if (number % 4 == 2 && !isParked)
             for (int i = 0; i < 1 + dice.Next(2); i++)
-                stock.Stand("wheelie bin", spot.At(spot.Strip - 0.3f, 0.75f * i), spot.Height, -spot.Outwards,
+                stock.Stand("wheelie bin", spot.At(spot.Strip - 0.3f, 0.75f * i), spot.Height(spot.Strip, 0.75f * i), -spot.Outwards,
                     Colours.Bins[dice.Next(Colours.Bins.Length)]);
         if (number % 3 == 0) return;
         for (int i = 0; i < 2; i++)
@@ -198,6 +203,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             if (!island.IsRoad(at) && !HasNear(gates, at, 2.1f)) stock.Stand("fence", at, streets.Top(at), spot.Outwards, new(1.3f, 1.28f, 1.2f));
         }
     }
+
+    bool HasHouse(Vector2 pavement) => island.Ground.Buildings.Any(house =>
+        Vector2.DistanceSquared(house.Centre, pavement) < 1600 && SignedDistance(house.Corners, pavement) > -GardenDeep);
 
     /// <summary>Who comes to a larger road gives way; behind each junction the limit is told again.</summary>
     void PutSigns(Link link)
@@ -231,14 +239,14 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         float s = link.Length * (0.35f + 0.3f * dice.NextSingle());
         for (int i = 0; i < 12; i++)
         {
-            var (point, along) = Alignment.At(link.Points, s + i * 3.2f);
-            if (link.Spans[(int)((s + i * 3.2f) / link.Spacing)] != Span.Ground) return;
-            float side = road.HalfWidth - MathF.Min(2.1f, 0.2f + i * 0.42f);
-            stock.Stand("cone", point + Right(along) * side, link.HeightAt(s + i * 3.2f) + 0.01f, along);
-            if (i is 5 or 11) stock.Stand("barrier", point + Right(along) * (road.HalfWidth - 0.9f), link.HeightAt(s + i * 3.2f) + 0.01f,
-                -along);
-            if (i is 7 or 9) stock.Stand("drum", point + Right(along) * (road.HalfWidth - 0.6f), link.HeightAt(s + i * 3.2f) + 0.01f,
-                along, Colours.Boxes[i % 3]);
+            float at = s + i * 3.2f;
+            var (point, along) = Alignment.At(link.Points, at);
+            if (link.Spans[(int)(at / link.Spacing)] != Span.Ground) return;
+            void Put(string thing, float side, Vector2 facing, Vector3? tint = null) =>
+                stock.Stand(thing, point + Right(along) * side, link.HeightAt(at) + link.LeanAt(at) * side + 0.01f, facing, tint);
+            Put("cone", road.HalfWidth - MathF.Min(2.1f, 0.2f + i * 0.42f), along);
+            if (i is 5 or 11) Put("barrier", road.HalfWidth - 0.9f, -along);
+            if (i is 7 or 9) Put("drum", road.HalfWidth - 0.6f, along, Colours.Boxes[i % 3]);
         }
     }
 
