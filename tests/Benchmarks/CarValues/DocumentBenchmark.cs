@@ -1,8 +1,6 @@
 using System.Diagnostics;
-using Kestrava.Engine;
-using Kestrava.Engine.Objects;
-using Kestrava.Engine.Rooms;
-using Kestrava.Game.CarValues;
+using System.Numerics;
+using Kestrava.Tests.Driving;
 
 namespace Kestrava.Benchmarks.CarValues;
 
@@ -13,15 +11,8 @@ static class DocumentBenchmark
 
     public static void Run()
     {
-        GameLoop.Begin();
-        RoomRunner.AddTemplate("car", () =>
-        {
-            var car = new SceneObject("car");
-            car.Add<CarValuesManager>();
-            return car;
-        });
-        RoomRunner.StartAlone("ann");
-        var values = RoomRunner.Spawn("car").Get<CarValuesManager>()!;
+        TestDrive.Open(static () => { });
+        var values = TestDrive.SpawnCar("coupe", Vector3.Zero).carValuesManager!;
         int heard = 0;
         values.OnEngineChanged += _ => heard++;
         float sum = 0;
