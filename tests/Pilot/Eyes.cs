@@ -50,8 +50,8 @@ static class Eyes
 
     static Vector2 MiddleOf(Control control) => control.Area.ScreenPoint(new(0.5f));
 
-    static bool IsOnTop(Control control) => MiddleOf(control) is var middle && middle.X < Display.Size.X && middle.Y < Display.Size.Y
-        && IsWithin(Canvases.Under(middle), control.Object);
+    static bool IsOnTop(Control control) => MiddleOf(control) is var middle && middle.X >= 0 && middle.Y >= 0
+        && middle.X < Display.Size.X && middle.Y < Display.Size.Y && IsWithin(Canvases.Under(middle), control.Object);
 
     static string NameOf(Control control, List<Sight> texts)
     {
