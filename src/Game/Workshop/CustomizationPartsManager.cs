@@ -136,12 +136,21 @@ public sealed class CustomizationPartsManager : Component
     IEnumerator<Wait> ScrollSoon(Area? card)
     {
         yield return Wait.NextFrame;
+        BringFocus(card);
         if (card != null) ScrollRectSmoothCenterer.Center(scrollRect, card);
         else
         {
             scrollRect.Stop();
             scrollRect.NormalizedPosition = new(0, 1);
         }
+    }
+
+    /// <summary>All tabs share the cards: whoever stood on one in the last list would be out of sight in this one.</summary>
+    void BringFocus(Area? card)
+    {
+        if (Focus.Current is not Control now || now.Object.Parent != scrollRect.Content.Object) return;
+        var shown = itemPool.Find(item => card == null ? item.Object.IsActive : item.Area == card);
+        if (shown != null) Focus.Set(shown.Ground.Control);
     }
 
     // ---- cards and headings
