@@ -14,7 +14,8 @@ public static class Focus
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
     const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
     const float Straightness = 8; // how much it counts that something lies straight ahead
-    const float Beside = 0.7f;    // how straight it must lie for one who pulls a value beyond its end
+    const float Beside = 0.25f;   // how straight something must lie to the left or right
+    const float WellBeside = 0.7f; // for one who pulls a value beyond its end
     const float InLine = 3;       // how much nearer something seems that lies in the same row or column
     const float OutOfSight = 1e-3f; // how near something seems that a list has scrolled away
     const float OfMiddles = 0.06f; // how much it counts where in it the middle lies: something wide is straight below all that stands above it
@@ -40,6 +41,7 @@ public static class Focus
 
     public static void Set(Control? control)
     {
+        guess = null;
         if (current == control) return;
         var old = Current;
         current = control;
@@ -89,7 +91,8 @@ public static class Focus
         panels.Insert(place, panel);
         if (Panel != panel) return; // it has opened under a curtain
         panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
-        Set(guess = FindFirst(panel));
+        Set(FindFirst(panel));
+        (guess, row) = (current, null);
     }
 
     /// <summary>A screen often fills itself just after it has opened.</summary>
@@ -221,7 +224,7 @@ public static class Focus
         var start = from.Area.ScreenPoint(At.Middle);
         var here = from.Area.BoundsOnScreen;
         Control? best = null;
-        float most = 0, least = towards.X != 0 && from is Choice or Slider or Toggle ? Beside : 0;
+        float most = 0, least = towards.X == 0 ? 0 : from is Choice or Slider or Toggle ? WellBeside : Beside;
         foreach (var control in Candidates(panel))
         {
             if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;

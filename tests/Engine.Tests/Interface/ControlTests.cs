@@ -134,6 +134,10 @@ public class ControlTests
         Assert.True(mute.IsOn);
         Hand.Tap(Key.Right); // what lies far below is not beside it
         Assert.True(mute.ShowsFocus && !below.ShowsFocus);
+        Focus.Set(below);
+        New<Button>(panel, 340, 600, 40);
+        Hand.Tap(Key.Right);
+        Assert.True(below.ShowsFocus);
     }
 
     [Fact]
@@ -159,7 +163,8 @@ public class ControlTests
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
-        New<Button>(panel, 0, 0).IsFirst = true;
+        var first = New<Button>(panel, 0, 0);
+        first.IsFirst = true;
         var colors = panel.Child("colors").Hang(At.TopLeft, 600, 40, y: 100);
         New<Button>(colors, 0, 0, 40);
         var add = New<Button>(colors, 50, 0, 40);
@@ -175,6 +180,15 @@ public class ControlTests
         Hand.Tap(Key.Enter);
         GameLoop.Step(0.01f);
         Assert.True(Focus.Current != null && Focus.Current.Object.Parent == next!.Object.Parent);
+
+        panel.Object.SetActive(false);
+        panel.Object.SetActive(true);
+        first.Object.Destroy(); // a screen that opens again fills itself anew, and begins anew
+        first = New<Button>(panel, 0, 0);
+        first.IsFirst = true;
+        GameLoop.Step(0.01f);
+        GameLoop.Step(0.01f);
+        Assert.True(Focus.Current == first);
     }
 
     [Fact]
