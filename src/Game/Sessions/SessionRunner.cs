@@ -14,7 +14,7 @@ namespace Kestrava.Game.Sessions;
 public sealed class SessionRunner : Component
 {
     const int PatienceAtTheDoor = 10; // s
-    const int PatienceForReturn = 5, PatienceWithSilence = 10; // s; a server that has ended is replaced at once or not at all, a silent one may wake up
+    const int PatienceForReturn = 5, PatienceWithSilence = 10; // s; a server that has ended is replaced soon or not at all, a silent one may wake up
     const double AsksEvery = 0.5; // s, while nothing is heard
     const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
     const double Troubling = 2; // s; then the player is told why nobody moves
@@ -159,13 +159,13 @@ public sealed class SessionRunner : Component
         Task<bool> IsInTime(Func<bool> isDone) => Until.So(() => isDone() || this == null, end - Clock.SinceStart);
     }
 
-    /// <summary>Where nobody can be heard at all, it may be our own line that is out for a moment.</summary>
+    /// <summary>Where nobody can be heard, our own line may be out for a moment, or the server starts again.</summary>
     async Task<Seat> FindNextAsync(double end)
     {
         while (true)
         {
             var seat = await service.TakeSeatAsync(wish with { MayCreate = true }, connection);
-            if (seat.Result.ShutdownReason != ShutdownReason.ServerGone || await service.HasServerEndedAsync()) return seat;
+            if (seat.Result.ShutdownReason != ShutdownReason.ServerGone) return seat;
             await Until.Passed(AsksEvery);
             if (Clock.SinceStart > end || this == null) return seat;
         }

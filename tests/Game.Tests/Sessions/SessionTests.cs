@@ -247,6 +247,8 @@ public sealed class SessionTests : Stage
         Told.Clear();
     }
 
+    const double LongestHope = 11; // s for which a server may come back
+
     void KillServer()
     {
         (Rooms.IsDown, Account.CanConnect, Account.IsOpen) = (true, false, false);
@@ -270,7 +272,7 @@ public sealed class SessionTests : Stage
     {
         Drive();
         KillServer();
-        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
+        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, LongestHope);
         Assert.Equal(["Connection lost. Returning to menu...", "Playing in offline mode."], Told);
 
         Account.Attempts = 0;
@@ -286,7 +288,7 @@ public sealed class SessionTests : Stage
         Manager.StartPlayNow(); // and the next loss is noticed as the first was
         RunUntil(() => IsInWorld && IsCalm);
         KillServer();
-        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
+        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, LongestHope);
     }
 
     [Theory]
@@ -329,19 +331,20 @@ public sealed class SessionTests : Stage
         Assert.Single(Rooms.SeatsAsked.Distinct());
         Assert.Empty(Told);
         KillServer();
-        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 1);
+        Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, LongestHope);
     }
 
     [Theory]
-    [InlineData(8, true)]
-    [InlineData(12, false)]
-    public void A_line_that_is_out_for_a_moment_costs_nobody_his_room(double seconds, bool staysOnRoad)
+    [InlineData(8, false, true)]
+    [InlineData(12, false, false)]
+    [InlineData(3, true, true)] // the server has ended and starts again
+    public void A_line_that_is_out_for_a_moment_costs_nobody_his_room(double seconds, bool hasServerEnded, bool staysOnRoad)
     {
         Drive();
-        Rooms.IsOutOfReach = true;
+        (Rooms.IsOutOfReach, Rooms.IsDown) = (true, hasServerEnded);
         Rooms.CutAll();
         Run(seconds);
-        Rooms.IsOutOfReach = false;
+        Rooms.IsOutOfReach = Rooms.IsDown = false;
         Run(1);
         Assert.Equal((staysOnRoad, staysOnRoad), (IsInWorld && !RoomRunner.IsBetweenRooms, Told.Count == 0));
     }
@@ -363,7 +366,7 @@ public sealed class SessionTests : Stage
         Manager.StartPlayNow();
         Run(frames * 0.05);
         KillServer();
-        RunUntil(() => IsCalm && (IsInMenu || IsInWorld && Manager.IsSingleplayer), most: 3);
+        RunUntil(() => IsCalm && (IsInMenu || IsInWorld && Manager.IsSingleplayer), most: LongestHope);
         Run(3);
         Assert.True(IsCalm && (IsInMenu || IsInWorld && Manager.IsSingleplayer));
         if (IsInWorld) return;
