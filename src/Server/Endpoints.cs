@@ -191,6 +191,7 @@ static class Endpoints
         game.MapGet("/clans/{id}", (Player _, string id, ClanBook clans) => clans.Show(id));
         game.MapPut("/clans/{id}", (Player me, string id, ClanEdit edit, ClanBook clans) =>
             Done(clans.Edit(me.Id, id, edit.Name, edit.Description, edit.PrivacyLevel)));
+        game.MapGet("/clans/{id}/invites", (Player me, string id, ClanBook clans) => clans.Invited(me.Id, id));
         game.MapGet("/clans/{id}/members", (Player _, string id, ClanBook clans) => clans.Members(id));
         game.MapPut("/clans/{id}/members/{user}/role", (Player me, string id, string user, Promotion to, ClanBook clans) =>
             Done(clans.Promote(me.Id, id, user, to.NewRole)));

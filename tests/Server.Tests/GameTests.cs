@@ -340,10 +340,14 @@ public sealed class GameTests : Town, IDisposable
         Do(ClanManager.Instance!.RefreshClanInfo);
         string clan = ClanManager.Instance.GetCurrentClanInfo()!.ClanId!;
         Do(() => APIManager.Instance!.InviteToClanAsync(friend.Id, clan));
-        ClanManager.Instance.NoteInvited(friend.Id);
+        string[] Invited() => [.. Ask(() => APIManager.Instance!.GetInvitedToClanAsync(clan)).Data!];
+        Assert.Equal([friend.Id], Invited());
+        bool isNews = false;
+        ClanManager.OnClanInfoChanged += () => isNews = true;
         string invitation = Wait(() => friend.Get("/clans/invites"))[0]!["invite_id"]!.GetValue<string>();
         Wait(() => friend.Post($"/clans/invites/{invitation}/respond", new { accept = false }));
-        Until(() => !ClanManager.Instance.HasInvited(friend.Id), seconds: 5);
+        Until(() => isNews, seconds: 5);
+        Assert.Empty(Invited());
     }
 
     [Fact]

@@ -85,6 +85,10 @@ public sealed partial class APIManager
     public async Task<ApiResponse<List<ClanInviteInfo>>> GetClanInvitesAsync() =>
         EnsureListData(await SendRequestAsync<List<ClanInviteInfo>>(HttpMethod.Get, "/clans/invites"));
 
+    /// <summary>The ids of those who have not answered this clan yet.</summary>
+    public async Task<ApiResponse<List<string>>> GetInvitedToClanAsync(string clanId) =>
+        EnsureListData(await SendRequestAsync<List<string>>(HttpMethod.Get, $"/clans/{Escape(clanId)}/invites"));
+
     public Task<ApiResponse<ClanDetails>> GetClanDetailsAsync(string clanId) =>
         SendRequestAsync<ClanDetails>(HttpMethod.Get, $"/clans/{Escape(clanId)}");
 

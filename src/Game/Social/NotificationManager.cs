@@ -220,9 +220,8 @@ public sealed class NotificationManager : Component
         if (update.Op is "accepted" or "rejected")
         {
             clans.RemoveInvite(update.InviteId);
-            clans.NoteAnswer(update.OtherUserId);
+            clans.LoadClanInfo(); // the clan has grown, or he can be asked again
         }
-        if (update.Op == "accepted") clans.LoadClanInfo(); // the clan has grown
         else if (update.Op == "invited")
         {
             clans.AddOrUpdateInvite(new()

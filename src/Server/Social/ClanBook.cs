@@ -34,6 +34,13 @@ sealed class ClanBook(Database database, Inbox inbox)
         WHERE receiver = {user} ORDER BY clans.name
         """, row => new ClanInvite(row.GetString(0), row.GetString(1), row.GetString(2), row.GetString(3))));
 
+    /// <summary>Who has not answered this clan yet, whichever member asked him.</summary>
+    public Task<List<string>> Invited(string user, string clan) => database.Read(async change =>
+    {
+        await RoleOf(change, Limits.Id(clan), user);
+        return await change.All($"SELECT receiver FROM clan_invites WHERE clan_id = {clan}", row => row.GetString(0));
+    });
+
     public async Task<string> Invite(string user, string receiver, string clan)
     {
         var (invite, message) = await database.Write(async change =>

@@ -14,7 +14,6 @@ namespace Kestrava.Game.Social.Clans;
 public sealed class ClanManager : Component
 {
     readonly List<ClanInviteInfo> _invites = []; // in the order of their coming
-    readonly HashSet<string> invited = []; // by this player, without an answer yet
     UserClanInfo? _currentClan;
 
     public static ClanManager? Instance => Only<ClanManager>.Living;
@@ -90,17 +89,6 @@ public sealed class ClanManager : Component
     }
 
     bool Forget(string inviteId) => _invites.RemoveAll(invite => invite.InviteId == inviteId) > 0;
-
-    // ---- whom the player asks
-
-    public bool HasInvited(string userId) => invited.Contains(userId);
-    public void NoteInvited(string userId) => invited.Add(userId);
-
-    /// <summary>Whoever declined can be asked again.</summary>
-    public void NoteAnswer(string? userId)
-    {
-        if (userId is not null && invited.Remove(userId)) OnClanInfoChanged?.Invoke();
-    }
 
     // ---- the player's answer
 

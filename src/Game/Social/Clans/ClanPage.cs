@@ -77,7 +77,8 @@ public sealed class ClanPage : Component
     async Task ShowMembers(string clanId)
     {
         if (APIManager.Instance == null) return;
-        var response = await APIManager.Instance.GetClanMembersAsync(clanId);
+        var (reading, asking) = (APIManager.Instance.GetClanMembersAsync(clanId), APIManager.Instance.GetInvitedToClanAsync(clanId));
+        var (response, invited) = (await reading, await asking);
         if (this == null || !response.IsSuccess) return;
         var members = response.Data!;
         membersText.Content = members.Count == 1 ? "1 member" : $"{members.Count} members";
@@ -89,15 +90,15 @@ public sealed class ClanPage : Component
             : FriendManager.Instance.GetAllFriends().Where(friend => members.TrueForAll(member => member.UserId != friend.UserId));
         if (!friends.Any()) return;
         people.Text("Invite friends", Letters.BodyBold, Ink.Soft);
-        foreach (var friend in friends) AddFriend(friend, clanId);
+        foreach (var friend in friends) AddFriend(friend, clanId, invited.Data?.Contains(friend.UserId) == true);
     }
 
-    void AddFriend(FriendData friend, string clanId)
+    void AddFriend(FriendData friend, string clanId, bool isInvited)
     {
         var row = PersonRow.New(people);
         row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), FriendRooms.PresenceOf(friend));
         var invite = row.Buttons.RowButton("Invite", icon: Icons.Clan);
-        Mark(invite, ClanManager.Instance?.HasInvited(friend.UserId) == true);
+        Mark(invite, isInvited);
         invite.Clicked += () => _ = Invite(invite, friend.UserId, clanId);
     }
 
@@ -112,8 +113,7 @@ public sealed class ClanPage : Component
         if (APIManager.Instance == null) return;
         button.IsInteractable = false;
         var response = await APIManager.Instance.InviteToClanAsync(userId, clanId);
-        if (response.IsSuccess) ClanManager.Instance?.NoteInvited(userId);
-        else InfoToast.Show(response.Reason);
+        if (!response.IsSuccess) InfoToast.Show(response.Reason);
         if (button != null) Mark(button, response.IsSuccess);
     }
 
