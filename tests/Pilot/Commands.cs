@@ -51,6 +51,7 @@ static class Commands
             Traveller.PutAt(new(words.Number(), words.Number(), words.Number()), words.Number(otherwise: 0));
             PlayedGame.Run(1);
         }),
+        new("buy", "a click on the price over the car that is for sale", static _ => Hands.Click(Eyes.FindPrice())),
         new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
         new("way X Z [X Z...]", "drives straight from here to there", static words => DriveThrough(words)),
         new("cash AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(CurrencyType.Cash, (int)words.Number())),

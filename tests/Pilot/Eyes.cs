@@ -5,6 +5,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
@@ -89,6 +90,14 @@ static class Eyes
     {
         foreach (var (name, at) in seen.OrderBy(static one => (int)one.At.Y / LineHeight).ThenBy(static one => one.At.X))
             Console.WriteLine($"  {at.X:0},{at.Y:0} {name}");
+    }
+
+    public static Vector2 FindPrice()
+    {
+        var tags = new List<TagController>();
+        SceneLoader.FindAll(tags);
+        var tag = tags.Find(static tag => tag.IsActiveAndEnabled) ?? throw new Failure("Nothing is for sale here");
+        return Area.Of(tag).ScreenPoint(new(0.5f));
     }
 
     // ---- where the player is
