@@ -88,6 +88,12 @@ public sealed partial class APIManager
         }
     }
 
+    /// <summary>At once: another device of this player would bring back what somebody else drives by now.</summary>
+    void TellReleasedCars()
+    {
+        if (Instance == this && IsProfileReady && !IsGuest) RunApiBackgroundTask(InTurn(ReleaseCarsAsync), nameof(ReleaseCarsAsync));
+    }
+
     void NoteChangedCar(string ownedCarKey)
     {
         if (Instance == this && IsProfileReady && !IsGuest && changedCars.Add(ownedCarKey) && changedCars.Count == 1)

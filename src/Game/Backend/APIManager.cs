@@ -58,6 +58,7 @@ public sealed partial class APIManager : Component
         Ledger.Begin();
         RaceStake.SettleAll();
         CarJsonHandler.CarWritten += NoteChangedCar;
+        CarJsonHandler.CarReleased += TellReleasedCars;
     }
 
     protected override void Started() => RunApiBackgroundTask(BootstrapWithGuardAsync(), "Bootstrap");
@@ -69,6 +70,7 @@ public sealed partial class APIManager : Component
     void ShutDown()
     {
         CarJsonHandler.CarWritten -= NoteChangedCar;
+        CarJsonHandler.CarReleased -= TellReleasedCars;
         _isShuttingDown = true;
         GameLoop.KeepAliveFor(DisconnectWebSocket());
     }

@@ -30,6 +30,9 @@ public static partial class CarJsonHandler
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
+    /// <summary>After a car was sold, given away or scrapped.</summary>
+    public static event Action? CarReleased;
+
     public static void UnregisterOwnedCarKey(string ownedCarKey)
     {
         if (UserDetails.Instance is not { } details || details.OwnedCarKeys?.Remove(ownedCarKey) != true) return;
@@ -39,6 +42,7 @@ public static partial class CarJsonHandler
         foreach (var (user, book) in details.Books)
             if (user != details.Account.UserId) book.ReleasedCarKeys.Add(ownedCarKey);
         UserDetailsJsonHandler.SaveUserDetails(details);
+        CarReleased?.Invoke();
     }
 
     public static void UnregisterOwnedCarKeyAndClearSelectionIfNeeded(string ownedCarKey)
