@@ -2,6 +2,7 @@ using System.Globalization;
 using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
@@ -27,11 +28,18 @@ public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool 
 /// </summary>
 public static class CarDeals
 {
+    const int Pause = 3000; // milliseconds until the notary is asked again
+
     /// <summary>Answers whether a deal came about. The first wish that it hears is its answer for ever; null: it cannot be reached.</summary>
     public static Func<string, bool, Task<bool?>> Notary { get; set; } = AskServer;
 
     /// <summary>What the server said against the last purchase; empty when it had nothing against it.</summary>
     public static string Refusal { get; internal set; } = "";
+
+    /// <summary>For whoever does not stand beside the car when it is settled: the seller, and a buyer who was cut off.</summary>
+    public static event Action<CarDeal, bool>? HeardLater;
+
+    public static void TellLater(CarDeal deal, bool cameAbout) => HeardLater?.Invoke(deal, cameAbout);
 
     static Task<bool?> AskServer(string id, bool cameAbout) =>
         APIManager.Instance != null ? APIManager.Instance.DecideDealAsync(id, cameAbout) : Task.FromResult<bool?>(null);
@@ -55,8 +63,22 @@ public static class CarDeals
         return true;
     }
 
-    /// <summary>True when the car has changed hands. What cannot be found out now stays open.</summary>
+    /// <summary>True when the car has changed hands. Asks until somebody knows.</summary>
     public static async Task<bool> Settle(CarDeal deal, bool isWanted)
+    {
+        for (bool isTold = deal.IsSale; IsOfThisPlayer(deal); isTold = true)
+        {
+            if (await TrySettle(deal, isWanted) is { } cameAbout) return cameAbout;
+            if (!isTold) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds);
+            await APIManager.WaitAsync(Pause);
+        }
+        return false; // for whoever plays now
+    }
+
+    static bool IsOfThisPlayer(CarDeal deal) => deal.Player.Length == 0 || deal.Player == UserDetails.Instance?.Account.UserId;
+
+    /// <summary>Null when that cannot be found out now.</summary>
+    static async Task<bool?> TrySettle(CarDeal deal, bool isWanted)
     {
         bool? cameAbout = await Notary(deal.Id, isWanted);
         if (cameAbout is { } isDone && UserDetails.Instance?.OpenDeals.Remove(deal) == true)
@@ -64,14 +86,14 @@ public static class CarDeals
             _ = Book(deal, isDone);
             _ = Ledger.Settle();
         }
-        return cameAbout == true;
+        return cameAbout;
     }
 
-    /// <summary>What an earlier evening or a broken line left open.</summary>
+    /// <summary>What an earlier evening left open. Who wanted a car then still wants it, unless its seller has given up waiting.</summary>
     public static async Task SettleAll()
     {
         foreach (var deal in UserDetails.Instance?.OpenDeals.ToArray() ?? [])
-            if (deal.Player.Length == 0 || deal.Player == UserDetails.Instance?.Account.UserId) await Settle(deal, isWanted: false);
+            if (IsOfThisPlayer(deal) && await TrySettle(deal, isWanted: !deal.IsSale) is { } cameAbout && !deal.IsSale) TellLater(deal, cameAbout);
     }
 
     /// <summary>Money and list change within one frame, so one save holds both. A document goes last: no list may name a car without one.</summary>
@@ -84,6 +106,7 @@ public static class CarDeals
         {
             CurrencyManager.AddCurrency(CurrencyType.Cash, deal.PriceCash, queueServerDelta: !deal.IsPaidByNotary);
             CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(deal.OwnedCarKey);
+            TellLater(deal, cameAbout);
         }
         else if (cameAbout) CarJsonHandler.RegisterOwnedCarKey(deal.OwnedCarKey, setSelected: true);
         else if (!deal.IsSale && !wasSetAside) CurrencyManager.RefundCurrency(CurrencyType.Cash, deal.PriceCash);

@@ -52,6 +52,7 @@ public sealed class NotificationManager : Component
         APIManager.OnRealtimeReconnected += HandleReconnected;
         APIManager.OnNotificationReceived += Apply;
         APIManager.OnNameRefused += TellName;
+        CarDeals.HeardLater += TellDeal;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
     }
@@ -62,6 +63,7 @@ public sealed class NotificationManager : Component
         APIManager.OnRealtimeReconnected -= HandleReconnected;
         APIManager.OnNotificationReceived -= Apply;
         APIManager.OnNameRefused -= TellName;
+        CarDeals.HeardLater -= TellDeal;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
@@ -159,14 +161,26 @@ public sealed class NotificationManager : Component
     /// <summary>The buyer has the car, so it goes from this device. The server has the price already.</summary>
     void HandleCarSoldNotification(string key, int price)
     {
-        CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _);
-        string name = CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : key;
         _ = Ledger.Settle();
         CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(key);
         CarJsonHandler.DeleteCarFile(key);
         var values = References.OwnedVehicle.CarValuesManager;
         if (values != null && values.ownedCarKey == key) References.SetOwnedVehicle(null);
         if (CharacterManager.LocalInstance is CharacterManager character && character != null) character.RemoveSpawnedOwnedCarKey(key);
+        TellSale(key, price);
+    }
+
+    void TellDeal(CarDeal deal, bool cameAbout)
+    {
+        if (deal.IsSale) TellSale(deal.OwnedCarKey, deal.PriceCash);
+        else if (cameAbout) Tell("Car purchased. It is available in your garage.", Icons.Check);
+        else Tell(CarDeals.Refusal.Length > 0 ? CarDeals.Refusal : InfoToast.MessageFor(InfoToast.ToastId.PurchaseFailed), Icons.Warning);
+    }
+
+    void TellSale(string key, int price)
+    {
+        CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _);
+        string name = CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : key;
         GameLog.Info($"[NotificationManager] NOTIFICATION: Your car '{name}' was sold for {price} cash!");
         Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
     }

@@ -243,7 +243,11 @@ public sealed partial class VehicleManager
         bool isAsAgreed = TryJoin(chunks, out string json) && IsDescribedBy(deal.OwnedCarKey, json)
             && deal.Id.StartsWith(CarDeal.Terms(VehicleOwnerUserId, deal.PriceCash), StringComparison.Ordinal);
         bool isMine = isAsAgreed && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
-        if (this == null) return; // then it stands in the garage
+        if (this == null)
+        {
+            CarDeals.TellLater(deal, isMine);
+            return;
+        }
         RPC_LobbyTrade_BuyerAck(tradeId, isMine);
         if (!isMine)
         {

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
@@ -55,6 +56,26 @@ public sealed class WalletTests : SaveFolder
         _ = CarDeals.SettleAll();
         GameLoop.Step(0.01f);
         Assert.Equal([elsewhere], details.OpenDeals);
+    }
+
+    sealed class ImpatientTime : TimeProvider
+    {
+        public override ITimer CreateTimer(TimerCallback callback, object? state, TimeSpan dueTime, TimeSpan period) =>
+            base.CreateTimer(callback, state, TimeSpan.Zero, period);
+    }
+
+    [Fact]
+    public void The_server_is_asked_about_a_deal_until_it_answers()
+    {
+        Clock.Source = new ImpatientTime();
+        var purchase = new CarDeal("1-100-a", "hatch~1", 100, IsSale: false);
+        UserDetails.Instance!.OpenDeals.Add(purchase);
+        int asked = 0;
+        CarDeals.Notary = (_, isWanted) => Task.FromResult<bool?>(++asked < 3 ? null : isWanted);
+        var settling = CarDeals.Settle(purchase, isWanted: true);
+        for (int i = 0; i < 1000 && !settling.IsCompleted; i++, Thread.Sleep(1)) GameLoop.Step(0.01f);
+        Assert.True(settling is { IsCompletedSuccessfully: true, Result: true });
+        Assert.Empty(UserDetails.Instance.OpenDeals);
     }
 
     [Theory]
