@@ -184,7 +184,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         static async Task RaceAsync(string me, string pot, int cash, string winner)
         {
             var stake = new RaceStake { Pot = pot };
-            if (!stake.TryPay(cash)) return;
+            if (!await stake.TryPay(cash)) return;
             await Frames(5);
             stake.Follow(cash, isClosed: true);
             await Frames(10);

@@ -30,9 +30,6 @@ public sealed class RaceStake
     /// <summary>The server has his word on who has won.</summary>
     public bool HasSpoken { get; private set; }
 
-    /// <summary>The server does not take this player's money, so he cannot race for the others' either.</summary>
-    public bool IsRefused { get; private set; }
-
     /// <summary>False, with a word to the player, when he has too little.</summary>
     public static bool CanPay(int amount)
     {
@@ -41,25 +38,22 @@ public sealed class RaceStake
         return false;
     }
 
-    public bool TryPay(int amount)
+    /// <summary>
+    /// True as soon as the server has it, or can't be asked: only then the room hears of it, for whoever cannot pay does not race for the money of others.
+    /// What it refuses is in the wallet again, and the player reads why.
+    /// </summary>
+    public async Task<bool> TryPay(int amount)
     {
         if (amount <= 0) return true;
         if (pending > 0 || !CanPay(amount)) return false; // one after the other
         pending = amount;
-        _ = Put(amount);
-        return true;
-    }
-
-    async Task Put(int amount)
-    {
         Keep();
         var answer = await Tell(Pot, Total, isRacing: false, change: -amount);
-        if (answer.IsSuccess || Ledger.IsUnderWay(answer)) return;
-        IsRefused = true; // the wallet has it back
-        if (pending > 0) pending = 0;
-        else confirmed = Math.Max(confirmed - amount, 0);
+        if (answer.IsSuccess || Ledger.IsUnderWay(answer)) return true;
+        pending = 0;
         Keep();
         if (answer.Error is not null) InfoToast.Show(answer.Reason, RefusalSeconds);
+        return false;
     }
 
     static Task<APIManager.ApiResponse<string>> Tell(string pot, int stake, bool isRacing, int change) =>

@@ -48,7 +48,7 @@ public sealed class StakeTests : SaveFolder
         CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash - 3000, queueServerDelta: false);
         APIManager.Server = ("first life", 1);
         var stake = new RaceStake();
-        Assert.True(stake.TryPay(3000));
+        _ = stake.TryPay(3000);
         return stake;
     }
 

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
@@ -25,7 +26,7 @@ public abstract partial class OnlineRaceEventManager
     public EntranceState EvaluateEntranceState(EventSceneRegistry.Binding binding)
     {
         int places = GetMaxParticipants(binding), fee = ResolveDefinition(binding).BaseEntryFee;
-        if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session))
+        if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session) || session.IsDeserted)
             return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
         bool isAsShown = !session.BettingEnabled || session.bettingState.BaseEntryFee == fee; // whoever opened it could ask for any
         bool canJoin = session.SessionState == RaceSessionState.Waiting && session.BettingConfigured && isAsShown && session.ParticipantCount < places;
@@ -42,30 +43,23 @@ public abstract partial class OnlineRaceEventManager
         if (Context is not null || Tracker == null || session.Binding is not { } binding || VehicleManager.UsedInstance == null) return false;
         var race = Tracker.GetOrCreateSession(Mode, binding.TrackKey);
         if (race == null || !race.HasStateAuthority || race.BettingConfigured) return false;
-        var context = new SessionContext(binding, race) { EventSession = session };
-        if (usesPotForNext) context.Stake.Pot = Guid.NewGuid().ToString("N");
-        if (usesPotForNext && !context.Stake.TryPay(context.Definition.BaseEntryFee)) return false;
-        race.ConfigureBetting(context.Stake.Pot, context.Definition.BaseEntryFee, context.Definition.BetIncrement);
-        Enter(context);
-        return true;
+        return TryEnter(new(binding, race) { EventSession = session }, usesPotForNext ? Guid.NewGuid().ToString("N") : "");
     }
 
     public bool TryJoinLobby(EventSceneRegistry.Binding binding)
     {
         var entrance = EvaluateEntranceState(binding);
-        if (Context is not null || VehicleManager.UsedInstance == null || !entrance.CanJoinLobby) return false;
-        var context = new SessionContext(binding, entrance.Session!);
-        context.Stake.Pot = context.NetworkSession.bettingState.PotId;
-        if (entrance.UsesPotPrizeMode && !context.Stake.TryPay(context.NetworkSession.bettingState.BaseEntryFee)) return false;
-        Enter(context);
-        return true;
+        return Context is null && VehicleManager.UsedInstance != null && entrance.CanJoinLobby
+            && TryEnter(new(binding, entrance.Session!), entrance.Session!.bettingState.PotId);
     }
 
-    void Enter(SessionContext context)
+    bool TryEnter(SessionContext context, string pot)
     {
+        context.Stake.Pot = pot;
+        if (!RaceStake.CanPay(context.EntryFee)) return false;
         Context = context;
-        context.NetworkSession.RequestJoinLobby();
         StartRoutine(TakePart(context));
+        return true;
     }
 
     public void TryInviteEveryone()
@@ -75,12 +69,15 @@ public abstract partial class OnlineRaceEventManager
             if (player != RoomRunner.LocalPlayer) context.NetworkSession.RequestInvitePlayer(player);
     }
 
-    public void RaiseBet()
+    public void RaiseBet() => _ = Raise();
+
+    async Task Raise()
     {
         if (Context is not { IsLocalParticipant: true } context || context.NetworkSession.SessionState != RaceSessionState.Waiting) return;
         var pot = context.NetworkSession.bettingState;
         bool isAsShown = pot.BetIncrement == context.Definition.BetIncrement, isHisTurn = pot.LastRaiser != RoomRunner.LocalPlayer;
-        if (pot.IsPotOpen && isAsShown && isHisTurn && context.Stake.TryPay(pot.BetIncrement)) pot.RequestRaiseBet(context.Stake.Total);
+        if (pot.IsPotOpen && isAsShown && isHisTurn && await context.Stake.TryPay(pot.BetIncrement) && context.IsLocalParticipant)
+            pot.RequestRaiseBet(context.Stake.Total);
     }
 
     // ---- out

@@ -37,6 +37,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public int JudgedResults;
 
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
+        public int EntryFee => Stake.Pot.Length > 0 ? Definition.BaseEntryFee : 0;
         public bool IsHere => NetworkSession != null && NetworkSession.HasSpawned;
         public bool IsLocalParticipant => IsHere && NetworkSession.FindSlot(RoomRunner.LocalPlayer) >= 0;
         public bool IsRacing => IsHere && NetworkSession.SessionState == RaceSessionState.Active;
@@ -100,6 +101,12 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         var session = context.NetworkSession;
         try
         {
+            var payment = context.Stake.TryPay(context.EntryFee);
+            while (!payment.IsCompleted) yield return Wait.NextFrame;
+            if (context.IsHere && !session.BettingConfigured) // his own; if he can't come in himself, it is gone at once
+                session.ConfigureBetting(context.Stake.Pot, context.EntryFee, context.Definition.BetIncrement);
+            if (!payment.Result || !context.IsHere || context.IsLeaving) yield break;
+            session.RequestJoinLobby();
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
             {
@@ -119,7 +126,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                     if (!isOnGrid) staging = StartLocalParticipantStaging(context);
                 }
                 context.Stake.Follow(BetOf(context));
-                if (context.Stake.IsRefused) yield break;
                 yield return Wait.NextFrame;
             }
             if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true);

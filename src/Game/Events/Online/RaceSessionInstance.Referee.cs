@@ -27,7 +27,8 @@ public sealed partial class RaceSessionInstance
 
     bool HasReachedTerminalDelay => RoomRunner.CurrentTick - TerminalStateTick >= cleanupDelayTicks;
 
-    bool IsDeserted => SessionState == RaceSessionState.Waiting && ParticipantCount == 0 && PendingInvites.Count == 0
+    /// <summary>It is about to go.</summary>
+    internal bool IsDeserted => SessionState == RaceSessionState.Waiting && ParticipantCount == 0 && PendingInvites.Count == 0
         && (BettingConfigured || RoomRunner.CurrentTick >= unclaimedUntil);
 
     // ---- the start
