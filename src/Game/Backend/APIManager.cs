@@ -21,6 +21,7 @@ namespace Kestrava.Game.Backend;
 public sealed partial class APIManager : Component
 {
     const int BootstrapTimeoutSeconds = 50;
+    const int LongestGoodbye = 2000; // milliseconds; a server that is silent hears the rest at the next start
     const string InvalidAllZeroDeviceId = "00000000000000000000000000000000";
 
     public enum AuthLifecycleState { Unauthenticated, Bootstrapping, AuthReady, ProfileReady, OfflineFallback }
@@ -63,7 +64,12 @@ public sealed partial class APIManager : Component
 
     protected override void Started() => RunApiBackgroundTask(BootstrapWithGuardAsync(), "Bootstrap");
 
-    protected override void Quitting() => ShutDown();
+    /// <summary>The player may go on at another device in a moment, where all his money should be.</summary>
+    protected override void Quitting()
+    {
+        if (IsRealtimeReady) GameLoop.KeepAliveFor(Task.WhenAny(Ledger.Settle(), WaitAsync(LongestGoodbye)));
+        ShutDown();
+    }
 
     protected override void Destroyed() => ShutDown();
 
