@@ -100,7 +100,7 @@ public static class EventScreens
             row.Stars(star, 16);
             row.Text(goals[star - 1].Asks, Letters.Body, Ink.Soft).Area.Grow = 1;
             if (goals[star - 1].Reward.IsEmpty) row.Icon(Icons.Check, 17, Ink.Rising);
-            else row.Text(FirstAmount(goals[star - 1].Reward), Letters.BodyBold);
+            else row.Text(goals[star - 1].Reward.ToInlineText(), Letters.BodyBold);
         }
     }
 
@@ -130,8 +130,6 @@ public static class EventScreens
         if (reward.Gem > 0) yield return $"<sprite=2> {reward.Gem:N0}";
         if (reward.Xp > 0) yield return $"<sprite=3> {reward.Xp:N0}";
     }
-
-    static string FirstAmount(Reward reward) => AmountsOf(reward).FirstOrDefault("");
 
     // ---- at the end: a sheet over the left, the car beside it
 
@@ -193,7 +191,7 @@ public static class EventScreens
             var button = row.Press("", () => pressed(EventPress.DoubleReward), 0, 56, kind: ButtonKind.Paper);
             button.Object.Add<Row>(inside => (inside.Gap, inside.Align) = (14, 0.5f));
             button.Area.Icon(Icons.Watch, 24, Ink.Dark);
-            button.Area.Text($"X2 DOUBLE REWARD\n{FirstAmount(result.Reward)}", Letters.LabelBold, Ink.Dark);
+            button.Area.Text($"X2 DOUBLE REWARD\n{result.Reward.ToInlineText()}", Letters.LabelBold, Ink.Dark);
             doubles = button.Area;
         }
         row.Leave(canDouble ? 104 : 0, () => pressed(EventPress.Exit));
