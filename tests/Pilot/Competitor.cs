@@ -44,6 +44,7 @@ static class Competitor
         var ring = MapRegistry.ActiveLayout!.Holograms.OfType<EventHologram>().Single(ring => ring.EventKey == plan.Name);
         MapLayoutData.GetWorldPose(ring.Transform, out var at, out var turn);
         Traveller.PutAt(at - Vector3.Transform(Vector3.UnitZ, turn) * Before, Maths.ToEuler(turn).Y);
+        PlayedGame.Run(0.1); // the card of the ring that he left closes
         Hands.Press("W", true);
         bool isOpen = PlayedGame.Until(static () => IsEntranceOpen, 5);
         Hands.Press("W", false);

@@ -10,6 +10,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
@@ -107,9 +108,19 @@ static class Traveller
                 CarSellHologram => "Sell",
                 _ => null,
             };
-            if (name is null) continue;
-            MapLayoutData.GetWorldPose(place.Transform, out var at, out var turn);
-            Console.WriteLine($"  {name}: put {at.X:0.0} {at.Y:0.0} {at.Z:0.0} {Maths.ToEuler(turn).Y:0}");
+            if (name is not null) TellWayTo(place, name);
         }
+    }
+
+    public static void ListFinds()
+    {
+        var layout = MapRegistry.ActiveLayout ?? throw new Failure("Only the road has traps and finds");
+        foreach (var place in layout.SpeedTraps.Concat<HologramObject>(layout.JumpTraps).Concat(layout.Gifts)) TellWayTo(place, place.Name);
+    }
+
+    static void TellWayTo(HologramObject place, string name)
+    {
+        MapLayoutData.GetWorldPose(place.Transform, out var at, out var turn);
+        Console.WriteLine($"  {name}: put {at.X:0.0} {at.Y:0.0} {at.Z:0.0} {Maths.ToEuler(turn).Y:0}");
     }
 }
