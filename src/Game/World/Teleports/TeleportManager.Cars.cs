@@ -12,7 +12,7 @@ namespace Kestrava.Game.World.Teleports;
 public sealed partial class TeleportManager
 {
     const int Attempts = 2;
-    const float UsualSearchRadius = 10, UsualProbeRadius = 0.5f; // m
+    const float UsualSearchRadius = 10; // m
 
     static readonly List<Collider> s_vehicleColliderBoundsBuffer = new(16);
 
@@ -44,7 +44,7 @@ public sealed partial class TeleportManager
                 if (!await WarmupDestinationAsync(desiredWorldXZ) || !IsStillWanted(vehicle, request, isDriven)) return false;
                 if (TryPreAlignOriginForLocalTrackedVehicle(vehicle!, desiredWorldXZ) && !IsStillWanted(vehicle, request, isDriven)) return false;
                 var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, SearchRadius, lockXZ, toWorld);
-                if (!HasGroundAtWorldPosition(vehicle!, destination)) continue;
+                if (!HasGroundAtWorldPosition(destination)) continue;
                 bool isThere = TeleportVehicleWorld(vehicle, destination, rotation, motionPolicy, intangibleSeconds, context);
                 if (isThere && !lockXZ) MakeWayIfTaken(vehicle!);
                 return isThere;
@@ -97,7 +97,8 @@ public sealed partial class TeleportManager
         VehicleManager vehicle, Vector3 world, Quaternion rotation, float searchRadius, bool lockXZ, Vector3? toWorld = null)
     {
         var desired = WorldOriginManager.LocalFromWorld(world);
-        var place = ComputeGroundedLocalPosition(vehicle, desired, rotation);
+        GroundedPlacementUtility.TryProjectToGround(desired, 0, out var ground); // wheels look for it from close by only
+        var place = ComputeGroundedLocalPosition(vehicle, ground, rotation);
         Vector3? person = toWorld is { } met ? WorldOriginManager.LocalFromWorld(met) : null;
         if (!lockXZ && GroundedPlacementUtility.TryGetColliderBounds(vehicle.Object, s_vehicleColliderBoundsBuffer, out var bounds)
             && TryFindClearGroundedVehiclePositionNear(vehicle, desired, rotation, bounds, searchRadius, person, out var clear)) place = clear;
@@ -152,11 +153,6 @@ public sealed partial class TeleportManager
             && (away < Step || !PhysicsWorld.Raycast(here + Vector3.UnitY * RailHeight, way, way.Length(), out _, GroundedPlacementUtility.GroundMask));
     }
 
-    static bool HasGroundAtWorldPosition(VehicleManager vehicle, Vector3 world)
-    {
-        float radius = UsualProbeRadius;
-        if (GroundedPlacementUtility.TryGetColliderBounds(vehicle.Object, s_vehicleColliderBoundsBuffer, out var bounds))
-            GroundedPlacementUtility.GetProbeDimensions(bounds, out radius, out _);
-        return GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(world), radius, out _);
-    }
+    static bool HasGroundAtWorldPosition(Vector3 world) =>
+        GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(world), 0, out _);
 }
