@@ -329,6 +329,19 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 10), $"He stands in the way: {bob.Ask(Sight)}");
     }
 
+    /// <summary>The entrance lies on the grid, so latecomers drive right into those who wait.</summary>
+    [Fact]
+    public void Nobody_is_shoved_off_the_grid_before_the_start()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Three on the grid", static () => Own.IsReady);
+        Assert.True(town.RunUntil(() => peers[1].Ask(static () => !VehicleManager.UsedInstance!.IsIntangible || IsUnderway()), 20), "No race");
+        Assert.True(peers[1].Ask(IsUnderway), "He can be hit where he waits");
+
+        static bool IsUnderway() => State == RaceSessionState.Active && !Races.HasCountdown;
+    }
+
     static void Travel() => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(1900, 0.5f, 0), Quaternion.Identity);
 
     [Fact]

@@ -19,7 +19,8 @@ namespace Kestrava.Game.Events.Online;
 /// </summary>
 public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventCountdownProvider, IEventExitRequestHandler
 {
-    const float StagesAgainAfter = 1, StagedGhostSeconds = 3; // s
+    const float StagesAgainAfter = 1; // s
+    const float StagedGhostSeconds = 5; // beyond the countdown, though renewed only in the lobby: a latecomer shoves nobody off the grid
     const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
 
     /// <summary>Everything that this player has to do with one race.</summary>
@@ -123,7 +124,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                     nextLook = Clock.UnscaledTime + StagesAgainAfter;
                     bool isOnGrid = staging.Result && context.Car != null && context.Car == VehicleManager.UsedInstance; // he may change cars meanwhile
                     session.RequestSetParticipantReady(isOnGrid);
-                    if (!isOnGrid) staging = StartLocalParticipantStaging(context);
+                    if (isOnGrid) IntangibilityUtility.RequestPhaseFor(context.Car!, StagedGhostSeconds, GhostGrace);
+                    else staging = StartLocalParticipantStaging(context);
                 }
                 context.Stake.Follow(BetOf(context));
                 yield return Wait.NextFrame;
