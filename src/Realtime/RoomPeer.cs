@@ -212,7 +212,11 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 
     void StopWaiting()
     {
-        foreach (var group in awaited.ToArray()) Lose(group);
+        foreach (var group in awaited.ToArray())
+        {
+            if (group.InputAuthority == Number) Bring(group); // the others cleared it away when they thought that he had gone for good
+            else Lose(group);
+        }
         awaited.Clear();
         foreach (var player in awaitedPlayers.ToArray()) Remove(player);
         awaitedPlayers.Clear();

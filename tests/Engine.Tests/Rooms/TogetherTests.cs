@@ -162,7 +162,7 @@ public sealed class TogetherTests : IDisposable
         .Select(static box => $"{box.Owner} at {RoomRunner.UserIdOf(box.NetworkedObject.StateAuthority)}").Order());
 
     /// <summary>
-    /// Bob takes two boxes of those that Ann held, and removes two. Only those that are hers come back with her, for one of them may be her body.
+    /// Bob takes two boxes of those that Ann held, and removes three. Only those that are hers come back with her, for one of them may be her body.
     /// </summary>
     [Fact]
     public void Who_comes_back_finds_what_the_others_have_done()
@@ -171,15 +171,16 @@ public sealed class TogetherTests : IDisposable
         town.Run(1);
         ann.Do(static () =>
         {
-            foreach (string name in (string[])["taken", "removed", "hers", "herself", "left alone"])
-                RoomRunner.Spawn("box", box => box.Get<DrivenBox>()!.Owner = name, name.StartsWith("hers") ? RoomRunner.LocalPlayer : default);
+            foreach (string name in (string[])["taken", "removed", "hers", "herself", "parked by her", "left alone"])
+                RoomRunner.Spawn("box", box => box.Get<DrivenBox>()!.Owner = name, name.Contains("her") ? RoomRunner.LocalPlayer : default);
+            Of(static box => box.Owner == "parked by her").ForEach(static box => box.NetworkedObject.ReleaseAuthority());
         });
-        Assert.True(town.RunUntil(() => bob.Ask(Boxes) == "hers at ann, herself at ann, left alone at ann, removed at ann, taken at ann"));
+        Assert.True(town.RunUntil(() => bob.Ask(Boxes) == "hers at ann, herself at ann, left alone at ann, parked by her at , removed at ann, taken at ann"));
         PeerTown.Lose(ann);
         Assert.True(town.RunUntil(() => bob.Ask(static () => RoomRunner.Players.Count == 1)));
         bob.Do(static () => Of(static box => box.Owner != "left alone").ForEach(static box => box.NetworkedObject.RequestAuthority()));
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Of(static box => box.HasStateAuthority).Count == 4)));
-        bob.Do(static () => Of(static box => box.Owner is "removed" or "hers").ForEach(static box => RoomRunner.Despawn(box.NetworkedObject)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Of(static box => box.HasStateAuthority).Count == 5)));
+        bob.Do(static () => Of(static box => box.Owner is "removed" or "hers" or "parked by her").ForEach(static box => RoomRunner.Despawn(box.NetworkedObject)));
         bob.Do(static () => Of(static box => box.Owner == "taken").ForEach(static box =>
         {
             box.Owner = "moved";
@@ -188,7 +189,7 @@ public sealed class TogetherTests : IDisposable
         town.Run(1);
         town.Return(ann);
         town.Run(6);
-        Assert.Equal("hers at ann, herself at ann, left alone at ann, moved at ", bob.Ask(Boxes));
+        Assert.Equal("hers at ann, herself at ann, left alone at ann, moved at , parked by her at ann", bob.Ask(Boxes));
         Assert.Equal(bob.Ask(Boxes), ann.Ask(Boxes));
     }
 
