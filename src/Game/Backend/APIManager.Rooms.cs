@@ -23,19 +23,24 @@ public sealed partial class APIManager
     /// <summary>Where the room is, what opens its door once, the key to what is said there, and the machines beside the one that answers.</summary>
     public sealed record SeatResponse(string Room, string Address, string Ticket, byte[] Key, string[]? Neighbours);
 
-    public Task<ApiResponse<List<string>>> GetRegionsAsync() =>
-        SendRequestAsync<List<string>>(HttpMethod.Get, "/regions", requiresAuth: false, timeoutSeconds: RoomRequestTimeoutSeconds);
+    public Task<ApiResponse<List<string>>> GetRegionsAsync() => AskDoormanAsync<List<string>>(HttpMethod.Get, "/regions");
 
     public Task<ApiResponse<List<RoomListing>>> LookIntoLobbyAsync(LobbyRequest look) =>
-        SendRequestAsync<List<RoomListing>>(HttpMethod.Post, "/lobby", look, timeoutSeconds: RoomRequestTimeoutSeconds);
+        AskDoormanAsync<List<RoomListing>>(HttpMethod.Post, "/lobby", look);
+
+    public async Task<ApiResponse<SeatResponse>> TakeSeatAsync(SeatRequest wish)
+    {
+        var answer = await AskDoormanAsync<SeatResponse>(HttpMethod.Post, "/lobby/seat", wish);
+        neighbours = answer.Data?.Neighbours ?? neighbours;
+        return answer;
+    }
 
     /// <summary>A server that has too much to do says so, and is asked again.</summary>
-    public async Task<ApiResponse<SeatResponse>> TakeSeatAsync(SeatRequest wish)
+    async Task<ApiResponse<T>> AskDoormanAsync<T>(HttpMethod method, string endpoint, object? wish = null)
     {
         for (int sending = 1; ; sending++)
         {
-            var answer = await SendRequestAsync<SeatResponse>(HttpMethod.Post, "/lobby/seat", wish, timeoutSeconds: RoomRequestTimeoutSeconds);
-            neighbours = answer.Data?.Neighbours ?? neighbours;
+            var answer = await SendRequestAsync<T>(method, endpoint, wish, requiresAuth: wish is not null, RoomRequestTimeoutSeconds);
             if (answer.StatusCode != Busy || sending == MostSendings || !IsRunning) return answer;
             await WaitAsync(ApplySmallRetryJitterMs(FirstPause));
         }
