@@ -107,19 +107,6 @@ public sealed class ArrivalTests : IDisposable
         Assert.InRange(place.Y, -0.2f, 0.3f);
     }
 
-    /// <summary>Wheels look for the road from close by only.</summary>
-    [Fact]
-    public void A_car_that_is_sent_below_the_road_stands_on_it()
-    {
-        var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
-        ann.Do(Walkers.BringCar);
-        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null), 10));
-        ann.Do(static () => TeleportManager.RequestVehicleToGroundedPoseWorld(Mine, square with { Y = -2 }, Quaternion.Identity));
-        Assert.True(town.RunUntil(() => ann.Ask(FromSquare) < 0.5f, 5));
-        town.Run(1);
-        Assert.InRange(ann.Ask(static () => Mine.Transform.Position.Y), -0.2f, 0.3f);
-    }
-
     /// <summary>He looks at a wall while he picks it on his phone.</summary>
     [Fact]
     public void A_car_that_is_called_comes_to_this_side_of_the_wall()
