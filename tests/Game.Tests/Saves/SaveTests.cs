@@ -273,12 +273,11 @@ public sealed class SaveTests : SaveFolder
     public void What_a_disk_had_no_room_for_follows_with_the_next_progress()
     {
         StartWithAccount();
-        LetSavesEnd();
+        SaveToTheEnd();
         string noRoom = PathOf("userDetails.json.tmp");
         Directory.CreateDirectory(noRoom);
         Player.Progress.Xp = 7;
-        UserDetailsJsonHandler.SaveUserDetails(Player);
-        LetSavesEnd();
+        SaveToTheEnd();
         Directory.Delete(noRoom);
         ProgressionJsonHandler.GetData();
         ProgressionJsonHandler.Save();
@@ -291,7 +290,7 @@ public sealed class SaveTests : SaveFolder
     public void Whoever_missed_that_nothing_can_be_saved_hears_it_again()
     {
         StartWithAccount();
-        LetSavesEnd();
+        SaveToTheEnd();
         var clock = new FixedTime();
         Clock.Source = clock;
         InfoToast.Build(Canvas.New("toast").Area);
@@ -303,15 +302,14 @@ public sealed class SaveTests : SaveFolder
         {
             clock.Passed = TimeSpan.FromMinutes(minute);
             toast.Content = "";
-            UserDetailsJsonHandler.SaveUserDetails(Player);
-            LetSavesEnd();
+            SaveToTheEnd();
             return toast.Content.Length > 0;
         }
     }
 
-    static void LetSavesEnd()
+    static void SaveToTheEnd()
     {
-        for (int frame = 0; frame < 3; frame++) GameLoop.Step(1f / 60);
+        for (var saving = UserDetailsJsonHandler.SaveUserDetails(Player); !saving.IsCompleted;) GameLoop.Step(1f / 60);
     }
 
     [Fact]
