@@ -10,6 +10,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Progression;
@@ -167,25 +168,26 @@ public sealed class GameTests : Town, IDisposable
 
         StartOnline();
         AddProgress();
-        Assert.Equal(5, ClaimAll());
+        Assert.Equal(8, ClaimAll());
         Do(CurrencyManager.PushCurrencyChangesToServerAsync);
-        int all = CurrencyManager.Cash, level = UserDetails.Instance!.Progress.Xp;
+        var all = CurrencyManager.Wallet;
         EndGame();
 
         PutSavesBack(travelled); // this one has been away from the net meanwhile
         StartGame(server: null);
         AddProgress();
-        Assert.Equal(5, ClaimAll());
+        Assert.Equal(8, ClaimAll());
         EndGame();
         StartOnline();
         AddProgress();
-        Until(() => CurrencyManager.Cash == all && ServerCash() == all && UserDetails.Instance!.Progress.Xp == level, seconds: 20);
+        Until(() => CurrencyManager.Wallet == all && ServerCash() == all.Cash, seconds: 20);
+        Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance!.Recent).Text);
         EndGame();
 
         PutSavesBack(travelled); // and this one was only closed
         StartGame(Address);
         AddProgress();
-        Until(() => CurrencyManager.Cash == all && !DailyRewardsManager.Instance!.HasAnyClaimableReward, seconds: 20);
+        Until(() => CurrencyManager.Wallet == all && !DailyRewardsManager.Instance!.HasAnyClaimableReward, seconds: 20);
         Assert.Equal(0, ClaimAll());
         APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(24.5), "test");
         Assert.True(DailyRewardsManager.Instance!.IsDayClaimable(2));
@@ -194,12 +196,14 @@ public sealed class GameTests : Town, IDisposable
         {
             int paid = Enumerable.Range(0, 3).Count(DailyTasksManager.Instance!.TryClaimTask);
             if (DailyTasksManager.Instance.TryClaimBonus(out _)) paid++;
+            if (FirstTimes.TryPay(FirstTimes.Gift, "gift 1", static () => CurrencyManager.AddCurrency(CurrencyType.Cash, 10))) paid++;
+            paid += References.CrateDatabase!.crates.Count(static crate => CrateService.TryClaimFree(crate, out _, out _));
             return DailyRewardsManager.Instance!.TryClaim(1, out _) ? paid + 1 : paid;
         }
 
         static void AddProgress()
         {
-            var tables = new GameContent().Progress;
+            var tables = (References.Content = new()).Progress;
             new SceneObject("Progress").Add<ProgressionManager>(manager => manager.database = tables.Tasks);
             new SceneObject("Tasks").Add<DailyTasksManager>();
             new SceneObject("Days").Add<DailyRewardsManager>(manager => manager.database = tables.Daily);

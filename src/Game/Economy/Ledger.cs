@@ -51,6 +51,11 @@ public static class Ledger
     static Task running = Task.CompletedTask;
     static bool isAskedAgain;
 
+    static Balances takenBack; // in this round, and not told yet
+
+    /// <summary>Money that another device of the player had been paid already.</summary>
+    public static event Action<Balances>? TookBack;
+
     /// <summary>Of whoever plays; null until he has an account.</summary>
     static AccountBook? Book => UserDetails.Instance is { Account.UserId: { } user } details ? details.Books.GetValueOrDefault(user) : null;
 
@@ -173,6 +178,7 @@ public static class Ledger
         bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // which the wallet does not depend on
         if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
         else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
+        if (isClaim && isTaken) takenBack += wish.Change;
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
 
@@ -198,6 +204,8 @@ public static class Ledger
             ReportEarnings(book);
             for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
                 tries = await Send(book, wish, tries) ? 1 : tries + 1;
+            if (takenBack != default) TookBack?.Invoke(takenBack);
+            takenBack = default;
             if (CanSend && await APIManager.Instance!.GetUserCurrencyAsync() is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain)
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
         }
@@ -246,6 +254,6 @@ public static class Ledger
     static void ResetStatics()
     {
         waiting.Clear();
-        (running, isAskedAgain) = (Task.CompletedTask, false);
+        (running, isAskedAgain, takenBack, TookBack) = (Task.CompletedTask, false, default, null);
     }
 }

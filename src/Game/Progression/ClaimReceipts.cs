@@ -1,5 +1,6 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
@@ -41,9 +42,12 @@ static class ClaimReceipts
             return;
         }
         var names = claims.Select(static claim => claim.Name).ToHashSet();
+        FirstTimes.NotePaid(names);
         ProgressionManager.Instance?.NotePaid(names);
         DailyTasksManager.Instance?.NotePaid(names);
         foreach (var claim in claims)
-            if (claim.Note.Length > 0) DailyRewardsManager.Instance?.GoOnFrom(claim.Note);
+            if (claim.Note.Length == 0) continue;
+            else if (claim.Name.Split('/') is [CrateService.FreeClaim, var crate, _]) CrateService.GoOnFrom(crate, claim.Note);
+            else DailyRewardsManager.Instance?.GoOnFrom(claim.Note);
     }
 }

@@ -50,6 +50,7 @@ public static class LocalSaveDtoDefaults
         data.CollectedGiftIds ??= new(StringComparer.Ordinal);
         data.CollectedCollectibleIds ??= new(StringComparer.Ordinal);
         data.CompletedCollectibleSetIds ??= new(StringComparer.Ordinal);
+        data.PaidTrapStars ??= new(StringComparer.Ordinal);
         data.OfflineEventsWon ??= new(StringComparer.Ordinal);
         data.ClaimedSocialFollows ??= new(StringComparer.Ordinal);
         data.BestSpeedTrapKph ??= [];

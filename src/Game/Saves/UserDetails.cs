@@ -90,6 +90,7 @@ public sealed class PlayerData
     public HashSet<string> CompletedCollectibleSetIds { get; set; } = new(StringComparer.Ordinal);
     public Dictionary<string, int> BestSpeedTrapKph { get; set; } = [];
     public Dictionary<string, int> BestJumpTrapDm { get; set; } = []; // decimetres
+    public HashSet<string> PaidTrapStars { get; set; } = new(StringComparer.Ordinal); // "trap/star"
     public HashSet<string> OfflineEventsWon { get; set; } = new(StringComparer.Ordinal);
     public Dictionary<string, int> OfflineEventBestStars { get; set; } = []; // 0 to 3
     public List<string> SavedColors { get; set; } = [];

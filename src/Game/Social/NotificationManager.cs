@@ -53,6 +53,7 @@ public sealed class NotificationManager : Component
         APIManager.OnNotificationReceived += Apply;
         APIManager.OnNameRefused += TellName;
         CarDeals.HeardLater += TellDeal;
+        Ledger.TookBack += TellTakenBack;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
     }
@@ -64,6 +65,7 @@ public sealed class NotificationManager : Component
         APIManager.OnNotificationReceived -= Apply;
         APIManager.OnNameRefused -= TellName;
         CarDeals.HeardLater -= TellDeal;
+        Ledger.TookBack -= TellTakenBack;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
@@ -190,6 +192,12 @@ public sealed class NotificationManager : Component
         _ = Ledger.Settle(); // the server has it already
         GameLog.Info($"[NotificationManager] NOTIFICATION: You received {gift.Amount} {gift.CurrencyType} from {gift.SenderUsername}!");
         Tell($"+{CurrencyManager.GetCurrencyIcon(gift.Currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
+    }
+
+    void TellTakenBack(Balances money)
+    {
+        var shown = new CurrencyCostBundle { cash = money.Cash, gold = money.Gold, gem = money.Gem };
+        if (!shown.IsEmpty) Tell($"Already paid on your other device. Taken back: {shown.ToFormattedString()}");
     }
 
     void TellName(string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);

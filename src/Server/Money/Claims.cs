@@ -5,7 +5,7 @@ namespace Kestrava.Server.Money;
 /// <param name="Note">what the other devices need to go on from there</param>
 sealed record Claim(string Name, string Note);
 
-/// <summary>What pays an account once, on whichever of its devices: a finished task, an achievement, the reward of a day.</summary>
+/// <summary>What pays an account once, on whichever of its devices: a finished task, an achievement, a gift beside the road, the reward of a day.</summary>
 static class Claims
 {
     const int Most = 10_000, LongestText = 80; // of one player, who gains a dozen on a busy day
@@ -20,9 +20,10 @@ static class Claims
         if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") > Most) throw new Refused(400, "These are too many claims.");
     }
 
-    /// <summary>A note stands for those before it.</summary>
+    /// <summary>A note stands for those before it whose names differ only in the date or number at their end.</summary>
     public static Task<List<Claim>> Read(Change change, string user) => change.All($"""
         SELECT name, note FROM claims WHERE player = {user}
-        AND (note = '' OR paid_at = (SELECT max(paid_at) FROM claims WHERE player = {user} AND note <> ''))
+        AND (note = '' OR (rtrim(name, '0123456789-'), paid_at) IN
+            (SELECT rtrim(name, '0123456789-'), max(paid_at) FROM claims WHERE player = {user} AND note <> '' GROUP BY rtrim(name, '0123456789-')))
         """, row => new Claim(row.GetString(0), row.GetString(1)));
 }

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy.Crates;
@@ -122,6 +123,7 @@ public static partial class CrateService
     public static bool TryClaimFree(CrateDefinition? crate, out CrateOpenResult? result, out string reason)
     {
         (result, reason) = (null, "");
+        var before = CurrencyManager.Wallet;
         if (crate is null) reason = NoCrate;
         else if (!crate.freeClaim) reason = "Free claim is disabled.";
         else if (!CanClaimFree(crate, out _)) reason = "Free claim is not ready yet.";
@@ -130,6 +132,8 @@ public static partial class CrateService
             if (UserDetails.Instance is null) return true;
             StartCooldown(crate);
             GetOrCreateCrateInventory().AdOpensUsed[crate.id] = GetOrCreateCrateInventory().CashBuysInCycle[crate.id] = 0;
+            long number = APIManager.NetworkUtcNow.Ticks / CooldownOf(crate).Ticks; // no device opens two while it stays the same
+            Ledger.NoteClaim($"{FreeClaim}/{crate.id}/{number}", GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id], CurrencyManager.Wallet - before);
             Save();
             return true;
         }

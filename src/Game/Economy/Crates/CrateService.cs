@@ -1,6 +1,7 @@
 using System.Globalization;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
@@ -119,6 +120,8 @@ public static partial class CrateService
 
     // ---- free ones, and ones that an advert pays
 
+    internal const string FreeClaim = "crate";
+
     public static bool TryGetNextOpenUtc(CrateDefinition? crate, out DateTime nextUtc)
     {
         nextUtc = default;
@@ -136,6 +139,16 @@ public static partial class CrateService
         StartCooldown(crate!); // the device's clock was ahead when it began, maybe by years
         Save();
         return longest;
+    }
+
+    /// <summary>The account had a free one on another device.</summary>
+    internal static void GoOnFrom(string crateId, string nextUtc)
+    {
+        if (References.CrateDatabase?.crates.Find(crate => crate.id == crateId) is not { } crate
+            || TryGetNextOpenUtc(crate, out var mine) && string.CompareOrdinal(nextUtc, ProgressionTimeUtil.ToTimestamp(mine)) <= 0
+            || ProgressionTimeUtil.TimeUntil(nextUtc) > CooldownOf(crate)) return; // by a wrong clock
+        GetOrCreateCrateInventory().NextFreeClaimUtc[crateId] = nextUtc;
+        Save();
     }
 
     static TimeSpan CooldownOf(CrateDefinition crate) => TimeSpan.FromMinutes(Math.Max(crate.cooldownMinutes, 1));

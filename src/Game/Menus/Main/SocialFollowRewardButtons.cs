@@ -6,6 +6,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus.Main;
@@ -98,12 +99,10 @@ public sealed class SocialFollowRewardButtons : Component
 
     public void TryGrantPendingReward()
     {
-        if (_pendingEntryIndex < 0 || Claimed is not { } claimed) return;
+        if (_pendingEntryIndex < 0 || Claimed is null) return;
         var entry = entries[_pendingEntryIndex];
         _pendingEntryIndex = -1;
-        if (!claimed.Add(BuildPlatformKey(entry))) return;
-        entry.Reward.Apply();
-        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        FirstTimes.TryPay(FirstTimes.Follow, BuildPlatformKey(entry), entry.Reward.Apply);
     }
 
     public void RefreshUI()

@@ -1,9 +1,11 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
@@ -22,7 +24,18 @@ public sealed class CollectibleObject : HologramObject
 
     protected override void Started()
     {
-        if (CollectibleManager.IsCollected(this)) SetCollected(animate: false);
+        FirstTimes.Heard += Look;
+        Look();
+    }
+
+    protected override void Destroyed() => FirstTimes.Heard -= Look;
+
+    /// <summary>The player may have it already, from here or from another device.</summary>
+    void Look()
+    {
+        if (IsCollected || !CollectibleManager.IsCollected(this)) return;
+        SetCollected(animate: false);
+        if (CollectibleManager.Instance != null) CollectibleManager.Instance.CompleteOnTheRoad(set!);
     }
 
     public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
@@ -66,18 +79,37 @@ public sealed class CollectibleManager : Component
 
     public bool TryCollect(CollectibleObject collectible)
     {
-        if (collectible.IsCollected || MakeKey(collectible) is not { } key || UserDetails.Instance is not { } player) return false;
-        if (!player.Data.CollectedCollectibleIds.Add(key)) return false;
-        collectible.SetCollected(animate: true);
+        if (collectible.IsCollected || MakeKey(collectible) is not { } key) return false;
         var set = collectible.set!;
-        int count = GetCollectedCount(set);
-        OnProgress?.Invoke(set, count, set.requiredCount);
-        GrantIfValid(set.pickupReward);
-        bool completes = count >= set.requiredCount && player.Data.CompletedCollectibleSetIds.Add(set.id);
-        if (completes) GrantIfValid(set.completionReward);
-        UserDetailsJsonHandler.SaveUserDetails(player);
-        if (completes) OnCompleted?.Invoke(set);
+        if (!FirstTimes.TryPay(FirstTimes.Find, key, Take)) return false;
+        if (IsComplete(set)) Complete(set);
         return true;
+
+        void Take()
+        {
+            collectible.SetCollected(animate: true);
+            OnProgress?.Invoke(set, GetCollectedCount(set), set.requiredCount);
+            GrantIfValid(set.pickupReward);
+        }
+    }
+
+    static bool IsComplete(CollectibleSet set) => GetCollectedCount(set) >= set.requiredCount;
+
+    static void Complete(CollectibleSet set)
+    {
+        if (FirstTimes.TryPay(FirstTimes.Set, set.id, () => GrantIfValid(set.completionReward))) OnCompleted?.Invoke(set);
+    }
+
+    /// <summary>Two devices had some of it each, so that none found the last one. The player is paid where he sees it.</summary>
+    internal void CompleteOnTheRoad(CollectibleSet set)
+    {
+        if (IsComplete(set) && UserDetails.Instance?.Data.CompletedCollectibleSetIds.Contains(set.id) == false) StartRoutine(CompleteLater(set));
+    }
+
+    static IEnumerator<Wait> CompleteLater(CollectibleSet set)
+    {
+        yield return Wait.Until(static () => CharacterManager.LocalInstance != null);
+        Complete(set);
     }
 
     static void GrantIfValid(RewardGrant grant)

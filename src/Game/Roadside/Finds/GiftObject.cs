@@ -3,6 +3,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
@@ -44,8 +45,18 @@ public sealed class GiftManager : Component
 
     static IReadOnlyList<GiftObject> Gifts => HologramManager.Instance?.Gifts ?? [];
 
-    protected override void Enabled() => MapRegistry.ActiveLayoutChanged += HandleActiveLayoutChanged;
-    protected override void Disabled() => MapRegistry.ActiveLayoutChanged -= HandleActiveLayoutChanged;
+    protected override void Enabled()
+    {
+        MapRegistry.ActiveLayoutChanged += HandleActiveLayoutChanged;
+        FirstTimes.Heard += LoadCollectedGifts;
+    }
+
+    protected override void Disabled()
+    {
+        MapRegistry.ActiveLayoutChanged -= HandleActiveLayoutChanged;
+        FirstTimes.Heard -= LoadCollectedGifts;
+    }
+
     protected override void Started() => LoadCollectedGifts();
 
     void HandleActiveLayoutChanged(MapLayoutData? layout) => LoadCollectedGifts();
@@ -62,15 +73,14 @@ public sealed class GiftManager : Component
 
     public bool TryCollectGift(GiftObject gift)
     {
-        if (gift.IsCollected || UserDetails.Instance is not { } player) return false;
+        if (gift.IsCollected) return false;
         if (!giftDatabase.IsRegisteredGiftId(gift.giftId))
         {
             GameLog.Warn($"[GiftManager] Cannot collect '{gift.giftId}' because it is not in GiftDatabase.");
             return false;
         }
+        if (!FirstTimes.TryPay(FirstTimes.Gift, gift.giftId, () => CurrencyManager.AddCurrency(CurrencyType.Cash, coinReward))) return false;
         gift.SetCollected(animate: true);
-        player.Data.CollectedGiftIds.Add(gift.giftId);
-        CurrencyManager.AddCurrency(CurrencyType.Cash, coinReward); // saves both
         return true;
     }
 

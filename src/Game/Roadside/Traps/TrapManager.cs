@@ -79,7 +79,8 @@ public abstract class TrapManager : Component
 
     static void GrantTierRewards(TrapObject trap, int oldTier, int newTier)
     {
-        for (int tier = oldTier + 1; tier <= newTier; tier++) trap.GetRewardForTier(tier).Apply();
+        for (int tier = oldTier + 1; tier <= newTier; tier++)
+            FirstTimes.TryPay(FirstTimes.TrapStar, $"{trap.GetTrapKey()}/{tier}", trap.GetRewardForTier(tier).Apply);
     }
 
     void KeepBest(string key, int score)
