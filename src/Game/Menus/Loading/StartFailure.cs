@@ -15,6 +15,9 @@ public static class StartFailure
         var panel = Canvas.New("Start failure", OverTheLoadingScreen).Area.Column().Hang(At.Middle, 640).Panel("Failure");
         panel.Text("The game cannot start", Letters.Lead);
         panel.Text(reason, Letters.Body).Wraps = true;
-        panel.Button("Quit").Clicked += GameLoop.Quit;
+        var quit = panel.Button("Quit");
+        quit.Clicked += GameLoop.Quit;
+        quit.AddEscape();
+        panel.Object.Add<FocusPanel>(static keys => keys.StaysOnTop = true); // or the loading screen keeps them
     }
 }
