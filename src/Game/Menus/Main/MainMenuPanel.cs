@@ -17,7 +17,7 @@ public static class MainMenuPanel
         AddShades(screen);
         AddPlayer(screen);
         PlacesBoard.Build(screen);
-        var keys = screen.Hints((Hint.Confirm, "Drive"), (new("R", "RT"), "Rev"));
+        var keys = screen.Hints((Hint.Confirm, "Select"), (new("R", "RT"), "Rev"));
         StageCarCard.Build(screen, keys.KeyHint(new("TAB", "Y"), "Next car"));
         SocialFollowRewardButtons.Build(screen);
         MainMenuDailyTasksWidget.Build(screen);
