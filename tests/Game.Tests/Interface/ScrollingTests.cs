@@ -89,4 +89,18 @@ public class ScrollingTests
         ScrollRectSmoothCenterer.Center(view, Area.Of(view.Content.Object.Children[0]), instant: true);
         Assert.Equal(0, view.NormalizedPosition.X, 1e-3f);
     }
+
+    [Fact]
+    public void A_chosen_element_is_still_in_sight_after_the_view_was_wide_enough_for_all()
+    {
+        snap.IsEnabled = false;
+        Step(2);
+        ScrollRectSmoothCenterer.Center(view, Area.Of(view.Content.Object.Children[5]), instant: true);
+        foreach (float width in (float[])[1200, 375])
+        {
+            view.Window.SetSize(width, 100);
+            Step(30);
+        }
+        Assert.Equal(187.5f, MiddleOf(5), 0.5f);
+    }
 }

@@ -7,7 +7,10 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Scrolling;
 
-/// <summary>Glides a scroll view until a chosen element stands in the middle of it. One that is wider than the view shows its beginning.</summary>
+/// <summary>
+/// Glides a scroll view until a chosen element stands in the middle of it, and leads back to it when the view gets another size. One that is wider than
+/// the view shows its beginning.
+/// </summary>
 public sealed class ScrollRectSmoothCenterer : Component
 {
     const float LeastRoom = 0.0001f; // units that must be hidden before scrolling makes sense
@@ -15,7 +18,8 @@ public sealed class ScrollRectSmoothCenterer : Component
     public float smoothSpeed = 12;
 
     ScrollView _scrollRect = null!;
-    Vector2 _target;
+    Area? _chosen;
+    Vector2 _target, _window;
     bool _active;
 
     /// <summary>Attaches itself to the scroll view on first use.</summary>
@@ -40,6 +44,7 @@ public sealed class ScrollRectSmoothCenterer : Component
         if (target == null || _scrollRect.Content == null) return;
         Canvases.Layout();
         Area content = _scrollRect.Content, viewport = _scrollRect.Window;
+        (_chosen, _window) = (target, viewport.Size);
         var hidden = content.Size - viewport.Size;
         var middle = content.FromScreen(target.ScreenPoint(At.Middle)) + content.Size * content.Pivot;
         middle.X -= MathF.Max(0, target.Width + 2 * Surfaces.Margin - viewport.Width) / 2;
@@ -55,6 +60,7 @@ public sealed class ScrollRectSmoothCenterer : Component
 
     protected override void Frame()
     {
+        if (_chosen != null && _scrollRect.Window.Size != _window) CenterOn(_chosen, instant: true);
         if (!_active) return;
         var position = Vector2.Lerp(_scrollRect.NormalizedPosition, _target, Maths.Clamp01(Clock.UnscaledFrameTime * smoothSpeed));
         if (Vector2.DistanceSquared(position, _target) < 1e-6f)
