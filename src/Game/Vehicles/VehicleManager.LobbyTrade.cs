@@ -109,7 +109,8 @@ public sealed partial class VehicleManager
     {
         string buyerUserId = RoomRunner.UserIdOf(buyer);
         if (sending?.BuyerUserId == buyerUserId) return; // the car has another referee now, and he was asked again
-        bool isOffered = sending is null && IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && offered == (priceCash, ownedCarKey);
+        bool isOffered = sending is null && IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && offered == (priceCash, ownedCarKey)
+            && !HasDriver && pendingDriver == null; // he is taking it back
         if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
             sending = new(tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash), ownedCarKey, priceCash, IsSale: true), buyerUserId);

@@ -52,9 +52,11 @@ public sealed class CarTradeTests : IDisposable
         return answer;
     }
 
-    static void Prepare()
+    static void Prepare() => Prepare(areCarsSeen: false);
+
+    static void Prepare(bool areCarsSeen)
     {
-        Walkers.Prepare(areCarsSeen: false);
+        Walkers.Prepare(areCarsSeen);
         (CarDeals.Notary, VehicleManager.TradePatience, line) = (AskNotary, 2, "");
         new SceneObject("market").Add<MarketplaceUIController>();
     }
@@ -92,9 +94,11 @@ public sealed class CarTradeTests : IDisposable
         }
     }
 
-    (PeerWorld Ann, PeerWorld Bob) WithAnOffer()
+    (PeerWorld Ann, PeerWorld Bob) WithAnOffer() => WithAnOffer(Prepare);
+
+    (PeerWorld Ann, PeerWorld Bob) WithAnOffer(Action prepare)
     {
-        var (ann, bob) = (Enter("ann", 6), Enter("bob", -6));
+        var (ann, bob) = (town.EnterOnFoot("ann", 6, prepare), town.EnterOnFoot("bob", -6, prepare));
         ann.Do(OfferCar);
         Assert.True(Until(() => bob.Ask(IsOffered)), $"no offer: {ann.Ask(Sight)} | {bob.Ask(Sight)}");
         Assert.Equal("40000 2 2/2", ann.Ask(Purse));
@@ -288,6 +292,24 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
         var answer = ann.Ask(static () => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>().SwitchToOwnedCarAsync(AnnsCar!.SaleOwnedCarKey).Result.ToString());
         Assert.Equal(nameof(OwnedCarSwitchResult.Failed), answer);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_seller_does_not_drive_off_in_the_car_that_he_sells(bool isLate)
+    {
+        var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
+        bob.Do(static () => line = "cut");
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        if (isLate) Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
+        ann.Do(static () => CharacterManager.LocalInstance!.EnterVehicle(AnnsCar!, VehicleManager.DriverSeatIndex));
+        town.Run(0.5);
+        bob.Do(static () => line = "");
+        Assert.True(Until(() => ann.Ask(Purse) == (isLate ? "45000 1 1/1" : "40000 2 2/2")), ann.Ask(Purse));
+        town.Run(2);
+        Assert.Equal(isLate ? (false, "bob") : (true, "ann"), ann.Ask(static () => (AnnsCar!.HasDriver, AnnsCar.VehicleOwnerUserId)));
+        Assert.Equal(isLate ? "35000 1 1/1" : "40000 0 0/0", bob.Ask(Purse));
     }
 
     /// <summary>And when the seller comes back with the one that was sold, it does not stand there twice.</summary>
