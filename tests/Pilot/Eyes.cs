@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
@@ -11,6 +12,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Vehicles;
 using static Kestrava.Game.Hud.CanvasElementsManager;
 
 namespace Kestrava.Pilot;
@@ -110,6 +112,22 @@ static class Eyes
         Console.WriteLine($"  {Traveller.Whereabouts}");
         Console.WriteLine($"  screen: {Screen}");
         Console.WriteLine($"  room: {Room}");
+    }
+
+    /// <summary>Whose cars stand in the room, who sits in them, and who walks.</summary>
+    public static void ListCars()
+    {
+        foreach (var car in VehicleManager.All)
+        {
+            string seats = string.Join(", ", car.GetSeatOccupants().Select(static one => $"{one.Character.Nickname} on {one.SeatIndex}"));
+            Console.WriteLine($"  {car.Name} of {RoomRunner.Players.Where(one => RoomRunner.UserIdOf(one) == car.VehicleOwnerUserId).Select(static one => RoomRunner.NameOf(one, "himself")).FirstOrDefault("nobody")}, "
+                + $"simulated by {car.NetworkedObject.StateAuthority}, at {Traveller.Show(car.Transform)}: {(seats.Length > 0 ? seats : "empty")}"
+                + $"{(car.IsForSale ? $", for sale at {car.SalePriceCash}" : car.IsLocked ? ", locked" : "")}{(car.IsIntangible ? ", a ghost" : "")}");
+        }
+        var people = new List<CharacterManager>();
+        SceneLoader.FindAll(people);
+        foreach (var person in people.Where(static one => !one.IsInVehicle))
+            Console.WriteLine($"  {person.Nickname} on foot at {Traveller.Show(person.Transform)}");
     }
 
     static string Screen

@@ -44,7 +44,7 @@ static class Traveller
         }
     }
 
-    static string Show(Transform body)
+    public static string Show(Transform body)
     {
         var place = WorldOriginManager.WorldFromLocal(body.Position);
         return $"{place.X:0} {place.Y:0} {place.Z:0}, yaw {Maths.ToEuler(body.Rotation).Y:0}";
