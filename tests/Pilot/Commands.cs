@@ -54,7 +54,7 @@ static class Commands
         }),
         new("buy", "a click on the price over the car that is for sale", static _ => Hands.Click(Eyes.FindPrice())),
         new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
-        new("finds", "traps and gifts, and how to get there", static _ => Traveller.ListFinds()),
+        new("finds", "traps, gifts and what belongs to sets, and how to get there", static _ => Traveller.ListFinds()),
         new("way X Z [X Z...]", "drives straight from here to there", static words => DriveThrough(words)),
         new("cash AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(CurrencyType.Cash, (int)words.Number())),
 

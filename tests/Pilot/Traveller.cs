@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -10,6 +11,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
@@ -116,6 +118,9 @@ static class Traveller
     {
         var layout = MapRegistry.ActiveLayout ?? throw new Failure("Only the road has traps and finds");
         foreach (var place in layout.SpeedTraps.Concat<HologramObject>(layout.JumpTraps).Concat(layout.Gifts)) TellWayTo(place, place.Name);
+        var finds = new List<CollectibleObject>();
+        SceneLoader.FindAll(finds);
+        foreach (var find in finds.Where(static find => !find.IsCollected)) TellWayTo(find, $"{find.set!.id} {find.collectibleId}");
     }
 
     static void TellWayTo(HologramObject place, string name)

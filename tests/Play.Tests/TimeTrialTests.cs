@@ -80,8 +80,8 @@ public sealed class TimeTrialTests : WholeGame
         Assert.True(Screens.completionView.IsVisible, "He still brakes and drifts, and has read nothing");
         int cash = CurrencyManager.Cash;
         Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
-        var prize = UserDetails.Instance!.OpenPrizes.Single(); // for the next start, if this is the end
-        Assert.Equal((level.Name, 3, level.Cash.Sum()), (prize.EventKey, prize.Stars, prize.Cash));
+        Assert.Equal(level.Cash.Select((prize, star) => (level.Name, star + 1, prize)), // for the next start, if this is the end
+            UserDetails.Instance!.OpenPrizes.Select(static prize => (prize.EventKey, prize.Stars, prize.Cash)));
         Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
         for (int frame = 0; frame < 30; frame++) GameLoop.Step(1 / 60f);
         Assert.False(Screens.entranceView.IsVisible); // the light around the car waits until the result is read

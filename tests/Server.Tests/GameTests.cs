@@ -168,7 +168,7 @@ public sealed class GameTests : Town, IDisposable
 
         StartOnline();
         AddProgress();
-        Assert.Equal(8, ClaimAll());
+        Assert.Equal(9, ClaimAll());
         Do(CurrencyManager.PushCurrencyChangesToServerAsync);
         var all = CurrencyManager.Wallet;
         EndGame();
@@ -176,7 +176,7 @@ public sealed class GameTests : Town, IDisposable
         PutSavesBack(travelled); // this one has been away from the net meanwhile
         StartGame(server: null);
         AddProgress();
-        Assert.Equal(8, ClaimAll());
+        Assert.Equal(9, ClaimAll());
         EndGame();
         StartOnline();
         AddProgress();
@@ -197,6 +197,7 @@ public sealed class GameTests : Town, IDisposable
             int paid = Enumerable.Range(0, 3).Count(DailyTasksManager.Instance!.TryClaimTask);
             if (DailyTasksManager.Instance.TryClaimBonus(out _)) paid++;
             if (FirstTimes.TryPay(FirstTimes.Gift, "gift 1", static () => CurrencyManager.AddCurrency(CurrencyType.Cash, 10))) paid++;
+            if (FirstTimes.TryPay(FirstTimes.EventStar, "hill/1", new Reward(800, 0, 0, 80).Apply)) paid++;
             paid += References.CrateDatabase!.crates.Count(static crate => CrateService.TryClaimFree(crate, out _, out _));
             return DailyRewardsManager.Instance!.TryClaim(1, out _) ? paid + 1 : paid;
         }

@@ -7,27 +7,30 @@ namespace Kestrava.Game.Progression;
 /// <summary>What pays the player only the first time, on whichever of his devices that is.</summary>
 public static class FirstTimes
 {
-    public const string Gift = "gift", Find = "find", Set = "set", Follow = "follow", TrapStar = "trap";
+    public const string Gift = "gift", Find = "find", Set = "set", Follow = "follow", TrapStar = "trap", EventStar = "event";
 
     /// <summary>Some of it was had on another device.</summary>
     public static event Action? Heard;
 
     static FirstTimes() => Statics.ResetWith(static () => Heard = null);
 
-    static HashSet<string>? Had(string kind) => UserDetails.Instance is not { Data: var data } ? null : kind switch
+    /// <summary>False when it is noted already.</summary>
+    static bool Note(string kind, string id) => UserDetails.Instance is { Data: var data } && kind switch
     {
-        Gift => data.CollectedGiftIds,
-        Find => data.CollectedCollectibleIds,
-        Set => data.CompletedCollectibleSetIds,
-        Follow => data.ClaimedSocialFollows,
-        TrapStar => data.PaidTrapStars,
-        _ => null,
+        Gift => data.CollectedGiftIds.Add(id),
+        Find => data.CollectedCollectibleIds.Add(id),
+        Set => data.CompletedCollectibleSetIds.Add(id),
+        Follow => data.ClaimedSocialFollows.Add(id),
+        TrapStar => data.PaidTrapStars.Add(id),
+        EventStar => id.LastIndexOf('/') is > 0 and var end && int.TryParse(id[(end + 1)..], out int star)
+            && UserDetailsJsonHandler.TrySetOfflineEventBestStars(id[..end], star),
+        _ => false,
     };
 
     /// <summary>False when the player has had it.</summary>
     public static bool TryPay(string kind, string id, Action pay)
     {
-        if (Had(kind)?.Add(id) != true) return false;
+        if (!Note(kind, id)) return false;
         var before = CurrencyManager.Wallet;
         pay();
         Ledger.NoteClaim($"{kind}/{id}", note: "", CurrencyManager.Wallet - before);
@@ -39,7 +42,7 @@ public static class FirstTimes
     {
         bool isNew = false;
         foreach (string claim in claims)
-            if (claim.Split('/', 2) is [var kind, var id]) isNew |= Had(kind)?.Add(id) == true;
+            if (claim.Split('/', 2) is [var kind, var id]) isNew |= Note(kind, id);
         if (!isNew) return;
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         Heard?.Invoke();

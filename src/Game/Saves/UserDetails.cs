@@ -53,7 +53,7 @@ public sealed class UserDetails
     public HashSet<string> FulfilledOrders { get; set; } = new(StringComparer.Ordinal); // paid packs that the store may still repeat
 }
 
-/// <summary>What a finished event pays when the player leaves its result, or at the next start when the game died before.</summary>
+/// <summary>What a new star of an event pays when the player leaves the result, or at the next start when the game died before.</summary>
 public sealed record OpenPrize(string EventKey, int Stars, int Cash, int Gold, int Gem, int Xp);
 
 public sealed class AccountInfo

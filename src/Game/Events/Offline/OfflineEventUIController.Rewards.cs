@@ -1,6 +1,7 @@
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Events.Offline;
@@ -33,22 +34,21 @@ public sealed partial class OfflineEventUIController
     void GrantPendingReward(EventSceneRegistry.Binding? binding)
     {
         if (binding is null || _rewardGranted) return;
-        _rewardGranted = true;
-        UserDetails.Instance?.OpenPrizes.RemoveAll(prize => prize.EventKey == binding.EventKey);
-        var reward = ResolveDeltaReward(binding, _lastEarnedStars); // before the new stars count
-        if (UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) < _lastEarnedStars)
-            UserDetailsJsonHandler.TrySetOfflineEventBestStars(binding.EventKey, _lastEarnedStars);
-        if (!reward.IsEmpty) reward.Apply(MathF.Max(_pendingMultiplier, 1), doubleScalesNonCashRewards);
-        _pendingMultiplier = 1;
+        (_rewardGranted, _pendingMultiplier) = (true, 1);
+        PayOpenPrizes();
     }
 
-    // ---- a game that dies over the result
+    // ---- what the open result pays, also when the game dies over it
 
-    void KeepPrizeOpen(EventSceneRegistry.Binding binding, Reward reward)
+    void KeepPrizesOpen(EventSceneRegistry.Binding binding)
     {
-        if (UserDetails.Instance is not { } player || UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) >= _lastEarnedStars) return;
-        player.OpenPrizes.RemoveAll(prize => prize.EventKey == binding.EventKey); // it was worth less before the advert
-        player.OpenPrizes.Add(new(binding.EventKey, _lastEarnedStars, reward.Cash, reward.Gold, reward.Gem, reward.Xp));
+        if (UserDetails.Instance is not { } player) return;
+        player.OpenPrizes.RemoveAll(prize => prize.EventKey == binding.EventKey); // they were worth less before the advert
+        for (int star = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) + 1; star <= _lastEarnedStars; star++)
+        {
+            var reward = ResolveTierReward(binding, star).Scaled(_pendingMultiplier, doubleScalesNonCashRewards);
+            player.OpenPrizes.Add(new(binding.EventKey, star, reward.Cash, reward.Gold, reward.Gem, reward.Xp));
+        }
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
@@ -56,8 +56,7 @@ public sealed partial class OfflineEventUIController
     {
         if (UserDetails.Instance is not { OpenPrizes: { Count: > 0 } prizes } player) return;
         foreach (var prize in prizes)
-            if (UserDetailsJsonHandler.TrySetOfflineEventBestStars(prize.EventKey, prize.Stars))
-                new Reward(prize.Cash, prize.Gold, prize.Gem, prize.Xp).Apply();
+            FirstTimes.TryPay(FirstTimes.EventStar, $"{prize.EventKey}/{prize.Stars}", new Reward(prize.Cash, prize.Gold, prize.Gem, prize.Xp).Apply);
         prizes.Clear();
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
@@ -74,10 +73,9 @@ public sealed partial class OfflineEventUIController
         if (_lastCompletedBinding is not { } binding) return;
         DoubleRewardRequested?.Invoke(binding);
         if (!ScheduleRewardMultiplier(binding, DoubleReward)) return;
-        var reward = ResolveDeltaReward(binding, _lastEarnedStars).Scaled(_pendingMultiplier, doubleScalesNonCashRewards);
-        KeepPrizeOpen(binding, reward);
+        KeepPrizesOpen(binding);
         completionView.DisableDoubleRewardButton();
-        completionView.ShowReward(reward);
+        completionView.ShowReward(ResolveDeltaReward(binding, _lastEarnedStars).Scaled(_pendingMultiplier, doubleScalesNonCashRewards));
     }
 
     bool ScheduleRewardMultiplier(EventSceneRegistry.Binding binding, float requestedMultiplier)

@@ -153,7 +153,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         {
             if (session.Mode == EventMode.TimeTrial) StatisticsTracker.AddTimeTrialCompleted();
             else StatisticsTracker.AddDriftChallengeCompleted();
-            KeepPrizeOpen(binding, reward);
+            KeepPrizesOpen(binding);
             failureView.Hide();
             completionView.Present(HeadOf(binding), result with { Next = FindNext()?.EventKey ?? "" }, allowDoubleReward: WouldDoubleChangeReward(reward));
         }

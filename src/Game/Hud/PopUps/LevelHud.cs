@@ -29,6 +29,7 @@ public sealed class LevelHud : HudEntity
     (int Old, int New)? _pendingLevelUp, _unlockSignal;
     float _displayXp;
     int _displayLevel;
+    bool _crossesLevel; // and has not told so
 
     /// <summary>The levels that have just been shown, the lowest and the highest.</summary>
     public static event Action<int, int>? OnLevelUpHudFinished;
@@ -84,13 +85,13 @@ public sealed class LevelHud : HudEntity
         if (levelUp is { } levels)
         {
             RegisterUnlockSignal(levels.Old, levels.New);
-            (_displayLevel, _displayXp) = (levels.Old, oldXp);
+            (_displayLevel, _displayXp, _crossesLevel) = (levels.Old, oldXp, true);
         }
         else if (_xpAnimCoroutine is null) _displayXp = oldXp; // small gains before it were not shown
         RefreshDisplay(_displayXp);
         ShowBriefly();
         StopRoutine(_xpAnimCoroutine);
-        _xpAnimCoroutine = StartRoutine(AnimateXp(newXp, crossesLevel: levelUp is not null));
+        _xpAnimCoroutine = StartRoutine(AnimateXp(newXp));
     }
 
     /// <summary>What was crossed while the panel is up is told together.</summary>
@@ -122,7 +123,7 @@ public sealed class LevelHud : HudEntity
 
     // ---- the line runs
 
-    IEnumerator<Wait> AnimateXp(int target, bool crossesLevel)
+    IEnumerator<Wait> AnimateXp(int target)
     {
         float start = _displayXp;
         for (float elapsed = Clock.FrameTime; elapsed < xpAnimDuration; elapsed += Clock.FrameTime)
@@ -130,16 +131,16 @@ public sealed class LevelHud : HudEntity
             float left = 1 - elapsed / xpAnimDuration;
             _displayXp = start + (target - start) * (1 - left * left * left);
             int level = RefreshDisplay(_displayXp);
-            if (crossesLevel && level > _displayLevel)
+            if (_crossesLevel && level > _displayLevel)
             {
-                (_displayLevel, crossesLevel) = (level, false);
+                _displayLevel = level;
                 PlayLevelUp();
             }
             yield return Wait.NextFrame;
         }
         _displayXp = target;
         _displayLevel = RefreshDisplay(target);
-        if (crossesLevel) PlayLevelUp();
+        if (_crossesLevel) PlayLevelUp();
         _xpAnimCoroutine = null;
     }
 
@@ -161,6 +162,7 @@ public sealed class LevelHud : HudEntity
 
     void PlayLevelUp()
     {
+        _crossesLevel = false;
         ButtonTapSound.Play(ButtonTapSound.Triumph);
         StopRoutine(_shakeCoroutine);
         _shakeCoroutine = StartRoutine(ShakeLevelUp());
