@@ -163,9 +163,9 @@ public static class CarWidgets
         Fact($"{car.ToHundred:F2}S", "0 to 100");
         Fact($"{car.Power}HP", "Power");
         panel.Line();
-        panel.Measure(Icons.Steering, "Handling", $"{car.Handling}NM", CarStatMaxValues.Fill(car.Handling, CarStatMaxValues.Handling));
-        panel.Measure(Icons.Brakes, "Braking", $"{car.Braking}KG", CarStatMaxValues.Fill(car.Braking, CarStatMaxValues.Braking));
-        panel.Measure(Icons.Weight, "Weight", $"{car.Weight}KG", 1 - car.Weight / CarStatMaxValues.Weight);
+        panel.Measure(Icons.Steering, "Handling", $"{car.Handling:N0}NM", CarStatMaxValues.Fill(car.Handling, CarStatMaxValues.Handling));
+        panel.Measure(Icons.Brakes, "Braking", $"{car.Braking:N0}KG", CarStatMaxValues.Fill(car.Braking, CarStatMaxValues.Braking));
+        panel.Measure(Icons.Weight, "Weight", $"{car.Weight:N0}KG", 1 - car.Weight / CarStatMaxValues.Weight);
         return panel;
 
         void Fact(string figure, string what)

@@ -21,7 +21,7 @@ public sealed class FigureCount : Component
         float change = MathF.Round(to - from, decimals);
         figure.Object.Add<FigureCount>(count =>
         {
-            (count.figure, count.from, count.to, count.unit, count.format) = (figure, from, to, unit, $"F{decimals}");
+            (count.figure, count.from, count.to, count.unit, count.format) = (figure, from, to, unit, $"N{decimals}");
             count.steps = Math.Clamp((int)MathF.Ceiling(MathF.Abs(change) * MathF.Pow(10, decimals)), 1, topStatCountMaxSteps);
             count.Show(0);
         });

@@ -14,7 +14,7 @@ namespace Kestrava.Game.Menus.Intro;
 public sealed class IntroNicknameSelectionPanel : Component
 {
     const int PictureRows = 4; // few, so that arrows soon get past them
-    const float PictureSize = 62, PictureGap = 8;
+    const float PictureSize = 58, PictureGap = 8;
 
     [Needed] public InputField nicknameInput = null!;
     [Needed] public Button nextButton = null!;
@@ -37,7 +37,7 @@ public sealed class IntroNicknameSelectionPanel : Component
         name.Grow = 1;
         name.Text("Your name", Letters.Label, Ink.Soft);
         var field = name.Field("");
-        sheet.Text("Letters, digits, - . and _, up to 16.", Letters.Label, Ink.Soft);
+        sheet.Text("Latin letters, digits, - . and _, up to 16.", Letters.Label, Ink.Soft);
         sheet.Line();
         var table = sheet.PulledRow(PictureRows * (PictureSize + PictureGap) + PictureGap).Child("Pictures");
         table.Object.Add<Grid>(grid => (grid.CellWidth, grid.CellHeight, grid.Gap, grid.Padding) = (PictureSize, PictureSize, PictureGap, new(PictureGap / 2)));

@@ -24,7 +24,7 @@ public sealed class Figure : Graphic, IContent
         get
         {
             int unit = UnitStart();
-            return ArrowRoom + Pen.WidthOf(Content[..unit], Style) + (unit < Content.Length ? UnitGap + Pen.WidthOf(Content[unit..], Letters.Micro) : 0);
+            return ArrowRoom + Pen.WidthOf(Content[..unit], Style) + (unit < Content.Length ? UnitGap + Pen.WidthOf(Unit, Letters.Micro) : 0);
         }
     }
 
@@ -37,6 +37,16 @@ public sealed class Figure : Graphic, IContent
         return unit == 0 ? Content.Length : unit;
     }
 
+    /// <summary>Translated with its figure, since an "S" alone might as well be a tier.</summary>
+    string Unit
+    {
+        get
+        {
+            string worded = Wording.Of(Content);
+            return worded[(worded.AsSpan().LastIndexOfAnyInRange('0', '9') + 1)..].TrimStart();
+        }
+    }
+
     protected override void Draw(Pen pen)
     {
         int unit = UnitStart();
@@ -45,6 +55,6 @@ public sealed class Figure : Graphic, IContent
         x += ArrowRoom;
         x += pen.Text(Content[..unit], x, middle, Style, Color);
         if (unit < Content.Length)
-            pen.Text(Content[unit..], x + UnitGap, middle + (Style.Size - Letters.Micro.Size) * TextStyle.Capitals / 2, Letters.Micro, Ink.Soft);
+            pen.Text(Unit, x + UnitGap, middle + (Style.Size - Letters.Micro.Size) * TextStyle.Capitals / 2, Letters.Micro, Ink.Soft);
     }
 }
