@@ -120,7 +120,9 @@ public sealed class TuningDetailsManager : Component
     /// <summary>The player is back from the store, to which something that was too dear has led him.</summary>
     public void ComeBack()
     {
-        if (currentActivePanel != null && currentActivePanel == Panels.upgradePanel) currentActivePanel.Get<UpgradePanelManager>()!.AskAgain();
+        if (currentActivePanel == null) return;
+        if (currentActivePanel == Panels.upgradePanel) currentActivePanel.Get<UpgradePanelManager>()!.AskAgain();
+        else if (currentActivePanel == Panels.customizePanel) currentActivePanel.Get<CustomizePanelManager>()!.ComeBack();
     }
 
     void HandleOtherCar(VehicleManager? vehicle)

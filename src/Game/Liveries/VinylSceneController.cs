@@ -44,7 +44,7 @@ public sealed partial class VinylSceneController : Component
     public int GetVinylCount() => vinylEntries.Count;
     public VinylDecalData? GetVinylDataAtIndex(int index) => IsValid(index) ? vinylEntries[index].data.Clone() : null;
     public bool IsVinylCommittedAt(int index) => IsValid(index) && vinylEntries[index].isCommitted;
-    public bool HasAnyCommittedVinyl => vinylEntries.Exists(static entry => entry.isCommitted);
+    public bool HasAnyUnpaidVinyl => vinylEntries.Exists(static entry => !entry.isCommitted);
 
     bool IsValid(int index) => (uint)index < (uint)vinylEntries.Count;
     CarValuesManager Values => carManager!.carValuesManager;

@@ -58,7 +58,8 @@ public sealed partial class MenuTransitionManager : Component
     protected override void Destroyed()
     {
         PersistentMenuBackButton.UnregisterMenuRouter(this);
-        if (PanelOf(currentState) is SceneObject open && open != null) open.SetActive(false); // the lasting screens would go along
+        foreach (var open in (SceneObject?[])[PanelOf(currentState), customizePanel]) // the lasting screens would go along
+            if (open != null) open.SetActive(false);
     }
 
     // ---- forward
@@ -143,11 +144,15 @@ public sealed partial class MenuTransitionManager : Component
     void Redraw(MenuState? previous)
     {
         SetMenuPersistentPanelVisible(!ShouldHideMenuPersistentPanelForState(currentState));
-        if (References.vehicleOrbitMode != null) FrameCar(References.vehicleOrbitMode);
+        // the store lies over the workshop, so that what is tried on the car waits there
+        bool staysInWorkshop = customizePanel != null && customizePanel.IsActive
+            && (previous, currentState) is (MenuState.Customize, MenuState.Store) or (MenuState.Store, MenuState.Customize);
+        if (References.vehicleOrbitMode != null && !staysInWorkshop) FrameCar(References.vehicleOrbitMode);
         if (previous != currentState)
         {
             GameLog.Info($"[Screen] {currentState}");
-            if (previous is { } left) Show(left, false);
+            if (previous is { } left && !(staysInWorkshop && left == MenuState.Customize)) Show(left, false);
+            if (previous == MenuState.Store && !staysInWorkshop) Show(MenuState.Customize, false);
             Show(currentState, true);
             if (PanelOf(currentState) is SceneObject page && page != null) page.Shield();
             if (currentState == MenuState.Main && !IsInitialCarSelection) MenuVehicleManager.Instance?.ReturnToOwnCar();

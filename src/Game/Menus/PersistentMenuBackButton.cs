@@ -172,7 +172,8 @@ public sealed class PersistentMenuBackButton : Component
         get
         {
             var panels = PersistentReferenceHolder.Instance;
-            if (panels == null || activeGameplayOverlay is not (GameplayOverlay.None or GameplayOverlay.Suspension)) return null;
+            if (panels == null || panels.storePanel != null && panels.storePanel.IsActive
+                || activeGameplayOverlay is not (GameplayOverlay.None or GameplayOverlay.Suspension)) return null;
             var open = Array.Find([panels.customizePanel, panels.suspensionPanel], static panel => panel != null && panel.IsActive);
             return open != null && open.Get<IMenuInternalBackHandler>() is var screen && Alive.IsAlive(screen) ? screen.QuestionBeforeBack : null;
         }

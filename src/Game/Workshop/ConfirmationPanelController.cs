@@ -181,11 +181,7 @@ public sealed class ConfirmationPanelController : Component
         if (this != null) strip.Object.Shield();
     }
 
-    void GoToCrates()
-    {
-        Cancel();
-        StoreRouting.OpenCrates();
-    }
+    void GoToCrates() => AnswerWith(StoreRouting.OpenCrates);
 
     int questions; // asked so far
 

@@ -36,7 +36,7 @@ public sealed partial class CustomizePanelManager
         {
             Tier = item is { hideTierInfo: false } ? item.tier : null,
             Price = price, Currency = item?.currency ?? CurrencyType.Cash,
-            Lock = ItemLocks.ResolveLockBadge(item), Level = item?.requiredLevel ?? 0,
+            Lock = ItemLocks.ResolveLockBadge(choice.LockedBy ?? item), Level = (choice.LockedBy ?? item)?.requiredLevel ?? 0,
             IsOwned = price < 1, Count = InventoryService.GetCount(item),
             ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
             IsHidden = !CarSpecificCosmeticIndex.IsForModel(item, carValuesManager!.carId) && item is not null && !equipped.Contains(index),
@@ -58,19 +58,24 @@ public sealed partial class CustomizePanelManager
         partsManager.HighlightSelection(index, scrollIntoView: true);
         list.Preview(index);
         if (list.AsksItself) return;
-        int[] worn = [.. list.Worn()];
-        if (worn.ToHashSet().SetEquals(equipped))
+        if (list.Worn().ToHashSet().SetEquals(equipped))
         {
             Propose(null);
             return;
         }
+        Propose(new()
+        {
+            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true,
+        });
+    }
+
+    PartExchange Reckon(PartList list)
+    {
+        int[] worn = [.. list.Worn()];
         var exchange = new PartExchange();
         foreach (int added in worn.Except(equipped)) exchange.Take(list.Choices[added].Store);
         foreach (int removed in equipped.Except(worn)) exchange.Return(list.Choices[removed].Store);
-        Propose(new()
-        {
-            Exchange = exchange, About = list.Choices[index].FullName, IsPart = true,
-        });
+        return exchange;
     }
 
     /// <summary>What is adjusted while a part waits to be bought is kept with it, or goes back with it.</summary>
@@ -120,13 +125,24 @@ public sealed partial class CustomizePanelManager
         }, () => RevertToEquipped(change));
     }
 
+    /// <summary>From the store, which lay over the workshop: what was too dear is still on the car, and may have been won meanwhile.</summary>
+    public void ComeBack()
+    {
+        if (!initialized) return;
+        BeginVisitIfNeeded();
+        partsManager.RefreshCounts();
+        if (pending is not { } change) return;
+        if (change.IsPart) change.Exchange = Reckon(shown!);
+        Propose(change);
+    }
+
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
     bool Keep(LookChange change, bool isPaidByAdvert = false, bool isAsked = true)
     {
         var cost = change.Exchange.Cost;
         if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost))
         {
-            RevertToEquipped(change);
+            Confirmation.Hide();
             StoreRouting.NotEnough(cost);
             return false;
         }

@@ -98,7 +98,6 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     protected override void Enabled()
     {
         SessionOpen = true;
-        _visit = new();
         References.OnCurrentVehicleChanged += TryInitializeForCurrentVehicle;
         TryInitializeForCurrentVehicle(null);
     }
@@ -135,7 +134,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         TakeAsSaved();
         initialized = true;
-        if (!_visit.IsOn) _visit.Begin();
+        BeginVisitIfNeeded();
         Confirmation.SetHasItems(partsManager.HasItems);
         SelectCategory(0);
     }
@@ -241,6 +240,14 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     string GetCurrentAnalyticsTab() => GameAnalytics.NormalizeToken(SelectedTab?.categoryName);
 
     void MarkCurrentCustomizeTabChanged(bool purchased) => _visit.NoteChange(GetCurrentAnalyticsTab(), purchased);
+
+    void BeginVisitIfNeeded()
+    {
+        if (_visit.IsOn) return;
+        _visit = new();
+        _visit.Begin();
+        if (SelectedTab is not null) _visit.Browsed.Add(GetCurrentAnalyticsTab());
+    }
 
     public void EndVisitIfActive()
     {

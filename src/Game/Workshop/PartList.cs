@@ -13,6 +13,9 @@ public readonly record struct PartChoice(StoreItem? Store, string Name = "")
     /// <summary>Cash, of something that the store does not know.</summary>
     public int Price { get; init; }
 
+    /// <summary>What of it the player may not have yet, when it is made of several things.</summary>
+    public StoreItem? LockedBy { get; init; }
+
     /// <summary>Takes it out of the list for good; only for what the player has made himself.</summary>
     public Action? Remove { get; init; }
     public string Title => Name.Length > 0 ? Name : Store?.displayName ?? "";

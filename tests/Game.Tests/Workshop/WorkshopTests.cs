@@ -206,6 +206,29 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void Designs_are_tried_one_after_the_other_and_what_is_left_unpaid_is_asked_about()
+    {
+        Open("Vinyls");
+        var editor = Editor;
+        var choices = new List<Choice>();
+        Workshop.Object.FindInChildren(choices);
+        choices.First(static choice => choice.Object.IsActive && choice.Options.Contains("Saved")).Chosen = 1;
+        var designs = References.Content!.Designs;
+        foreach (var design in designs[..2])
+        {
+            Tap(design.name);
+            Steps(2);
+            Assert.Equal(design.vinyls.Count, editor.GetVinylCount());
+        }
+        editor.SelectVinylAtIndex(0);
+        Steps(2);
+        Answer("Buy");
+        Steps(2);
+        Assert.Equal((1, false), (Car.Vinyls.Length, editor.HasSelection));
+        Assert.NotNull(Workshop.QuestionBeforeBack);
+    }
+
+    [Fact]
     public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
     {
         Open("Vinyls");
@@ -260,9 +283,13 @@ public sealed class WorkshopTests : WholeGame
             {
                 CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, cash, queueServerDelta: false);
                 Answer("Buy");
+                Assert.Equal((MenuState.Store, false), (Menu.CurrentState, Question.IsShown));
+                Menu.GoBack();
+                Steps(2);
+                Assert.True(Question.IsShown && before != Belongings, $"{item} does not wait on the car while the player is in the store");
                 CurrencyManager.RefundCurrency(CurrencyType.Cash, cash);
+                Question.Object.FindInChildren<Button>()!.Press();
             });
-            Open(tab);
             Directory.Move(saves, saves + " gone");
             Try("the car's save is gone", static () => Answer("Buy"));
             Directory.Move(saves + " gone", saves);

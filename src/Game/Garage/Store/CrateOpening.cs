@@ -7,7 +7,6 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using SkiaSharp;
@@ -94,7 +93,9 @@ public sealed class CrateOpening : Component
     /// <summary>Store and back button outlive the menu: a friend may ask the player to come while he looks at what he has won.</summary>
     static void ShowMenu(bool isShown)
     {
-        if (CanvasElementsManager.StorePanel is var store && store != null && store.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
+        if (PersistentReferenceHolder.Instance is var screens && screens != null)
+            foreach (var panel in (SceneObject?[])[screens.storePanel, screens.customizePanel]) // the workshop may wait under the store
+                if (panel != null && panel.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
         PersistentMenuBackButton.Instance?.Object.SetActive(isShown);
         if (MenuTransitionManager.Instance is MenuTransitionManager menu && menu != null)
             menu.SetMenuPersistentPanelVisible(isShown && !menu.ShouldHideMenuPersistentPanelForState(menu.CurrentState));

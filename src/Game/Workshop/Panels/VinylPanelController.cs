@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -98,7 +99,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
     // ---- the decal in hand
 
-    public override bool IsHalfDone => scene.HasSelection && scene.CanUndo;
+    public override bool IsHalfDone => IsInWork || scene.HasAnyUnpaidVinyl;
+    bool IsInWork => scene.HasSelection && scene.CanUndo;
 
     void OnColorChanged(NetworkColor color) => scene.EditSelected(decal => decal.color = color.ToColor());
 
@@ -202,21 +204,29 @@ public sealed partial class VinylPanelController : WorkshopPanel
         {
             Choices = [.. groups.Select((group, index) => new PartChoice(null, group.name)
             {
-                Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group), Remove = index < own.Length ? () => OnRemoveGroupTapped(group) : null,
+                Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group), LockedBy = LockOf(group),
+                Remove = index < own.Length ? () => OnRemoveGroupTapped(group) : null,
             })],
             Worn = static () => [], Preview = index => OnSavedVinylGroupSelected(groups[index]), AsksItself = true,
         });
     }
 
-    /// <summary>It may lie all over the car.</summary>
+    /// <summary>It may lie all over the car, and takes the place of what was tried before.</summary>
     void OnSavedVinylGroupSelected(SavedVinylGroup group)
     {
+        if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.CancelVinyl();
         if (!isPlate) Look(CustomizationViewType.SideFront);
         scene.PlaceGroup(group.vinyls);
     }
 
-    static int PriceOf(SavedVinylGroup group) =>
-        group.vinyls.Sum(static decal => PartExchange.GetDisplayPrice(References.VinylDatabase!.GetVinylByNetId(decal.netId)?.store));
+    static IEnumerable<StoreItem?> ItemsOf(SavedVinylGroup group) =>
+        group.vinyls.Select(static decal => References.VinylDatabase!.GetVinylByNetId(decal.netId)?.store);
+
+    static int PriceOf(SavedVinylGroup group) => ItemsOf(group).Sum(static item => PartExchange.GetDisplayPrice(item));
+
+    /// <summary>The decal for which the player must wait longest.</summary>
+    static StoreItem? LockOf(SavedVinylGroup group) =>
+        ItemsOf(group).Where(static item => ItemLocks.ResolveLockBadge(item) != ItemLockBadge.None).MaxBy(static item => item!.requiredLevel);
 
     void OnVinylSelected(VinylInfo vinyl)
     {
