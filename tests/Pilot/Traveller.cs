@@ -91,7 +91,7 @@ static class Traveller
         for (int tries = 0; tries < Tries; tries++)
         {
             var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(InCar, place, Maths.Euler(0, yaw, 0),
-                MotionSync.TeleportMotionPolicy.Zero, 0, lockXZ: true);
+                MotionSync.TeleportMotionPolicy.Zero, 3, lockXZ: true);
             PlayedGame.Await(travel);
             if (travel.Result) return;
         }
