@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
@@ -49,6 +50,7 @@ public sealed partial class CanvasElementsManager : Component
         else if (ActiveOverlay == GameplayOverlay.OfflineEvents) OfflineLevelSelectController.Instance?.CloseMenu();
         else if (CoversRoad) ForceCloseOverlay(ActiveOverlay);
         if (phoneUIVisible) SetPhoneUI(false);
+        ChatUIController.Instance?.SetChatVisibility(false); // what was begun there stays written
     }
 
     // ---- the camera flies

@@ -20,7 +20,7 @@ namespace Kestrava.Game.Social.Chat;
 public sealed partial class ChatUIController : Component
 {
     const double PreviewSeconds = 12; // for which the latest line stays beside the button
-    const double PressedTwice = 0.8;  // seconds after an answer to somebody else in which the same key is no wish to talk
+    const double PressedTwice = 0.8;  // seconds after an answer to somebody else in which the same key, however often, is no wish to talk
 
     [Needed] public InputField inputField = null!;
     [Needed] public ScrollView scrollRect = null!;
@@ -81,8 +81,9 @@ public sealed partial class ChatUIController : Component
         ShowPreview(Clock.UnscaledTime < previewEnds);
         if (_isVisible && isOnTop && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
         else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();
-        else if (Devices.WasPressed(Key.Enter) && !Focus.Reaches(Object)) answerEnds = Clock.UnscaledTime + PressedTwice;
-        else if (Devices.WasPressed(Key.Enter) && Clock.UnscaledTime >= answerEnds) Write();
+        else if (!Devices.WasPressed(Key.Enter)) return;
+        else if (!Focus.Reaches(Object) || Clock.UnscaledTime < answerEnds) answerEnds = Clock.UnscaledTime + PressedTwice;
+        else Write();
     }
 
     void Write()

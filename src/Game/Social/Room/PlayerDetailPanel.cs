@@ -171,8 +171,7 @@ public sealed class PlayerDetailPanel : Component
 
     public void OnListButtonClicked()
     {
-        ChatUIController.Instance?.SetChatVisibility(false);
-        CanvasElementsManager.Instance?.ClearRoad(); // the phone would lie over the list
+        CanvasElementsManager.Instance?.ClearRoad(); // chat and phone would lie over the list
         bool wereDetailsOpen = playerDetailContent.IsActive;
         playerDetailContent.SetActive(false);
         if (playerListRoot != null) playerListRoot.SetActive(wereDetailsOpen || !playerListRoot.IsActive);
