@@ -176,7 +176,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     public bool HasInternalBack => _selectedCategoryIndex > 0 && !isTabClosed;
     public string InternalBackLabel => "Customize";
-    public string? QuestionBeforeBack => SelectedTab is { } tab && !isTabClosed && tab.panel.IsHalfDone ? "Leave without keeping the decal?" : null;
+    public string? QuestionBeforeBack => SelectedTab is { } tab && !isTabClosed && tab.panel.IsHalfDone ? WorkshopPanel.QuestionBeforeLeaving : null;
     public string? PageTitle => SelectedTab?.categoryName;
 
     /// <summary>From a tab that has hidden the bar it leads to the bar first, or keys and pad would never get to the tabs behind.</summary>

@@ -71,7 +71,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         mode.Changed += choice =>
         {
             if (isPlate) OnPlateTemplateChanged(choice);
-            else SwitchModeInternal(choice == 0 ? VinylTarget.CarBody : VinylTarget.Window);
+            else AskToSwitchMode(choice);
         };
         source.Changed += _ => OfferDecals();
         layers.Selected += OnUsedVinylSelected;
@@ -160,6 +160,19 @@ public sealed partial class VinylPanelController : WorkshopPanel
     {
         if (scene.GetVinylCount() > 0) scene.SelectVinylAtIndex(scene.GetVinylCount() - 1);
         else scene.PlaceGroup(CarValuesManager.NewPlateText(Values.LicensePlateTemplateId).OfType<VinylDecalData>());
+    }
+
+    /// <summary>The other layer shows only what is paid on this one.</summary>
+    void AskToSwitchMode(int choice)
+    {
+        if (IsHalfDone) ConfirmationDialog.Show(QuestionBeforeLeaving, "Leave", "Stay", Switch);
+        else Switch(isSure: true);
+
+        void Switch(bool isSure)
+        {
+            if (isSure) SwitchModeInternal(choice == 0 ? VinylTarget.CarBody : VinylTarget.Window);
+            else mode.SetWithoutNotifying(1 - choice);
+        }
     }
 
     void SwitchModeInternal(VinylTarget target)

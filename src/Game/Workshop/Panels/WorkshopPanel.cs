@@ -20,6 +20,8 @@ public abstract class WorkshopPanel : Component
     /// <summary>The car's looks as they are saved. The session keeps it up to date.</summary>
     public VisualData Saved { protected get; set; } = new();
 
+    public const string QuestionBeforeLeaving = "Leave without keeping the decal?";
+
     /// <summary>More than one tap would be lost.</summary>
     public virtual bool IsHalfDone => false;
 
