@@ -186,7 +186,7 @@ public static class RaceScreens
             row.Text(Amount(lobby.Awards[i]), Letters.BodyBold, ink);
         }
         side.Spring();
-        side.Text("More drivers, more prizes.", Letters.Label, Ink.Soft, 0.5f);
+        if (lobby.Racers.Length < lobby.Awards.Count) side.Text("More drivers, more prizes.", Letters.Label, Ink.Soft, 0.5f);
     }
 
     public static string EndingOf(int place) => place switch { 1 => "ST", 2 => "ND", 3 => "RD", _ => "TH" };
