@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
@@ -204,7 +205,8 @@ public sealed class OnlineEventUIController : EventUIController
         if (lobbyView.IsVisible && _trackedSession != null && _trackedSession.HasSpawned)
         {
             if (isLobbyOld) DrawLobby();
-            int seconds = (int)MathF.Ceiling(RaceSessionInstance.SecondsUntil(_trackedSession.LobbyCountdownEndTick));
+            int start = _trackedSession.LobbyCountdownEndTick;
+            int seconds = start == 0 ? 0 : Math.Max(Maths.CeilToInt(RaceSessionInstance.SecondsUntil(start)), 1); // until the host's word is here
             lobbyView.ShowSeconds(seconds, _trackedSession.ParticipantCount < 2 ? "Waiting for a second driver" : "Waiting until all stand on the grid");
         }
         else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook
