@@ -196,25 +196,16 @@ public sealed class ValueLine : Graphic, IContent
     {
         get
         {
-            var (before, figure, unit) = Parts();
+            var (before, figure, unit) = FigureParts.Of(Content);
             return Pen.WidthOf(before, Letters.BodyBold) + Gap + Pen.WidthOf(figure, Large) + Pen.WidthOf(unit, Letters.Lead) + 4;
         }
     }
 
     public float HeightAt(float width) => Size * 1.08f;
 
-    (string Before, string Figure, string Unit) Parts()
-    {
-        int from = Content.AsSpan().IndexOfAnyInRange('0', '9');
-        if (from < 0) return (Content, "", "");
-        if (from > 0 && Content[from - 1] is '+' or '-') from--;
-        int to = Content.AsSpan().LastIndexOfAnyInRange('0', '9') + 1;
-        return (Content[..from].TrimEnd(), Content[from..to], Content[to..]);
-    }
-
     protected override void Draw(Pen pen)
     {
-        var (before, figure, unit) = Parts();
+        var (before, figure, unit) = FigureParts.Of(Content);
         float middle = pen.Height / 2, small = middle + (Size - Letters.Body.Size) * TextStyle.Capitals / 2, x = 0;
         if (before.Length > 0) x += pen.Text(before, 0, small, Letters.BodyBold, Ink.Soft, shadow: true) + Gap;
         x += pen.Text(figure, x, middle, Large, Color, shadow: true) + 3;

@@ -23,38 +23,21 @@ public sealed class Figure : Graphic, IContent
     {
         get
         {
-            int unit = UnitStart();
-            return ArrowRoom + Pen.WidthOf(Content[..unit], Style) + (unit < Content.Length ? UnitGap + Pen.WidthOf(Unit, Letters.Micro) : 0);
+            var (_, figure, unit) = FigureParts.Of(Content);
+            return ArrowRoom + Pen.WidthOf(figure, Style) + (unit.Length > 0 ? UnitGap + Pen.WidthOf(unit, Letters.Micro) : 0);
         }
     }
 
     public float HeightAt(float width) => Style.Size * TextStyle.LineHeight;
 
-    int UnitStart()
-    {
-        int unit = Content.Length;
-        while (unit > 0 && char.IsLetter(Content[unit - 1])) unit--;
-        return unit == 0 ? Content.Length : unit;
-    }
-
-    /// <summary>Translated with its figure, since an "S" alone might as well be a tier.</summary>
-    string Unit
-    {
-        get
-        {
-            string worded = Wording.Of(Content);
-            return worded[(worded.AsSpan().LastIndexOfAnyInRange('0', '9') + 1)..].TrimStart();
-        }
-    }
-
     protected override void Draw(Pen pen)
     {
-        int unit = UnitStart();
+        var (_, figure, unit) = FigureParts.Of(Content);
         float x = (pen.Width - NaturalWidth) * Align, middle = pen.Height / 2;
         if (Gain != 0) pen.Icon(Gain > 0 ? Icons.Up : Icons.Down, x + ArrowRoom * 0.4f, middle, ArrowRoom * 0.8f, Color);
         x += ArrowRoom;
-        x += pen.Text(Content[..unit], x, middle, Style, Color);
-        if (unit < Content.Length)
-            pen.Text(Unit, x + UnitGap, middle + (Style.Size - Letters.Micro.Size) * TextStyle.Capitals / 2, Letters.Micro, Ink.Soft);
+        x += pen.Text(figure, x, middle, Style, Color);
+        if (unit.Length > 0)
+            pen.Text(unit, x + UnitGap, middle + (Style.Size - Letters.Micro.Size) * TextStyle.Capitals / 2, Letters.Micro, Ink.Soft);
     }
 }
