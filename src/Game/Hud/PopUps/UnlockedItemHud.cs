@@ -61,7 +61,7 @@ public sealed class UnlockedItemHud : HudEntity
         (tile.Color, tile.Radius) = (item.hideTierInfo ? SKColors.White : StoreTierColorUtility.GetColor((int)item.tier), Surfaces.Segment);
         tile.Area.SizeDelta = new(0, 38);
         tile.Area.Icon(ItemIcons.Of(item), 27, Ink.On(tile.Color)).Area.Fill();
-        slot.Text(StoreItemTitleUtility.GetTitle(item), Letters.Label, align: 0.5f).SmallestSize = 11;
+        slot.Text(StoreItemTitleUtility.GetTitle(item), Letters.Label, align: 0.5f).SmallestSize = 10;
     }
 
     /// <summary>The next run has begun.</summary>

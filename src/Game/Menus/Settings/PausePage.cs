@@ -93,6 +93,7 @@ public sealed class PausePage : Component
         var column = row.Column(5, name);
         column.SizeDelta = new(132, 0);
         var figure = column.Text("", Letters.Title);
+        figure.SmallestSize = 16;
         column.Text(name, Letters.Label, Ink.Soft);
         return figure;
     }
