@@ -17,9 +17,11 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
 
     const float ReadingTime = 5; // seconds
     const double TellsAgainAfter = 120; // seconds; the first time he may have looked at a loading screen
+    const double TriesAgainAfter = 5;   // seconds; by then somebody may have made room
 
     readonly Lock disk = new();
     bool _isSaving, _pendingSave;
+    Func<T?>? withoutRoom; // what the disk did not take
     int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
     double toldAt = double.NegativeInfinity;
     Task running = Task.CompletedTask;
@@ -72,7 +74,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
             _pendingSave = false;
             try
             {
-                await SaveOnce(current()!);
+                await SaveOnce(current);
             }
             catch (Exception fault)
             {
@@ -83,18 +85,34 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         _isSaving = false;
     }
 
-    async Task SaveOnce(T document)
+    async Task SaveOnce(Func<T?> current)
     {
-        byte[] sealedJson = Seal(document, out string json);
+        byte[] sealedJson = Seal(current()!, out string json);
         var (path, number) = (FilePath, ++lastSealed);
         if (After is not null) await After();
         if (await Worker.Run(() => Write(path, sealedJson, number))) LocalSaveJsonCache.SetJson(path, json);
-        else if (lastWritten < number && Clock.SinceStart >= toldAt + TellsAgainAfter)
-        {
-            toldAt = Clock.SinceStart;
-            InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime);
-        }
+        else if (lastWritten < number) HandleFullDisk(current);
         Saved?.Invoke();
+    }
+
+    void HandleFullDisk(Func<T?> current)
+    {
+        if (GameLoop.IsQuitting) return;
+        bool isWaiting = withoutRoom is not null;
+        withoutRoom = current;
+        if (!isWaiting) GameLoop.KeepAliveFor(TryAgain());
+        if (Clock.SinceStart < toldAt + TellsAgainAfter) return;
+        toldAt = Clock.SinceStart;
+        InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime);
+    }
+
+    /// <summary>In a while, or when the game ends: that is the last chance.</summary>
+    async Task TryAgain()
+    {
+        for (double next = Clock.SinceStart + TriesAgainAfter; !GameLoop.IsQuitting && Clock.SinceStart < next;) await Task.Yield();
+        var current = withoutRoom!;
+        withoutRoom = null;
+        _ = Finish(current);
     }
 
     /// <summary>Writes before it returns, for the moment before the game may be gone.</summary>
@@ -103,7 +121,11 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         try
         {
             byte[] sealedJson = Seal(document, out string json);
-            if (!Write(FilePath, sealedJson, ++lastSealed)) return false;
+            if (!Write(FilePath, sealedJson, ++lastSealed))
+            {
+                HandleFullDisk(() => document);
+                return false;
+            }
             LocalSaveJsonCache.SetJson(FilePath, json);
             return true;
         }
@@ -134,6 +156,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     public void Forget()
     {
         _isSaving = _pendingSave = false;
+        withoutRoom = null;
         toldAt = double.NegativeInfinity;
         running = Task.CompletedTask; // the last one may have been cut off
         Saved = null;

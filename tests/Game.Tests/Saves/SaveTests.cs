@@ -286,6 +286,30 @@ public sealed class SaveTests : SaveFolder
         Assert.Equal(7, UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp);
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_a_disk_had_no_room_for_follows_by_itself_once_there_is_some(bool endsAtOnce)
+    {
+        StartWithAccount();
+        SaveToTheEnd();
+        var clock = new FixedTime();
+        Clock.Source = clock;
+        string[] noRoom = [PathOf("userDetails.json.tmp"), PathOf("settings.json.tmp")];
+        Array.ForEach(noRoom, static path => Directory.CreateDirectory(path));
+        GameSettingsJsonHandler.GetData().Quality = 3;
+        GameSettingsJsonHandler.Save();
+        Player.Progress.Xp = 7;
+        SaveToTheEnd();
+        Array.ForEach(noRoom, Directory.Delete);
+        if (endsAtOnce) GameLoop.Quit();
+        clock.Passed = TimeSpan.FromSeconds(10);
+        for (int frame = 0; frame < 200 && !File.Exists(PathOf("settings.json.copy")); frame++) GameLoop.Step(1f / 60);
+
+        Start(); // whatever became of the game
+        Assert.Equal((7, 3), (UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp, GameSettingsJsonHandler.GetData().Quality));
+    }
+
     [Fact]
     public void Whoever_missed_that_nothing_can_be_saved_hears_it_again()
     {
