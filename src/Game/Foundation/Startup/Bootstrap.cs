@@ -49,6 +49,7 @@ public sealed class Bootstrap : Component
         }
         LoadingScreenSingleton.Instance!.SetProgress(to);
         if (load.Failure is not { } failure) yield break;
+        LoadingScreenSingleton.Instance!.GiveUp();
         StartFailure.Show(failure);
         Object.Destroy();
         yield return Wait.NextFrame; // the routine ends here, with its object

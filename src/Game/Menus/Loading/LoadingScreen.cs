@@ -25,16 +25,17 @@ public static class LoadingScreen
         shade.Area.Band(0, 260);
 
         screen.Child<Wordmark>().Area.Hang(At.TopLeft, x: Sides, y: 64);
-        screen.Text("Preparing the world", Letters.Lead).Area.Hang(At.BottomLeft, x: Sides, y: 112);
-        var percent = screen.Text("", Letters.Lead.Running(), align: 1);
+        var figures = screen.Child("Figures").Fill();
+        figures.Text("Preparing the world", Letters.Lead).Area.Hang(At.BottomLeft, x: Sides, y: 112);
+        var percent = figures.Text("", Letters.Lead.Running(), align: 1);
         percent.Area.Hang(At.BottomRight, 80, 24, Sides, 112);
-        var bar = screen.Child<RoadBar>();
+        var bar = figures.Child<RoadBar>();
         bar.Area.Band(0, 26, Sides, Sides, 75);
-        var tip = screen.Text("", Letters.Body, Ink.Soft);
+        var tip = figures.Text("", Letters.Body, Ink.Soft);
         tip.Area.Hang(At.BottomLeft, x: Sides, y: 38);
 
-        screen.Object.Add<LoadingFigures>(figures => (figures.Bar, figures.Percent, figures.Road, figures.Tip) = (bar, percent, road, tip));
-        top.Add<LoadingScreenSingleton>(loading => (loading.canvas, loading.fillImage) = (canvas.Object, bar));
+        figures.Object.Add<LoadingFigures>(shown => (shown.Bar, shown.Percent, shown.Road, shown.Tip) = (bar, percent, road, tip));
+        top.Add<LoadingScreenSingleton>(loading => (loading.canvas, loading.figures, loading.fillImage) = (canvas.Object, figures.Object, bar));
         return top;
     }
 

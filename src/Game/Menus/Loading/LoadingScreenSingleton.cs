@@ -21,6 +21,8 @@ public sealed class LoadingScreenSingleton : Component
 
     /// <summary>Shown and hidden as a whole.</summary>
     [Needed] public SceneObject canvas = null!;
+    /// <summary>What tells how far the load is.</summary>
+    public SceneObject? figures;
     public RoadBar? fillImage;
     public bool isVisible;
     public bool enableLoadingScreens = true;
@@ -52,6 +54,12 @@ public sealed class LoadingScreenSingleton : Component
     }
 
     public void SetProgress(float normalized) => _targetFill = MathF.Max(_targetFill, Maths.Clamp01(normalized));
+
+    /// <summary>Nothing comes any more: only the picture stays, behind whoever says why.</summary>
+    public void GiveUp()
+    {
+        if (figures != null) figures.SetActive(false);
+    }
 
     /// <summary>The screen hides itself once the bar is full.</summary>
     public void Complete()
