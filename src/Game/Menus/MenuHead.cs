@@ -50,10 +50,10 @@ public sealed class MenuHead : Component
     {
         get
         {
-            if (TuningDetailsManager.Instance?.IsOpen == true) return TuningDetailsManager.Instance.NameOfOpen;
             var road = CanvasElementsManager.Instance;
-            bool isNamed = road != null && road.ActiveOverlay is GameplayOverlay.Store or GameplayOverlay.Progress or GameplayOverlay.Friends;
-            return isNamed ? road!.ActiveOverlay.ToString() : "";
+            if (road != null && road.ActiveOverlay is GameplayOverlay.Store or GameplayOverlay.Progress or GameplayOverlay.Friends)
+                return road.ActiveOverlay.ToString(); // also when it lies over the workshop
+            return TuningDetailsManager.Instance?.IsOpen == true ? TuningDetailsManager.Instance.NameOfOpen : "";
         }
     }
 }

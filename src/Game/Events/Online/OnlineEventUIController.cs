@@ -26,7 +26,8 @@ namespace Kestrava.Game.Events.Online;
 [OnlyOne]
 public sealed class OnlineEventUIController : EventUIController
 {
-    const float LooksAgainAfter = 0.5f, WishLasts = 5, ReadFor = 3; // s
+    const float LooksAgainAfter = 0.5f, WishLasts = 5; // s
+    internal const float ReadFor = 3; // s
     const float RematchWithin = 100; // m
 
     [Needed] public OnlineEventEntranceView entranceView = null!;
@@ -346,7 +347,7 @@ public sealed class OnlineEventUIController : EventUIController
         {
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Get into a car first.");
-            else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show("This race is no longer open.", ReadFor); // begun or full
+            else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
             else if (manager.TryJoinLobby(binding))
                 EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled); // of an event begun since he was asked
         }

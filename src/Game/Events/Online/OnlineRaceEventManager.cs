@@ -4,6 +4,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
@@ -21,6 +22,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 {
     const float StagesAgainAfter = 1; // s
     const float StagedGhostSeconds = 5; // beyond the countdown, though renewed only in the lobby: a latecomer shoves nobody off the grid
+    internal const string NoLongerOpen = "This race is no longer open."; // begun, full, or its host has gone
     const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
 
     /// <summary>Everything that this player has to do with one race.</summary>
@@ -111,7 +113,12 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
             {
-                if (!context.IsHere || context.IsLeaving || Clock.UnscaledTime - asked > RaceSessionInstance.JoinTimeoutSeconds) yield break;
+                if (context.IsLeaving) yield break;
+                if (!context.IsHere || Clock.UnscaledTime - asked > RaceSessionInstance.JoinTimeoutSeconds)
+                {
+                    InfoToast.Show(NoLongerOpen, OnlineEventUIController.ReadFor);
+                    yield break;
+                }
                 yield return Wait.NextFrame;
             }
             ShowLobby(context);
