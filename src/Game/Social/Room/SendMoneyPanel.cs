@@ -137,6 +137,7 @@ public sealed class SendMoneyPanel : Component
         string message = FormatErrorMessage(detail, "Transaction failed.", response.StatusCode);
         GameLog.Error($"[SendMoneyPanel] {message} {detail ?? response.Error} {response.ResponseText}");
         InfoToast.Show(PlayerText.Harmless(message));
+        if (this != null && Object.IsActive) amountInput.BeginWriting();
     }
 
     // ---- what the server says, for the player
