@@ -33,8 +33,17 @@ public abstract class TrapManager : Component
     protected abstract IEnumerable<TrapObject> Traps { get; }
     protected abstract Dictionary<string, int> SavedIn(PlayerData data);
 
-    protected override void Enabled() => MapRegistry.ActiveLayoutChanged += HandleActiveLayoutChanged;
-    protected override void Disabled() => MapRegistry.ActiveLayoutChanged -= HandleActiveLayoutChanged;
+    protected override void Enabled()
+    {
+        MapRegistry.ActiveLayoutChanged += HandleActiveLayoutChanged;
+        FirstTimes.Heard += SyncTrapUiFromBestScores;
+    }
+
+    protected override void Disabled()
+    {
+        MapRegistry.ActiveLayoutChanged -= HandleActiveLayoutChanged;
+        FirstTimes.Heard -= SyncTrapUiFromBestScores;
+    }
 
     protected override void Started()
     {
@@ -51,9 +60,19 @@ public abstract class TrapManager : Component
         {
             if (trap == null) continue;
             TryGetBest(trap.GetTrapKey(), out int best);
-            trap.ShowBest(best, trap.ComputeTier(best));
+            trap.ShowStars(StarsOf(trap, best));
         }
     }
+
+    /// <summary>With those that were won on another device of the player.</summary>
+    static int StarsOf(TrapObject trap, int best)
+    {
+        int stars = trap.ComputeTier(best);
+        while (UserDetails.Instance?.Data.PaidTrapStars.Contains(ClaimOf(trap, stars + 1)) == true) stars++;
+        return stars;
+    }
+
+    static string ClaimOf(TrapObject trap, int star) => $"{trap.GetTrapKey()}/{star}";
 
     protected bool TryGetBest(string trapKey, out int best) => bestByTrap.TryGetValue(trapKey, out best);
 
@@ -63,7 +82,7 @@ public abstract class TrapManager : Component
     protected void Score(TrapObject trap, int score, int? previousBest, string value, string unit)
     {
         string key = trap.GetTrapKey();
-        int oldTier = previousBest is { } paid ? trap.ComputeTier(paid) : 0, passTier = trap.ComputeTier(score), newTier = Math.Max(oldTier, passTier);
+        int oldTier = StarsOf(trap, previousBest ?? 0), passTier = trap.ComputeTier(score), newTier = Math.Max(oldTier, passTier);
         bool isNewBest = !TryGetBest(key, out int known) || known < score;
         if (isNewBest) KeepBest(key, score);
         if (!sessionBestByTrap.TryGetValue(key, out int session) || session < score)
@@ -71,7 +90,7 @@ public abstract class TrapManager : Component
             sessionBestByTrap[key] = score;
             SubmitRoomBest(key, score);
         }
-        trap.ShowBest(bestByTrap[key], newTier);
+        trap.ShowStars(newTier);
         GrantTierRewards(trap, oldTier, newTier);
         OnPassEvaluated?.Invoke(new(key, value, unit, score, passTier, previousBest ?? 0, isNewBest ? score : previousBest ?? 0, sessionBestByTrap[key],
             isNewBest, oldTier, newTier, Clock.Time));
@@ -80,7 +99,7 @@ public abstract class TrapManager : Component
     static void GrantTierRewards(TrapObject trap, int oldTier, int newTier)
     {
         for (int tier = oldTier + 1; tier <= newTier; tier++)
-            FirstTimes.TryPay(FirstTimes.TrapStar, $"{trap.GetTrapKey()}/{tier}", trap.GetRewardForTier(tier).Apply);
+            FirstTimes.TryPay(FirstTimes.TrapStar, ClaimOf(trap, tier), trap.GetRewardForTier(tier).Apply);
     }
 
     void KeepBest(string key, int score)

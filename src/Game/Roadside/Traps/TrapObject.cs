@@ -12,7 +12,7 @@ public abstract class TrapObject : HologramObject
 {
     public TrapSign? ui;
 
-    int bestShown;
+    int starsShown;
 
     protected TrapObject() => (responder, requireDriver) = (Responder.Vehicle, true);
 
@@ -24,18 +24,18 @@ public abstract class TrapObject : HologramObject
     /// <summary>From 1 on.</summary>
     public abstract Reward GetRewardForTier(int tier);
 
-    protected abstract string NextToBeat(int best);
+    protected abstract string NextToBeat(int stars);
 
     // ---- its sign
 
-    public void ShowBest(int best, int tier)
+    public void ShowStars(int stars)
     {
-        bestShown = best;
+        starsShown = stars;
         if (ui is null) return;
         for (int i = 0; i < ui.Rewards.Length; i++)
             ui.Rewards[i].Content = FormatTierLabel(GetRewardForTier(i + 1));
-        ui.Next.Content = NextToBeat(best);
-        ui.LightStars(tier);
+        ui.Next.Content = NextToBeat(stars);
+        ui.LightStars(stars);
     }
 
     static string FormatTierLabel(Reward reward) => reward.IsEmpty ? "" : $"+{reward.ToInlineText()}";
@@ -55,7 +55,7 @@ public abstract class TrapObject : HologramObject
 
     void ShowNewUnits(GeneralSettingsRuntime.SettingsChange change)
     {
-        if (change.SpeedUnitChanged) ShowBest(bestShown, ComputeTier(bestShown));
+        if (change.SpeedUnitChanged) ShowStars(starsShown);
     }
 }
 
@@ -82,9 +82,8 @@ public sealed class SpeedTrapObject : TrapObject
 
     public override Reward GetRewardForTier(int tier) => tier >= 1 && tier <= tiers.Length ? tiers[tier - 1].reward : default;
 
-    protected override string NextToBeat(int best) =>
-        ComputeTierForSpeed(best) is var tier && tier < tiers.Length
-            ? UnitSettingsUtility.FormatSpeed(tiers[tier].thresholdKph / UnitSettingsUtility.MsToKph, "0") : "";
+    protected override string NextToBeat(int stars) =>
+        stars < tiers.Length ? UnitSettingsUtility.FormatSpeed(tiers[stars].thresholdKph / UnitSettingsUtility.MsToKph, "0") : "";
 }
 
 /// <summary>Measures how far one jumps, in decimetres.</summary>
@@ -111,6 +110,6 @@ public sealed class JumpTrapObject : TrapObject
     public override Reward GetRewardForTier(int tier) =>
         tierRewards.Length == 0 ? default : tierRewards[Math.Clamp(tier - 1, 0, tierRewards.Length - 1)];
 
-    protected override string NextToBeat(int best) =>
-        ComputeTierForDistanceDm(best) is var tier && tier < tierThresholdsMeters.Length ? $"{Math.Max(tierThresholdsMeters[tier], 0)} m" : "";
+    protected override string NextToBeat(int stars) =>
+        stars < tierThresholdsMeters.Length ? $"{Math.Max(tierThresholdsMeters[stars], 0)} m" : "";
 }
