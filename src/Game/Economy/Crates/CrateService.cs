@@ -146,7 +146,7 @@ public static partial class CrateService
     {
         if (References.CrateDatabase?.crates.Find(crate => crate.id == crateId) is not { } crate
             || TryGetNextOpenUtc(crate, out var mine) && string.CompareOrdinal(nextUtc, ProgressionTimeUtil.ToTimestamp(mine)) <= 0
-            || ProgressionTimeUtil.TimeUntil(nextUtc) > CooldownOf(crate)) return; // by a wrong clock
+            || ProgressionTimeUtil.TimeUntil(nextUtc) > 2 * CooldownOf(crate)) return; // by a wrong clock
         GetOrCreateCrateInventory().NextFreeClaimUtc[crateId] = nextUtc;
         Save();
     }
