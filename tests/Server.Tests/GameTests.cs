@@ -180,8 +180,8 @@ public sealed class GameTests : Town, IDisposable
         EndGame();
         StartOnline();
         AddProgress();
-        Until(() => CurrencyManager.Wallet == all && ServerCash() == all.Cash, seconds: 20);
-        Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance!.Recent).Text);
+        Until(() => CurrencyManager.Wallet == all && ServerCash() == all.Cash && NotificationManager.Instance!.Recent.Count > 0, seconds: 20);
+        Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance.Recent).Text);
         EndGame();
 
         PutSavesBack(travelled); // and this one was only closed
