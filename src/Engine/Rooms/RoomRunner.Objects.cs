@@ -1,4 +1,5 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Rooms;
@@ -8,13 +9,19 @@ public static partial class RoomRunner
 {
     const int LargeObject = 150; // words of state; a car has more, and two of them would hold up a frame
 
-    static readonly Dictionary<uint, Func<SceneObject>> templates = [];
+    readonly record struct Template(Func<SceneObject> Build, Action? Fetch);
+
+    static readonly Dictionary<uint, Template> templates = [];
     static readonly Dictionary<uint, NetworkedObject> objects = [];
     static readonly List<NetworkedObject> inOrder = []; // of their coming
     static readonly List<NetworkedObject> sceneObjects = [];
 
+    /// <summary>What has arrived and waits until somebody has read what it is made of. The room's next messages wait with it.</summary>
+    static (SpawnedGroup Group, Task Reading)? arriving;
+
     /// <summary>Makes a template known by its name, the same on every peer.</summary>
-    public static void AddTemplate(string name, Func<SceneObject> build) => templates[StableHash.Of(name)] = build;
+    /// <param name="fetch">reads what it is made of, on a worker thread before one that somebody else has brought is built</param>
+    public static void AddTemplate(string name, Func<SceneObject> build, Action? fetch = null) => templates[StableHash.Of(name)] = new(build, fetch);
 
     /// <summary>
     /// Builds a template on every peer. <paramref name="prepare"/> may write its replicated state before anybody sees it, and set its pose
@@ -65,7 +72,7 @@ public static partial class RoomRunner
     {
         if (!templates.TryGetValue(number, out var template))
             throw new InvalidOperationException($"There is no template \"{name}\" for the room");
-        var built = Templates.Build(template);
+        var built = Templates.Build(template.Build);
         if (built.Get<NetworkedObject>() == null) built.Add<NetworkedObject>();
         var parts = new List<NetworkedObject>();
         built.FindInChildren(parts);
@@ -91,9 +98,31 @@ public static partial class RoomRunner
         }
     }
 
-    static void BuildArrived(SpawnedGroup group)
+    static void Receive(SpawnedGroup group)
     {
         if (group.InScene) return; // its scene brings it
+        if (templates.GetValueOrDefault(group.Template).Fetch is not { } fetch)
+        {
+            BuildArrived(group);
+            return;
+        }
+        arriving = (group, Worker.Run(fetch)); // what could not be read fails again, and is reported, in the build
+        Peer!.Rest();
+    }
+
+    /// <summary>Goes on with the room's messages, unless something takes its time to arrive.</summary>
+    static void Resume()
+    {
+        if (arriving is not { } one) Peer!.Resume();
+        else if (one.Reading.IsCompleted)
+        {
+            arriving = null;
+            BuildArrived(one.Group);
+        }
+    }
+
+    static void BuildArrived(SpawnedGroup group)
+    {
         try
         {
             var parts = Build(group.Template, $"number {group.Template}");

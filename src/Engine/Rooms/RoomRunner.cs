@@ -95,7 +95,7 @@ public static partial class RoomRunner
             players.Remove(new(player.Number));
             Tell(PlayerLeft, new(player.Number));
         };
-        peer.Spawned += BuildArrived;
+        peer.Spawned += Receive;
         peer.Despawned += group => SayGoodbye(group, destroy: true);
         peer.AuthorityChanged += TellAuthorityChanged;
         peer.Called += RemoteCalls.Run;
@@ -133,6 +133,7 @@ public static partial class RoomRunner
         connection.Leave();
         connection = null;
         ownRoom = null;
+        arriving = null;
         players.Clear();
         Wishes.Clear();
     }
@@ -154,7 +155,7 @@ public static partial class RoomRunner
     internal static void ReceiveMessages()
     {
         if (connection is null) return;
-        connection.Peer.Resume();
+        Resume();
         connection?.Receive();
         if (connection is { IsLost: true }) TellLoss();
         else if (!IsBetweenRooms) JoinSceneObjects();
@@ -188,6 +189,7 @@ public static partial class RoomRunner
         connection?.Leave();
         connection = null;
         ownRoom = null;
+        arriving = null;
         objects.Clear();
         inOrder.Clear();
         sceneObjects.Clear();

@@ -1,4 +1,3 @@
-using System.Collections.Concurrent;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Time;
@@ -8,11 +7,15 @@ namespace Kestrava.Game.CarLooks;
 /// <summary>The baked cars and parts. Each file is read once and shared; it may be asked for on any thread.</summary>
 public static class CarContent
 {
-    static readonly ConcurrentDictionary<string, Lazy<CarModel>> cars = new();
-    static readonly ConcurrentDictionary<string, Lazy<CarPart>> parts = new();
-    static readonly ConcurrentDictionary<string, Lazy<Texture>> pictures = new();
+    static readonly Shelf<string, CarModel> cars = new(static id => CarFile.LoadCar(PathOf(id)));
+    static readonly Shelf<string, CarPart> parts = new(static file => CarFile.LoadPart(Path.Combine(Storage.BakedFolder, file)));
+    static readonly Shelf<string, Texture> pictures = new(static name =>
+    {
+        using var file = File.OpenRead(PathOfPicture(name));
+        return Texture.FromFile(file, Path.GetFileName(name));
+    });
 
-    public static CarModel Car(string id) => cars.GetOrAdd(id, id => new(() => CarFile.LoadCar(PathOf(id)))).Value;
+    public static CarModel Car(string id) => cars[id];
 
     /// <summary>The same without its meshes.</summary>
     public static CarModel Describe(string id) => CarFile.LoadDescription(PathOf(id));
@@ -41,14 +44,9 @@ public static class CarContent
     static bool HasFile(string folder, string file, out string path) => File.Exists(Path.Combine(Storage.BakedFolder, path = Path.Combine(folder, file)));
 
     /// <summary>What is printed on a flag or a plate: "flags/DE_flag", "plates/LicensePlate_EU".</summary>
-    public static Texture Picture(string name) => pictures.GetOrAdd(name, name => new(() =>
-    {
-        using var file = File.OpenRead(PathOfPicture(name));
-        return Texture.FromFile(file, Path.GetFileName(name));
-    })).Value;
+    public static Texture Picture(string name) => pictures[name];
 
     public static string PathOfPicture(string name) => Path.Combine(Storage.BakedFolder, "parts", name + ".png");
 
-    static CarPart Part(string file) => parts.GetOrAdd(file, file =>
-        new(() => CarFile.LoadPart(Path.Combine(Storage.BakedFolder, file)))).Value;
+    static CarPart Part(string file) => parts[file];
 }

@@ -1,5 +1,5 @@
-using System.Collections.Concurrent;
 using System.Numerics;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -13,7 +13,8 @@ public sealed class CarLamps : Component
     enum Group { Head, Tail, Brake, Left, Right, Reverse }
 
     static readonly Vector3 white = new(1, 0.94f, 0.82f), red = new(1, 0.05f, 0.03f), amber = new(1, 0.36f, 0.02f); // linear
-    static readonly ConcurrentDictionary<(string Car, Group Group, int Level), Mesh> meshes = new(); // shared by all cars of a model
+    static readonly Shelf<(string Car, Group Group, int Level), Mesh> meshes = new(static key => // shared by all cars of a model
+        Join(key.Group, LightsOf(CarContent.Car(key.Car), key.Group), key.Level));
 
     const float ByDay = 0.2f; // of their light on the road: in the sun one sees the glass of a tail lamp shine, not the asphalt behind it
 
@@ -70,8 +71,7 @@ public sealed class CarLamps : Component
             for (int level = 0; level < CarPart.LevelCount; level++) MeshOf(model, group, level);
     }
 
-    static Mesh MeshOf(CarModel model, Group group, int level) =>
-        meshes.GetOrAdd((model.Id, group, level), static (key, model) => Join(key.Group, LightsOf(model, key.Group), key.Level), model);
+    static Mesh MeshOf(CarModel model, Group group, int level) => meshes[(model.Id, group, level)];
 
     static CarLight[] LightsOf(CarModel model, Group group) => [.. model.Parts.SelectMany(static part => part.Lights).Where(light => Belongs(light, group))];
 

@@ -1,5 +1,5 @@
-using System.Collections.Concurrent;
 using System.Numerics;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -25,7 +25,7 @@ public static class DrivenCar
 
     static readonly string[] moving = [.. doors, PartName.SteeringWheel];
 
-    static readonly ConcurrentDictionary<(string Car, string Piece, int Level), Mesh> meshes = new(); // shared by all cars of a model
+    static readonly Shelf<(string Car, string Piece, int Level), Mesh> meshes = new(Join); // shared by all cars of a model
 
     /// <summary>Builds the body and whatever moves on it. What players can change comes and goes by itself: see <see cref="Wear"/>.</summary>
     public static void Dress(SceneObject car, CarManager hub, CarModel model)
@@ -176,9 +176,14 @@ public static class DrivenCar
         foreach (string slot in PartName.Slots) CarContent.Kit(carId, slot, 0);
     }
 
-    static Mesh MeshOf(CarModel model, string piece, int level) => meshes.GetOrAdd((model.Id, piece, level), static (key, model) =>
-        MeshJoin.Join($"{key.Car} {key.Piece}", model.Parts.Where(part => PieceOf(part.Name) == key.Piece)
-            .Select(part => (part.Levels[key.Level], HomeOf(part, model)))), model);
+    static Mesh MeshOf(CarModel model, string piece, int level) => meshes[(model.Id, piece, level)];
+
+    static Mesh Join((string Car, string Piece, int Level) key)
+    {
+        var model = CarContent.Car(key.Car);
+        return MeshJoin.Join($"{key.Car} {key.Piece}", model.Parts.Where(part => PieceOf(part.Name) == key.Piece)
+            .Select(part => (part.Levels[key.Level], HomeOf(part, model))));
+    }
 
     static string PieceOf(string part) => moving.Contains(part) ? part : inside.Contains(part) ? Cabin : Body;
 

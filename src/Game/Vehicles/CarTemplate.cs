@@ -52,8 +52,10 @@ public static class CarTemplate
             if (model is null) continue;
             var chassis = CarChassis.Of(model);
             (model.spawnInfoBaked, model.bakedRigidbodyMass, model.bakedWheelAnchors) = (true, model.weight, chassis.HangWheels(model));
-            RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, chassis, areSeen));
-            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), () => DrivenCar.Prepare(model.carId));
+            RoomRunner.AddTemplate(NameOf(model.carId), () => Build(model, chassis, areSeen), areSeen && CarContent.HasCar(model.carId) ? Read : null);
+            if (areSeen) Assets.RegisterTemplate(model.carId, () => Build(model, chassis), Read);
+
+            void Read() => DrivenCar.Prepare(model.carId);
         }
     }
 

@@ -19,8 +19,8 @@ static class ChunkAssembly
                 yield return chunk =>
                 {
                     foreach (var copies in ThingPlace.Show(kind, library, chunk.Object)) chunk.Add(copies);
-                    if (library.prototypes[kind.Key].name is var name && ParkedCars.Knows(name))
-                        foreach (var car in kind) ParkedCars.AddShadow(name, car, chunk.Object);
+                    if (!ParkedCars.Knows(library.prototypes[kind.Key].name)) return;
+                    foreach (var car in kind) ParkedCars.AddShadow(car, library.LevelsOf(kind.Key)[0].Mesh.Bounds, chunk.Object);
                 };
         foreach (var lamp in data.Lamps) yield return chunk => AddLamp(chunk.Object, lamp);
     }

@@ -53,6 +53,8 @@ public static partial class Shout
 {
     public static readonly List<string> Heard = [];
 
+    static Shout() => Statics.ResetWith(Heard.Clear);
+
     [RemoteCall(Senders.Anyone, Receivers.All)]
     static void SendGlobal(string text, CallInfo call) => Heard.Add($"{call.Sender}: {text}");
 }

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Realtime;
 using Kestrava.Tests;
 
@@ -156,6 +157,46 @@ public sealed class TogetherTests : IDisposable
         }));
         bob.Do(static () => RoomRunner.Despawn(DrivenBox.Only.NetworkedObject));
         Assert.False(bob.Ask(HasBox));
+    }
+
+    static readonly ManualResetEventSlim disk = new(); // in each game its own
+
+    /// <summary>A box whose looks lie on a slow disk, and cannot be read in the end.</summary>
+    static void AddHeavyBox() => RoomRunner.AddTemplate("heavy box", static () =>
+    {
+        Shout.Heard.Add("the heavy box came");
+        var box = new SceneObject("heavy box");
+        box.Add<NetworkedObject>();
+        return box;
+    }, static () =>
+    {
+        disk.Wait();
+        throw new IOException("on purpose");
+    });
+
+    [Fact]
+    public void What_is_slow_to_read_holds_up_no_frame_and_is_overtaken_by_nothing()
+    {
+        var (ann, bob) = (Enter("ann"), Enter("bob"));
+        ann.Do(AddHeavyBox);
+        bob.Do(AddHeavyBox);
+        town.Run(1);
+        bob.Do(static () => Worker.IsAwaited = false);
+        ann.Do(static () =>
+        {
+            var heavy = RoomRunner.Spawn("heavy box");
+            Shout.Rpc_SendGlobal("there it is");
+            RoomRunner.Despawn(heavy);
+            RoomRunner.Spawn("box");
+        });
+        town.Run(1);
+        Assert.Equal((0, false), bob.Ask(static () => (Shout.Heard.Count, HasBox())));
+
+        bob.Do(static () => disk.Set());
+        bob.Do(static () => Worker.IsAwaited = true);
+        Assert.True(town.RunUntil(() => bob.Ask(HasBox)));
+        Assert.Equal(["the heavy box came", "player 1: there it is"], bob.Ask(static () => Shout.Heard));
+        Assert.False(bob.Ask(static () => SceneLoader.FindFirst<NetworkedObject>()!.Object.Name == "heavy box"));
     }
 
     static string Boxes() => string.Join(", ", Of(static _ => true)

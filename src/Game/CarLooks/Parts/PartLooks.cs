@@ -1,5 +1,5 @@
-using System.Collections.Concurrent;
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 
@@ -8,7 +8,7 @@ namespace Kestrava.Game.CarLooks.Parts;
 /// <summary>Makes objects of the parts that cars wear. Their meshes are shared by all cars.</summary>
 public static class PartLooks
 {
-    static readonly ConcurrentDictionary<CarPart, Mesh[]> mirrored = new();
+    static readonly ConditionalWeakTable<CarPart, Mesh[]> mirrored = [];
 
     /// <summary>A new object below another one, in its middle.</summary>
     /// <param name="materialOf">the material for each of the names in <see cref="CarMaterial"/></param>
@@ -39,6 +39,6 @@ public static class PartLooks
     }
 
     /// <summary>The same part for the other side of the car.</summary>
-    public static Mesh[] Mirror(CarPart part) => mirrored.GetOrAdd(part, static part =>
+    public static Mesh[] Mirror(CarPart part) => mirrored.GetValue(part, static part =>
         [.. part.Levels.Select(mesh => MeshJoin.Join(part.Name, (mesh, Matrix4x4.CreateScale(-1, 1, 1))))]);
 }

@@ -1,4 +1,5 @@
 using System.Runtime;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
@@ -70,11 +71,11 @@ public sealed class LoadingScreenSingleton : Component
     }
 
     /// <summary>Loading leaves as much rubbish and holes as what it brings. Nobody feels it now when they go.</summary>
-    static void TidyMemory()
+    static void TidyMemory() => Shelf.Tidy(static () =>
     {
         GCSettings.LargeObjectHeapCompactionMode = GCLargeObjectHeapCompactionMode.CompactOnce;
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
-    }
+    });
 
     public void Hide()
     {

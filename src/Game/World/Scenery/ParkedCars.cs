@@ -16,14 +16,18 @@ static class ParkedCars
     public static bool Knows(string thing) => thing.StartsWith(Prefix, StringComparison.Ordinal);
 
     /// <summary>The dark under a car that stands there, so that it does not float at night.</summary>
-    public static void AddShadow(string thing, in ThingPlace place, SceneObject parent)
+    public static void AddShadow(in ThingPlace place, Box car, SceneObject parent)
     {
-        var car = CarContent.Car(thing[Prefix.Length..]);
         var ground = new SceneObject("parked", parent);
         ground.Transform.SetLocalPose(place.Position, Maths.Euler(0, place.Yaw * Maths.Degrees, 0));
-        ground.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (car.High.X * 0.9f, (car.High.Z - car.Low.Z) / 2));
+        ground.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (car.Max.X * 0.9f, car.Size.Z / 2));
     }
 
     /// <summary>Reads and joins a whole car: call it on a worker thread.</summary>
-    public static MeshLevel[] LevelsOf(string thing) => ShowCar.Levels(thing[Prefix.Length..], reaches);
+    public static MeshLevel[] LevelsOf(string thing)
+    {
+        var levels = ShowCar.Levels(thing[Prefix.Length..], reaches);
+        foreach (var level in levels) level.Mesh.IsOnlyDrawn = true;
+        return levels;
+    }
 }

@@ -74,7 +74,6 @@ public sealed partial class GameSpawner : Component
         }
         await SpawnPlayer();
         _hasSpawnedLocalPlayer = true;
-        _ = Worker.Run(() => ReadOtherCars(Lifetime));
     }
 
     async Task SpawnPlayer()
@@ -107,16 +106,6 @@ public sealed partial class GameSpawner : Component
         if (request.StartsInVehicle && NotificationPanel.Instance is { } panel)
             panel.Show(NotificationType.NotificationTime1, "NO CAR",
                 "Your car cannot be driven now. Pick another one in the garage.", NotificationIcon.Warning, 12);
-    }
-
-    /// <summary>Sooner or later somebody comes in one of each model: nobody's picture shall stand still then.</summary>
-    static void ReadOtherCars(CancellationToken ending)
-    {
-        foreach (var model in CarRegistryHolder.Registry?.Cars ?? [])
-        {
-            if (ending.WaitHandle.WaitOne(TimeSpan.FromSeconds(0.5))) return; // the road comes first
-            if (model is not null && CarContent.HasCar(model.carId)) DrivenCar.Prepare(model.carId);
-        }
     }
 
     static SpawnRequest BuildSpawnRequest()
