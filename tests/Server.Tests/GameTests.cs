@@ -181,7 +181,7 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         AddProgress();
         Until(() => CurrencyManager.Wallet == all && ServerCash() == all.Cash && NotificationManager.Instance!.Recent.Count > 0, seconds: 20);
-        Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance.Recent).Text);
+        Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance!.Recent).Text);
         EndGame();
 
         PutSavesBack(travelled); // and this one was only closed
