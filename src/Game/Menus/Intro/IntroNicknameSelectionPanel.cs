@@ -14,7 +14,7 @@ namespace Kestrava.Game.Menus.Intro;
 public sealed class IntroNicknameSelectionPanel : Component
 {
     const int PictureRows = 4; // few, so that arrows soon get past them
-    const float PictureSize = 58, PictureGap = 8;
+    const float PictureSize = 54, PictureFrame = 2, PictureGap = 8; // the next column peeps in, which says that there are more
 
     [Needed] public InputField nicknameInput = null!;
     [Needed] public Button nextButton = null!;
@@ -61,7 +61,7 @@ public sealed class IntroNicknameSelectionPanel : Component
         _fallbackNickname = SanitizeNicknameInput(initialNickname);
         nicknameInput.SetWithoutNotifying(_fallbackNickname.Length > 0 ? _fallbackNickname : GenerateNickname());
         ShowPictures();
-        SelectPictureId(initialPictureId);
+        ProposePicture(initialPictureId);
     }
 
     /// <summary>The server knows the player already.</summary>
@@ -69,7 +69,7 @@ public sealed class IntroNicknameSelectionPanel : Component
     {
         if (SanitizeNicknameInput(nickname) is { Length: > 0 } known) _fallbackNickname = known;
         nicknameInput.SetWithoutNotifying(_fallbackNickname);
-        SelectPictureId(profilePictureId);
+        ProposePicture(profilePictureId);
     }
 
     public string GetCurrentNicknameText() => nicknameInput.Text;
@@ -84,9 +84,9 @@ public sealed class IntroNicknameSelectionPanel : Component
         for (int i = 0; i < _database.Sprites.Count; i++)
         {
             int id = i;
-            var button = profilePictureContainer.Pressable("Picture", PressGround.Card, 7);
+            var button = profilePictureContainer.Pressable("Picture", PressGround.Card, PictureFrame);
             button.Clicked += () => SelectPictureId(id);
-            button.Area.Avatar("", size: 56).Picture = _database.Sprites[i];
+            button.Area.Avatar("", size: PictureSize - 2 * PictureFrame).Picture = _database.Sprites[i];
             pictures.Add(button.Get<PressLook>()!);
         }
     }
@@ -96,8 +96,13 @@ public sealed class IntroNicknameSelectionPanel : Component
         _selectedPictureId = _database?.ResolveInitialSelection(pictureId) ?? pictureId;
         selectedProfilePictureImage.Picture = _database?.GetSpriteOrDefault(_selectedPictureId);
         for (int i = 0; i < pictures.Count; i++) pictures[i].IsChosen = i == _selectedPictureId;
+    }
+
+    void ProposePicture(int pictureId)
+    {
+        SelectPictureId(pictureId);
         if (_selectedPictureId < pictures.Count && profilePictureContainer.Object.FindInParents<ScrollView>() is ScrollView list)
-            list.Show(pictures[_selectedPictureId].Area);
+            list.Show(pictures[_selectedPictureId].Area, isCentred: true);
     }
 
     // ---- names
