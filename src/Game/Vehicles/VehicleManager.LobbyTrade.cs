@@ -88,8 +88,7 @@ public sealed partial class VehicleManager
         if (!IsOwnedBy(call.Sender) || GetPlayerFromUserId(buyerUserId).IsNone) return;
         activeTrade = null;
         suppressEmptyParkRelease = false; // it is no longer the seller's to look after
-        VehicleOwnerUserId = buyerUserId;
-        WriteSale(false);
+        HandTo(buyerUserId);
     }
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
@@ -258,6 +257,7 @@ public sealed partial class VehicleManager
         Values.ownedCarKey = deal.OwnedCarKey;
         BoughtByLocalPlayer?.Invoke(this, deal.PriceCash);
         StartRoutine(TakeFromWhoeverLeft());
+        StartRoutine(UnlockWhenDriven());
     }
 
     bool IsDescribedBy(string ownedCarKey, string json) => CarJsonHandler.TryReadValues(json, out var papers) && IsDescribedBy(ownedCarKey, papers);
@@ -280,8 +280,7 @@ public sealed partial class VehicleManager
         NetworkedObject.RequestAuthority();
         yield return Wait.Until(() => IsOwnedByLocalPlayer || HasRuntimeStateAuthority);
         if (IsOwnedByLocalPlayer) yield break;
-        VehicleOwnerUserId = RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
-        WriteSale(false);
+        HandTo(RoomRunner.UserIdOf(RoomRunner.LocalPlayer));
     }
 
     static bool TryJoin(string?[] chunks, out string json)

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 
@@ -61,7 +62,11 @@ public sealed partial class VehicleManager
     public void TakeBackFromLobbyTrade() => AskReferee(Sign, () => !IsForSale, () => RPC_RequestLobbyTradeDelist());
 
     /// <summary>The local player has bought the car from the server's market.</summary>
-    public void TakeOwnership() => AskReferee(Ownership, () => IsOwnedByLocalPlayer, () => RPC_SetOwner(RoomRunner.UserIdOf(RoomRunner.LocalPlayer)));
+    public void TakeOwnership()
+    {
+        AskReferee(Ownership, () => IsOwnedByLocalPlayer, () => RPC_SetOwner(RoomRunner.UserIdOf(RoomRunner.LocalPlayer)));
+        StartRoutine(UnlockWhenDriven());
+    }
 
     /// <summary>Until it is so. A car that nobody simulates is claimed first.</summary>
     void AskReferee(string wish, Func<bool> isSo, Action ask) => Insist(wish, isSo, () =>
@@ -89,19 +94,34 @@ public sealed partial class VehicleManager
             : sender == VehicleOwnerUserId || sender == SaleSellerUserId;
     }
 
-    void WriteSale(bool isForSale, int priceCash = 0, string listingId = "", string sellerUserId = "", string ownedCarKey = "")
+    void WriteSale(bool isForSale, int priceCash = 0, string listingId = "", string sellerUserId = "", string ownedCarKey = "", bool isSold = false)
     {
         (MarketPriceCash, MarketListingId, MarketSellerUserId, MarketOwnedCarKey) =
             isForSale ? (Math.Max(priceCash, 0), listingId, sellerUserId, ownedCarKey) : (0, "", "", "");
-        MarketIsForSale = IsLocked = isForSale;
+        (MarketIsForSale, IsLocked) = (isForSale, isForSale || isSold);
         TickVehicle();
+    }
+
+    /// <summary>It stays locked until its new owner sits at the wheel: its seller stands nearer.</summary>
+    void HandTo(string newOwnerUserId)
+    {
+        if (VehicleOwnerUserId == newOwnerUserId) return;
+        VehicleOwnerUserId = newOwnerUserId;
+        WriteSale(false, isSold: true);
+    }
+
+    /// <summary>On the buyer's own peer.</summary>
+    IEnumerator<Wait> UnlockWhenDriven()
+    {
+        yield return Wait.Until(() => isUsedByLocalPlayer);
+        IsLocked = false;
     }
 
     /// <summary>For whoever has bought the car from the server's market. A sale from hand to hand changes the owner by itself.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void SetOwner(string ownerUserId, CallInfo call)
     {
-        if (CanRpcSetOwner(ownerUserId, RoomRunner.UserIdOf(call.Sender))) VehicleOwnerUserId = ownerUserId;
+        if (CanRpcSetOwner(ownerUserId, RoomRunner.UserIdOf(call.Sender))) HandTo(ownerUserId);
         else GameLog.Warn($"[VehicleManager] RPC_SetOwner denied. vehicle='{Name}' source={call.Sender} requestedOwner='{ownerUserId}'");
     }
 

@@ -180,13 +180,16 @@ public sealed class CarTradeTests : IDisposable
     [Fact]
     public void A_car_goes_from_hand_to_hand_and_the_money_back()
     {
-        var (ann, bob) = WithAnOffer();
+        var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
         bob.Do(static () => { MarketplaceService.TryBuyVehicleLobby(AnnsCar); MarketplaceService.TryBuyVehicleLobby(AnnsCar); }); // pressed twice
         Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
         Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
         Assert.Equal(("45000 1", "35000 1"), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
         Assert.True(Until(() => ann.Ask(static () => !IsOffered() && AnnsCar!.VehicleOwnerUserId == "bob")));
         Assert.True(Until(() => ann.Ask(static () => !AnnsCar!.HasRuntimeStateAuthority)), "the seller still looks after it");
+        Assert.False(ann.Ask(static () => CharacterManager.LocalInstance!.EnterVehicle(AnnsCar!, VehicleManager.DriverSeatIndex)));
+        Assert.True(Until(() => bob.Ask(static () => CharacterManager.LocalInstance!.EnterVehicle(AnnsCar!, VehicleManager.DriverSeatIndex))), bob.Ask(Sight));
+        Assert.True(Until(() => ann.Ask(static () => AnnsCar!.HasDriver && !AnnsCar.IsLocked)), "his friends cannot ride along");
     }
 
     [Theory]

@@ -246,12 +246,10 @@ public static class MarketplaceService
         return CarJsonHandler.TryReplaceCarValuesFromServer(key, values);
     }
 
-    /// <summary>The owner first: only he may take the sign away.</summary>
     static void TakeOver(VehicleManager vehicle, string key)
     {
         vehicle.carManager.carValuesManager.ownedCarKey = key;
         vehicle.TakeOwnership();
-        vehicle.TakeSignAway();
         OwnedCarSwitchCoordinator.Instance?.RequestEnforceSingleCarAfterPurchase(vehicle);
     }
 
