@@ -58,10 +58,9 @@ public sealed class AdvertTests : WholeGame
         Press("x2");
         GameLoop.Pause(true);
         GameLoop.Pause(false);
-        Wait(Poster + 0.5f);
+        Wait(Poster - 0.5f);
         Assert.Equal(before, Balance);
-        Press("Close");
-        Wait(0.2f);
+        Wait(1);
         Assert.Equal((doubled, true), (Balance, Tasks.GetSlot(0)!.IsClaimed));
 
         // the scene changes under the next one
@@ -70,9 +69,7 @@ public sealed class AdvertTests : WholeGame
         Press("x2");
         NetworkConnectionManager.Instance!.StartPlayNow();
         Until(static () => VehicleManager.UsedInstance != null, "the road");
-        Wait(Poster); // a quick machine gets there before the advert is over
-        Press("Close");
-        Wait(0.2f);
+        Wait(Poster + 0.2f); // a quick machine gets there before the advert is over
         Assert.Equal((before.Item1 + 2 * reward.Cash, before.Item2 + 2 * reward.Gold, before.Item3 + 2 * reward.Gem), Balance);
     }
 
@@ -101,7 +98,6 @@ public sealed class AdvertTests : WholeGame
         AdvertService.Screen = screen;
         AdsManager.Instance!.MediationAds!.LoadRewarded();
         Wait(Poster + 0.5f);
-        Press("Close");
         Assert.Equal((3, 1), (failures, rewards));
     }
 

@@ -10,7 +10,10 @@ using Kestrava.Game.Roadside;
 
 namespace Kestrava.Game.Adverts;
 
-/// <summary>The island's own adverts, over everything: a poster for a while. Who closes it early has not seen it.</summary>
+/// <summary>
+/// The island's own adverts, over everything: a poster for a while. Who closes it early has not seen it. At its end it goes by itself, so that nothing
+/// can come between the player and what it pays.
+/// </summary>
 public sealed class AdvertScreen : Component
 {
     const float Duration = 8; // seconds of real time
@@ -57,7 +60,8 @@ public sealed class AdvertScreen : Component
     {
         seen += Clock.UnscaledFrameTime;
         Progress.Part = Maths.Clamp01(seen / Duration);
-        CloseLook.Label = seen >= Duration ? "Done" : $"Close ({MathF.Ceiling(Duration - seen):0})";
+        CloseLook.Label = $"Close ({MathF.Ceiling(Duration - seen):0})";
+        if (seen >= Duration) Finish();
     }
 
     void Finish()
