@@ -176,12 +176,15 @@ public sealed class GameTests : Town, IDisposable
         PutSavesBack(travelled); // this one has been away from the net meanwhile
         StartGame(server: null);
         AddProgress();
+        var things = Belongings.Now.Things;
         Assert.Equal(9, ClaimAll());
+        Assert.NotEqual(things, Belongings.Now.Things);
         EndGame();
         StartOnline();
         AddProgress();
         Until(() => CurrencyManager.Wallet == all && ServerCash() == all.Cash && NotificationManager.Instance!.Recent.Count > 0, seconds: 20);
         Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance!.Recent).Text);
+        Assert.Equal(things, Belongings.Now.Things);
         EndGame();
 
         PutSavesBack(travelled); // and this one was only closed

@@ -54,18 +54,22 @@ public static class InventoryService
 
     public static void Add(StoreItem? item, int amount)
     {
-        if (item is not { id.Length: > 0 } || amount < 1 || GetOrCreateInventory(UserDetailsJsonHandler.GetUserDetails()) is not { } inventory) return;
-        inventory.ItemCounts[item.id] = (int)Math.Min((long)GetCount(item) + amount, int.MaxValue);
-        SaveOrMarkDirty(UserDetails.Instance!);
+        if (item is { id.Length: > 0 } && amount > 0) Change(item.id, amount);
     }
 
     public static bool TryConsume(StoreItem? item, int amount)
     {
         if (amount < 1 || !Has(item, amount)) return false;
-        var counts = UserDetails.Instance!.Inventory.ItemCounts;
-        if ((counts[item!.id] -= amount) < 1) counts.Remove(item.id);
-        SaveOrMarkDirty(UserDetails.Instance);
+        Change(item!.id, -amount);
         return true;
+    }
+
+    internal static void Change(string itemId, int by)
+    {
+        if (GetOrCreateInventory(UserDetailsJsonHandler.GetUserDetails()) is not { ItemCounts: var counts }) return;
+        counts[itemId] = (int)Math.Min((long)counts.GetValueOrDefault(itemId) + by, int.MaxValue);
+        if (counts[itemId] == 0) counts.Remove(itemId);
+        SaveOrMarkDirty(UserDetails.Instance!);
     }
 
     // ---- items that the player must first be allowed to buy

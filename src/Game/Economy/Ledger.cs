@@ -9,7 +9,8 @@ namespace Kestrava.Game.Economy;
 /// <summary>Something that moves this player's money on the server, from the moment he wants it until the answer is known.</summary>
 /// <param name="Path">empty for what is settled elsewhere, see <see cref="CarDeals"/></param>
 /// <param name="Change">of his balances; the wallet has it already</param>
-public sealed record Wish(string Key, string Path, string Body, Balances Change);
+/// <param name="Things">that came with the money, see <see cref="Belongings"/></param>
+public sealed record Wish(string Key, string Path, string Body, Balances Change, Dictionary<string, int>? Things = null);
 
 /// <summary>What the device knows of an account's money on the server.</summary>
 public sealed class AccountBook
@@ -51,10 +52,10 @@ public static class Ledger
     static Task running = Task.CompletedTask;
     static bool isAskedAgain;
 
-    static Balances takenBack; // in this round, and not told yet
+    static readonly List<Wish> takenBack = []; // in this round, and not told yet
 
-    /// <summary>Money that another device of the player had been paid already.</summary>
-    public static event Action<Balances>? TookBack;
+    /// <summary>What another device of the player had been given already.</summary>
+    public static event Action<IReadOnlyList<Wish>>? TookBack;
 
     /// <summary>Of whoever plays; null until he has an account.</summary>
     static AccountBook? Book => UserDetails.Instance is { Account.UserId: { } user } details ? details.Books.GetValueOrDefault(user) : null;
@@ -147,14 +148,14 @@ public static class Ledger
     }
 
     /// <summary>
-    /// The wallet was paid for something that an account can have once. If another of the player's devices was first, it goes back.
+    /// The player was given something that an account can have once. If another of his devices was first, it goes back.
     /// </summary>
     /// <param name="note">what the other devices need to go on from there</param>
-    public static void NoteClaim(string name, string note, Balances gain)
+    public static void NoteClaim(string name, string note, Belongings gain)
     {
         if (Book is not { } book) return;
         string path = $"{ClaimedPath}{Uri.EscapeDataString(name)}&note={Uri.EscapeDataString(note)}";
-        book.Wishes.Add(new(NewKey(book), path, Write(ToRequest(gain)), gain));
+        book.Wishes.Add(new(NewKey(book), path, Write(ToRequest(gain.Money)), gain.Money, gain.Things));
         _ = Settle();
     }
 
@@ -178,7 +179,11 @@ public static class Ledger
         bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // which the wallet does not depend on
         if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
         else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
-        if (isClaim && isTaken) takenBack += wish.Change;
+        if (isClaim && isTaken)
+        {
+            Belongings.TakeBack(wish.Things ?? []);
+            takenBack.Add(wish);
+        }
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
 
@@ -204,8 +209,8 @@ public static class Ledger
             ReportEarnings(book);
             for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
                 tries = await Send(book, wish, tries) ? 1 : tries + 1;
-            if (takenBack != default) TookBack?.Invoke(takenBack);
-            takenBack = default;
+            if (takenBack.Count > 0) TookBack?.Invoke(takenBack);
+            takenBack.Clear();
             if (CanSend && await APIManager.Instance!.GetUserCurrencyAsync() is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain)
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
         }
@@ -254,6 +259,7 @@ public static class Ledger
     static void ResetStatics()
     {
         waiting.Clear();
-        (running, isAskedAgain, takenBack, TookBack) = (Task.CompletedTask, false, default, null);
+        takenBack.Clear();
+        (running, isAskedAgain, TookBack) = (Task.CompletedTask, false, null);
     }
 }

@@ -19,7 +19,7 @@ static class ClaimReceipts
     /// <param name="note">what another device needs to go on from there; null for what each device pays by itself</param>
     public static bool TryPay(string claim, in ProgressionReward reward, int multiplier, out ProgressionRewardClaimResult claimResult, string? note = "")
     {
-        var before = CurrencyManager.Wallet;
+        var before = Belongings.Now;
         var receipts = UserDetails.Instance?.PaidClaims;
         receipts?.Add(claim); // first, for a won car is written at once
         if (!reward.TryGrant(multiplier, out claimResult))
@@ -27,7 +27,7 @@ static class ClaimReceipts
             receipts?.Remove(claim);
             return false;
         }
-        if (note is not null) Ledger.NoteClaim(claim, note, CurrencyManager.Wallet - before);
+        if (note is not null) Ledger.NoteClaim(claim, note, Belongings.Now - before);
         receipts?.RemoveRange(0, Math.Max(0, receipts.Count - Kept));
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         return true;

@@ -31,9 +31,9 @@ public static class FirstTimes
     public static bool TryPay(string kind, string id, Action pay)
     {
         if (!Note(kind, id)) return false;
-        var before = CurrencyManager.Wallet;
+        var before = Belongings.Now;
         pay();
-        Ledger.NoteClaim($"{kind}/{id}", note: "", CurrencyManager.Wallet - before);
+        Ledger.NoteClaim($"{kind}/{id}", note: "", Belongings.Now - before);
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         return true;
     }

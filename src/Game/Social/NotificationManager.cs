@@ -26,7 +26,7 @@ namespace Kestrava.Game.Social;
 public sealed class NotificationManager : Component
 {
     const string LobbyConnected = "lobby_connected";
-    const int MostRecent = 20;
+    const int MostRecent = 20, MostNamed = 4;
     const float ReadingTime = 2; // s
 
     /// <summary>Entering the lobby so soon after a fetch needs no other.</summary>
@@ -166,10 +166,16 @@ public sealed class NotificationManager : Component
         _ = Ledger.Settle();
         CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(key);
         CarJsonHandler.DeleteCarFile(key);
+        ForgetCar(key);
+        TellSale(key, price);
+    }
+
+    /// <summary>It may stand in the room, and is no longer the one that the player came with.</summary>
+    static void ForgetCar(string key)
+    {
         var values = References.OwnedVehicle.CarValuesManager;
         if (values != null && values.ownedCarKey == key) References.SetOwnedVehicle(null);
         if (CharacterManager.LocalInstance is CharacterManager character && character != null) character.RemoveSpawnedOwnedCarKey(key);
-        TellSale(key, price);
     }
 
     void TellDeal(CarDeal deal, bool cameAbout)
@@ -179,10 +185,16 @@ public sealed class NotificationManager : Component
         else Tell(CarDeals.Refusal.Length > 0 ? CarDeals.Refusal : InfoToast.MessageFor(InfoToast.ToastId.PurchaseFailed), Icons.Warning);
     }
 
+    /// <summary>Of a car by its key, or of an item by its id.</summary>
+    static string NameOf(string thing)
+    {
+        if (CarJsonHandler.TryParseOwnedCarKey(thing, out string model, out _)) return CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : thing;
+        return References.StoreItemDatabase?.GetById(thing) is { category: not StoreCategory.Car } item ? item.displayName : "";
+    }
+
     void TellSale(string key, int price)
     {
-        CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _);
-        string name = CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : key;
+        string name = NameOf(key);
         GameLog.Info($"[NotificationManager] NOTIFICATION: Your car '{name}' was sold for {price} cash!");
         Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
     }
@@ -194,10 +206,15 @@ public sealed class NotificationManager : Component
         Tell($"+{CurrencyManager.GetCurrencyIcon(gift.Currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
     }
 
-    void TellTakenBack(Balances money)
+    void TellTakenBack(IReadOnlyList<Wish> claims)
     {
-        var shown = new CurrencyCostBundle { cash = money.Cash, gold = money.Gold, gem = money.Gem };
-        if (!shown.IsEmpty) Tell($"Already paid on your other device. Taken back: {shown.ToFormattedString()}");
+        var money = claims.Aggregate(default(Balances), static (sum, claim) => sum + claim.Change);
+        var things = claims.SelectMany(static claim => claim.Things?.Keys.AsEnumerable() ?? []).Distinct().ToList();
+        things.ForEach(ForgetCar);
+        string[] all = [new CurrencyCostBundle { cash = money.Cash, gold = money.Gold, gem = money.Gem }.ToFormattedString(), .. things.Select(NameOf)];
+        string[] named = [.. all.Where(static name => name.Length > 0)];
+        if (named.Length > MostNamed) named = [.. named[..MostNamed], "…"];
+        if (named.Length > 0) Tell($"Already paid on your other device. Taken back:\n{string.Join('\n', named)}");
     }
 
     void TellName(string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);

@@ -123,7 +123,7 @@ public static partial class CrateService
     public static bool TryClaimFree(CrateDefinition? crate, out CrateOpenResult? result, out string reason)
     {
         (result, reason) = (null, "");
-        var before = CurrencyManager.Wallet;
+        var before = Belongings.Now;
         if (crate is null) reason = NoCrate;
         else if (!crate.freeClaim) reason = "Free claim is disabled.";
         else if (!CanClaimFree(crate, out _)) reason = "Free claim is not ready yet.";
@@ -133,7 +133,7 @@ public static partial class CrateService
             StartCooldown(crate);
             GetOrCreateCrateInventory().AdOpensUsed[crate.id] = GetOrCreateCrateInventory().CashBuysInCycle[crate.id] = 0;
             long number = APIManager.NetworkUtcNow.Ticks / CooldownOf(crate).Ticks; // no device opens two while it stays the same
-            Ledger.NoteClaim($"{FreeClaim}/{crate.id}/{number}", GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id], CurrencyManager.Wallet - before);
+            Ledger.NoteClaim($"{FreeClaim}/{crate.id}/{number}", GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id], Belongings.Now - before);
             Save();
             return true;
         }

@@ -95,7 +95,7 @@ public sealed class InventoryPanelManager : Component
     public static IEnumerable<(StoreItem Item, int Count)> FindSpare(UserDetails user)
     {
         foreach (var (id, count) in user.Inventory.ItemCounts)
-            if (References.StoreItemDatabase?.GetById(id) is { category: not StoreCategory.Car } item) yield return (item, count);
+            if (count > 0 && References.StoreItemDatabase?.GetById(id) is { category: not StoreCategory.Car } item) yield return (item, count);
         foreach (string key in user.OwnedCarKeys)
             if (ResolveCarModel(key)?.store is { } car) yield return (car, 1);
     }
