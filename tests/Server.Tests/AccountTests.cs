@@ -109,7 +109,8 @@ public sealed class AccountTests : Town
         string secretBehind(string address, string name, ServerIdentity.Introduction? introduction)
         {
             APIManager.ServerAddress = address;
-            Assert.True(ServerIdentity.Accept(own, introduction is null ? SslPolicyErrors.RemoteCertificateChainErrors : SslPolicyErrors.None));
+            Assert.True(ServerIdentity.Accept(APIManager.ServerUri!, own,
+                introduction is null ? SslPolicyErrors.RemoteCertificateChainErrors : SslPolicyErrors.None));
             ServerIdentity.Learn(introduction, name);
             return ServerIdentity.SecretFor("device");
         }

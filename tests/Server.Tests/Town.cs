@@ -33,12 +33,14 @@ public abstract class Town : IAsyncLifetime
     /// <summary>Another machine on the same database.</summary>
     private protected Task<GameServer> StartNeighbour(params string[] settings) => Start(FreePort(), settings);
 
-    /// <summary>Below those that the system gives to outgoing connections.</summary>
+    static int lastPort = Random.Shared.Next(20_000, 30_000);
+
+    /// <summary>Below those that the system gives to outgoing connections, and none twice: games remember whom they met there.</summary>
     static int FreePort()
     {
         var taken = IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Select(listener => listener.Port).ToHashSet();
         int port;
-        do port = Random.Shared.Next(20_000, 32_000);
+        do port = Interlocked.Increment(ref lastPort);
         while (taken.Contains(port));
         return port;
     }

@@ -44,7 +44,7 @@ public sealed partial class APIManager
         foreach (string other in neighbours)
         {
             if (!IPEndPoint.TryParse(other, out var place) || await TryDoorAsync($"{place.Address}", place.Port) != Door.Open) continue;
-            ServerIdentity.MoveTo(other);
+            ServerIdentity.MoveTo(new($"https://{other}"));
             neighbours = [.. neighbours.Where(one => one != other), own.Authority];
             ServerAddress = other;
             return true;

@@ -37,9 +37,10 @@ public sealed partial class APIManager
 
     static HttpClient CreateSharedHttpClient()
     {
-        var handler = new SocketsHttpHandler
+        var handler = new HttpClientHandler
         {
-            SslOptions = { RemoteCertificateValidationCallback = (_, certificate, _, faults) => ServerIdentity.Accept(certificate, faults) },
+            ServerCertificateCustomValidationCallback = static (request, certificate, _, faults) =>
+                ServerIdentity.Accept(request.RequestUri!, certificate, faults),
         };
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = MostAnswerBytes }; // each request has its own
         client.DefaultRequestHeaders.Accept.Add(new("application/json"));

@@ -1,6 +1,4 @@
-using System.Net.Security;
 using System.Net.WebSockets;
-using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using Kestrava.Engine.Time;
 
@@ -13,15 +11,10 @@ sealed class NotificationSocket(int number) : IDisposable
     const int WebSocketOpenTimeoutSeconds = 5, WebSocketAuthConfirmationTimeoutSeconds = 3, WebSocketCloseTimeoutSeconds = 2;
     static readonly TimeSpan pingInterval = TimeSpan.FromSeconds(15), pingPatience = TimeSpan.FromSeconds(10); // finds out that a line was cut
 
-    readonly ClientWebSocket socket = new()
-    {
-        Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience, RemoteCertificateValidationCallback = Accept },
-    };
+    readonly ClientWebSocket socket = new() { Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience } };
     readonly CancellationTokenSource life = new();
     readonly Signal authentication = new();
     readonly byte[] buffer = new byte[8192];
-
-    static bool Accept(object _, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors faults) => ServerIdentity.Accept(certificate, faults);
 
     /// <summary>Counts the connections of a run from 1 on.</summary>
     public int Number => number;
@@ -37,6 +30,7 @@ sealed class NotificationSocket(int number) : IDisposable
     public async Task OpenAsync(Uri address)
     {
         using var patience = Patience(WebSocketOpenTimeoutSeconds);
+        socket.Options.RemoteCertificateValidationCallback = (_, certificate, _, faults) => ServerIdentity.Accept(address, certificate, faults);
         await socket.ConnectAsync(address, patience.Token);
         LastActivity = Clock.SinceStart;
     }

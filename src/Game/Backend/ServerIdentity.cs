@@ -22,15 +22,16 @@ static class ServerIdentity
     /// <param name="Proof">the name under which players reach it, signed with that certificate's key</param>
     public sealed record Introduction(byte[]? Certificate, byte[]? Proof);
 
-    static string Address => APIManager.ServerAddress!;
+    static string Address => APIManager.ServerUri!.Authority;
     public static bool IsKnown => lasting.ContainsKey(Address);
 
-    public static bool Accept(X509Certificate? certificate, SslPolicyErrors faults)
+    /// <param name="server">to which this line was opened: by now the game may speak to another one</param>
+    public static bool Accept(Uri server, X509Certificate? certificate, SslPolicyErrors faults)
     {
         if (certificate is null) return false;
         string shown = faults == SslPolicyErrors.None ? OfAuthority : HashOf(certificate);
-        if (met.GetOrAdd(Address, shown) != shown) return false;
-        if (shown != OfAuthority) lasting[Address] = shown;
+        if (met.GetOrAdd(server.Authority, shown) != shown) return false;
+        if (shown != OfAuthority) lasting[server.Authority] = shown;
         return true;
     }
 
@@ -59,10 +60,10 @@ static class ServerIdentity
     static string HashOf(X509Certificate certificate) => certificate.GetCertHashString(HashAlgorithmName.SHA256);
 
     /// <summary>Another machine of the same server: it must show the same certificate.</summary>
-    public static void MoveTo(string address)
+    public static void MoveTo(Uri other)
     {
-        if (met.TryGetValue(Address, out string? shown)) met[address] = shown;
-        if (lasting.TryGetValue(Address, out string? known)) lasting[address] = known;
+        if (met.TryGetValue(Address, out string? shown)) met[other.Authority] = shown;
+        if (lasting.TryGetValue(Address, out string? known)) lasting[other.Authority] = known;
     }
 
     /// <summary>What this server gets to know of the device.</summary>
