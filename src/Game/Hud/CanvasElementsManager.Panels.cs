@@ -47,8 +47,8 @@ public sealed partial class CanvasElementsManager
     protected override void Disabled()
     {
         PersistentMenuBackButton.UnregisterGameplayRouter(this);
-        if (driftHud != null) driftHud.OnDriftComboEnded -= HandleDriftComboEnded;
         SetCurrentVehicle(null);
+        if (driftHud != null) driftHud.OnDriftComboEnded -= HandleDriftComboEnded;
     }
 
     // ---- keys; fingers have buttons on the driver's screen

@@ -31,6 +31,7 @@ public sealed partial class CanvasElementsManager
     public void SetCurrentVehicle(VehicleManager? vehicle)
     {
         if (vehicle != null && vehicle == currentVehicle) return; // a car that is gone leaves its drift and its jump behind
+        if (vehicle == null) FinishDriftCombo(); // a moment later nobody is left to pay it
         if (currentVehicle != null) currentVehicle.StopHorn();
         currentVehicle = vehicle;
         var car = vehicle != null ? vehicle.carManager : null;
@@ -66,6 +67,13 @@ public sealed partial class CanvasElementsManager
         if (paying != null) paying.HandleDriftComboEnded(finalPoints, totalDriftTime);
         RoomFlashReporter.NotifyDriftCombo(finalPoints);
     }
+
+    void FinishDriftCombo()
+    {
+        if (driftHud != null) driftHud.FinishCombo();
+    }
+
+    protected override void Quitting() => FinishDriftCombo();
 
     void BindJumps(JumpDetector? detector)
     {

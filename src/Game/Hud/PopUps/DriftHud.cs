@@ -140,6 +140,12 @@ public sealed class DriftHud : HudEntity
         return _timeSinceDriftEnded < comboGracePeriod;
     }
 
+    /// <summary>Its car is about to go, or the game: what it is worth until now counts.</summary>
+    public void FinishCombo()
+    {
+        if (_isComboActive) EndDriftCombo();
+    }
+
     void EndDriftCombo()
     {
         _isComboActive = false;
