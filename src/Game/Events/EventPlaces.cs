@@ -8,6 +8,7 @@ using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Zones;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Events;
@@ -17,6 +18,7 @@ public static class EventPlaces
 {
     const float EntranceRadius = 3.6f;    // metres; the ring that one sees
     const float BetweenEntrances = 18;   // metres; events may share a course
+    static readonly Vector3 standingRoom = new(9, 5, 36); // metres, along the road
     static readonly (EventMenuHologram.MenuType Menu, HologramKind Kind, string Place)[] menus =
     [
         (EventMenuHologram.MenuType.TimeTrialMenu, HologramKind.TimeTrial, "Crown Square"),
@@ -105,7 +107,16 @@ public static class EventPlaces
         var sign = HologramLook.Build(CourseSite.KindOf(plan.Mode), zone, plan.Name, "{a}", "{c}");
         var text = AddText(zone, sign);
         zone.Add<EntranceSign>(entrance => (entrance.Words, entrance.Plan, entrance.Length) = (text, plan, course.Length));
+        AddStandingRoom(place, everyday);
         return zone.Add<EventHologram>(hologram => (hologram.eventKey, hologram.eventMode) = (plan.Name, plan.Mode));
+    }
+
+    /// <summary>Whoever stops to read stands on the road, on which others may be racing.</summary>
+    static void AddStandingRoom(PlacedPose pose, SceneObject parent)
+    {
+        var room = new SceneObject("standing room", parent);
+        room.Transform.SetLocalPose(pose.Position, pose.Rotation);
+        IntangibilityAreaTrigger.AddTo(room, standingRoom);
     }
 
     static EventMenuHologram AddMenu(EventMenuHologram.MenuType menu, HologramKind kind, PlacedPose pose, SceneObject everyday)
