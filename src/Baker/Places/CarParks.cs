@@ -39,11 +39,11 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
 
     static Slice Cut(Vector2 at, float height, Vector2 right, float s) => new(new(at.X, height, at.Y), new(right.X, 0, right.Y), s);
 
-    /// <summary>Across a drive, where it leans with its street.</summary>
-    Slice Cut(Link street, Vector2 at, Vector2 right, float s)
+    /// <summary>Across one side of a drive, where it leans with its street; on a crest both sides fall away.</summary>
+    Slice Cut(Link street, Vector2 at, Vector2 right, int side, float s)
     {
-        float near = HeightOf(at - right * HalfDrive), far = HeightOf(at + right * HalfDrive);
-        return new(new(at.X, (near + far) / 2, at.Y), new(right.X, (far - near) / (2 * HalfDrive), right.Y), s);
+        float middle = HeightOf(at), edge = HeightOf(at + right * side * HalfDrive);
+        return new(new(at.X, middle, at.Y), new(right.X, (edge - middle) * side / HalfDrive, right.Y), s);
 
         float HeightOf(Vector2 p) => 0.02f + (streets.At(p, link => link == street) is { } road
             ? road.Height + (road.OnAsphalt || road.Walk == 0 ? 0 : Streets.Kerb)
@@ -107,25 +107,25 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         const float ramp = 5, slabs = 1.15f, shoulder = 4.5f, flare = 1.45f; // metres of the climb, of slabs beyond a pavement and beside the drive
         var right = Right(toRoad);
         float road = Verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
-        bool hasWalk = Piece.Sides.Any(side => streets.Walk(lot.Link, lot.S + side * 12) > 0);
-        var street = Cut(lot.Link, gate + toRoad * edge, right, 0);
-        float yard = lot.Height + Raise + 0.01f, from = street.Middle.Y < yard + 0.12f ? 0 : edge - ramp;
-        var last = Cut(gate + toRoad * from, yard, right, ramp + from);
-        foreach (float away in walk > 0 ? (ReadOnlySpan<float>)[edge, road - 0.01f, road + 0.9f] : [road - 0.1f, road + 0.9f])
+        bool hasWalk = walk > 0;
+        float yard = lot.Height + Raise + 0.01f, from = Cut(lot.Link, gate + toRoad * edge, right, 1, 0).Middle.Y < yard + 0.12f ? 0 : edge - ramp;
+        foreach (int side in Piece.Sides)
         {
-            var next = Cut(lot.Link, gate + toRoad * away, right, ramp + away);
-            if (!hasWalk && away > road) next = next with { Right = next.Right * flare };
-            var piece = new Piece(last, next, chunks.At(lot.Centre), detail);
-            piece.Strip(Surface.Asphalt, new(-HalfDrive, 0), new(HalfDrive, 0), FarFromLanes, FarFromLanes + 2 * HalfDrive, 0, worn, worn, worn, worn);
-            foreach (int side in Piece.Sides)
+            var last = Cut(gate + toRoad * from, yard, right, ramp + from);
+            foreach (float away in hasWalk ? (ReadOnlySpan<float>)[edge, road - 0.01f, road + 0.9f] : [road - 0.1f, road + 0.9f])
             {
-                // a pavement may end some metres before the drive: more slabs close the gap, and lie hidden below its own where there are any
+                var next = Cut(lot.Link, gate + toRoad * away, right, side, ramp + away);
+                if (!hasWalk && away > road) next = next with { Right = next.Right * flare };
+                var piece = new Piece(last, next, chunks.At(lot.Centre), detail);
+                float left = MathF.Min(side, 0) * HalfDrive;
+                piece.Strip(Surface.Asphalt, new(left, 0), new(left + HalfDrive, 0), FarFromLanes + left, FarFromLanes + left + HalfDrive, 0, worn, worn, worn, worn);
+                last = next;
+                // slabs from the yard to the pavement, and hidden below its own
                 if (hasWalk && away < road) piece.Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
                 else if (away > road || from < 0) continue;
                 else if (cover.SurfaceAt(gate) is Surface.Concrete or Surface.Pavement) RoadMesher.LayApron(piece, side, HalfDrive);
                 else RoadMesher.LayTurf(piece, side, HalfDrive, GroundCover.Turf(gate));
             }
-            last = next;
         }
         if (detail == Detail.Near && !hasWalk && lot.Link.Road.Class is not RoadClass.Track) PaintGate(lot, gate + toRoad * (road + 0.28f), right);
     }
@@ -135,8 +135,12 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     {
         const float half = 5.7f, dash = 0.6f, wide = 0.07f; // metres
         var toRoad = -Right(right);
-        var piece = new Piece(Cut(lot.Link, line - toRoad * wide, right, 0), Cut(lot.Link, line + toRoad * wide, right, 2 * wide), chunks.At(line), Detail.Near);
-        for (float x = -half; x < half; x += 2 * dash) piece.Strip(Surface.Line, new(x, 0.012f), new(x + dash, 0.012f), Tint.Of(0, 0, 0.7f));
+        foreach (int side in Piece.Sides)
+        {
+            var piece = new Piece(Cut(lot.Link, line - toRoad * wide, right, side, 0), Cut(lot.Link, line + toRoad * wide, right, side, 2 * wide),
+                chunks.At(line), Detail.Near);
+            for (float x = dash / 2; x < half; x += 2 * dash) piece.Sweep(side, Surface.Line, Tint.Of(0, 0, 0.7f), new(x, 0.012f), new(x + dash, 0.012f));
+        }
     }
 
     static bool HasFrontBays(Lot lot)

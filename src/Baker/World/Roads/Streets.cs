@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.World.Land;
 using Kestrava.Baker.World.Planning;
 using static Kestrava.Baker.World.Geometry;
 
@@ -21,6 +22,7 @@ public sealed class Streets
     public const float Kerb = 0.13f;
     const float Cell = 16, Reach = 30;
     const float VillageWalk = 2.6f; // metres of pavement beside a country road where it passes between houses
+    const float DriveWalk = 12;     // metres of pavement on either side of a drive's middle
 
     readonly Dictionary<(int, int), List<(Link Link, int Point)>> cells = [];
     readonly Dictionary<Link, float[]> walks = [];
@@ -34,6 +36,15 @@ public sealed class Streets
             walks[link] = [.. link.Points.Select((p, i) => WalkAt(link, i, p))];
             for (int i = 0; i + 1 < link.Points.Length; i++) Enter(link, i);
         }
+        foreach (var lot in island.Ground.Lots) PaveBeside(lot);
+    }
+
+    /// <summary>No pavement ends in the drive of a car park or a few metres before it.</summary>
+    void PaveBeside(Lot lot)
+    {
+        int from = PointAt(lot.Link, lot.S - DriveWalk), to = PointAt(lot.Link, lot.S + DriveWalk);
+        float[] beside = walks[lot.Link][from..(to + 1)];
+        walks[lot.Link].AsSpan(from, beside.Length).Fill(beside.Max());
     }
 
     // A class knows the pavement of a street, but a country road gets one where houses stand along it.
@@ -56,7 +67,9 @@ public sealed class Streets
     }
 
     /// <summary>Metres of pavement on either side.</summary>
-    public float Walk(Link link, float s) => walks[link][Math.Clamp((int)MathF.Round(s / link.Spacing), 0, link.Points.Length - 1)];
+    public float Walk(Link link, float s) => walks[link][PointAt(link, s)];
+
+    static int PointAt(Link link, float s) => Math.Clamp((int)MathF.Round(s / link.Spacing), 0, link.Points.Length - 1);
 
     /// <summary>The road whose pavement ends nearest to a point, within some 25 m.</summary>
     public OnRoad? At(Vector2 p, Func<Link, bool>? which = null)
