@@ -152,9 +152,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case 6 when dice.Next(3) == 0: // somebody gets a delivery
                 for (int i = 0; i < 3; i++) Put("crate", spot.Wall - 0.2f * i, spot.Along, null, 0.8f, i * 0.95f);
                 break;
-            case 2 when dice.Next(3) == 0:
-                for (int i = 0; i < 4; i++) Put("bicycle", spot.Wall, spot.Along, Colours.Plaster[i] * 0.4f, 1, i * 0.62f);
-                break;
+            case 2 when dice.Next(3) == 0: ParkBicycles(4, spot.At(spot.Wall), spot.Along, outwards); break;
             case 8 when dice.Next(4) == 0:
                 Put("column", spot.Wall - 0.8f, outwards);
                 break;
@@ -180,9 +178,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case 2: benches.Put(spot.At(spot.Wall + 0.1f), spot.Height(spot.Wall), -outwards); break;
             case 3: Put("lamp", kerb + 0.3f, -outwards); break;
             case 4: Put("planter", spot.Wall, outwards); break;
-            case 6:
-                for (int i = 0; i < 2; i++) Put("bicycle", spot.Wall + 0.1f, spot.Along, i * 0.62f, Colours.Plaster[dice.Next(8)] * 0.4f);
-                break;
+            case 6: ParkBicycles(2, spot.At(spot.Wall), spot.Along, outwards); break;
             case 7: Put("wheelie bin", spot.Wall, -outwards, 0, Colours.Bins[dice.Next(Colours.Bins.Length)]); break;
             case 10 when dice.Next(2) == 0: Put("flowering bush 1", spot.Wall + 0.2f, outwards, 0, null, 0.6f); break;
         }
@@ -320,7 +316,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 for (int i = -1; i < 2; i += 2)
                     stock.Stand($"flowering bush {1 + dice.Next(2)}", p + facing * i * 1.1f, height - 0.1f, Heading(dice.Next(360)),
                         null, new(0.55f + 0.15f * dice.NextSingle()));
-                if (road is { Walk: > 0 } street) FurnishShade(p, facing, Right(street.Along) * MathF.Sign(street.Side), height);
+                if (road is { Walk: > 0 } street) FurnishShade(p, facing, Right(street.Along) * MathF.Sign(street.Side));
                 break;
             case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
             case "hay bale" when island.Ground.IsFree(p, 2): stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
@@ -343,15 +339,20 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     }
 
     /// <summary>Between two palms people sit, and look at the sea or at who drives by.</summary>
-    void FurnishShade(Vector2 palm, Vector2 along, Vector2 outwards, float height)
+    void FurnishShade(Vector2 palm, Vector2 along, Vector2 outwards)
     {
         const float between = 6; // metres
-        void Put(string thing, float on, float away, Vector2 facing, Vector3? tint = null) =>
-            stock.Stand(thing, palm + along * (between + on) + outwards * away, height, facing, tint);
+        var middle = palm + along * between;
+        void Put(string thing, float on, float away, Vector2 facing, Vector3? tint = null)
+        {
+            var at = middle + along * on + outwards * away;
+            stock.Stand(thing, at, streets.Top(at), facing, tint);
+        }
+
         switch (dice.Next(6))
         {
             case 0 or 1:
-                benches.Put(palm + along * between, height, outwards);
+                benches.Put(middle, streets.Top(middle), outwards);
                 Put("planter", 2, 0, outwards);
                 Put("planter", -2, 0, outwards);
                 break;
@@ -361,9 +362,20 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 Put("cafe", 1.4f, 0.2f, outwards, cloth * 0.45f);
                 Put("parasol", 0, 0.2f, outwards, cloth);
                 break;
-            case 4:
-                for (int i = 0; i < 4; i++) Put("bicycle", i * 0.62f, 0, outwards, Colours.Plaster[i] * 0.4f);
-                break;
+            case 4: ParkBicycles(4, middle, along, outwards); break;
+        }
+    }
+
+    /// <summary>Side by side, on both wheels where the pavement leans, and never behind a bin or a lamp.</summary>
+    void ParkBicycles(int count, Vector2 first, Vector2 along, Vector2 facing)
+    {
+        const float apart = 0.62f, halfLong = 0.52f; // metres, up to the hubs
+        if (!IsClear(first + along * (count - 1) * apart / 2)) return;
+        for (int i = 0; i < count; i++)
+        {
+            var at = first + along * i * apart;
+            float front = streets.Top(at + facing * halfLong), rear = streets.Top(at - facing * halfLong);
+            stock.Stand("bicycle", at, (front + rear) / 2, facing, Colours.Plaster[dice.Next(8)] * 0.4f, pitch: MathF.Atan2(rear - front, 2 * halfLong));
         }
     }
 

@@ -10,19 +10,19 @@ static class ParkedThings
     /// <summary>With more than eight segments to a wheel it also has spokes.</summary>
     public static MeshBuilder Bicycle(int segments)
     {
-        Vector3 rear = new(-0.52f, 0.34f, 0), crank = new(-0.08f, 0.30f, 0), seat = new(-0.22f, 0.80f, 0), head = new(0.34f, 0.80f, 0),
-            front = new(0.52f, 0.34f, 0);
+        Vector3 rear = new(0, 0.345f, -0.52f), crank = new(0, 0.30f, -0.08f), seat = new(0, 0.80f, -0.22f), head = new(0, 0.80f, 0.34f),
+            front = new(0, 0.345f, 0.52f);
         var mesh = new MeshBuilder();
         AddWheel(mesh, rear, segments);
         AddWheel(mesh, front, segments);
         foreach (var (a, b) in (ReadOnlySpan<(Vector3, Vector3)>)
             [(rear, crank), (rear, seat), (crank, seat), (crank, head), (seat, head), (head, front)])
             mesh.Beam(a, b, 0.015f, Surface.Painted);
-        mesh.Beam(seat, seat + new Vector3(-0.03f, 0.12f, 0), 0.012f, Surface.Steel);
-        mesh.RoundBox(seat + new Vector3(-0.04f, 0.14f, 0), new(0.13f, 0.03f, 0.06f), 0.03f, Surface.Rubber, null, 1);
-        mesh.Beam(head, head + new Vector3(-0.04f, 0.18f, 0), 0.012f, Surface.Steel);
-        mesh.Beam(0.30f, 0.98f, -0.28f, 0.30f, 0.98f, 0.28f, 0.013f, Surface.Rubber); // handlebar, and a basket before it
-        mesh.Box(0.42f, 0.82f, -0.15f, 0.70f, 1.0f, 0.15f, Surface.Wall, StreetFurniture.Wood);
+        mesh.Beam(seat, seat + new Vector3(0, 0.12f, -0.03f), 0.012f, Surface.Steel);
+        mesh.RoundBox(seat + new Vector3(0, 0.14f, -0.04f), new(0.06f, 0.03f, 0.13f), 0.03f, Surface.Rubber, null, 1);
+        mesh.Beam(head, head + new Vector3(0, 0.18f, -0.04f), 0.012f, Surface.Steel);
+        mesh.Beam(-0.28f, 0.98f, 0.30f, 0.28f, 0.98f, 0.30f, 0.013f, Surface.Rubber); // handlebar, and a basket before it
+        mesh.Box(-0.15f, 0.82f, 0.42f, 0.15f, 1.0f, 0.70f, Surface.Wall, StreetFurniture.Wood);
         return mesh;
     }
 
@@ -37,7 +37,7 @@ static class ParkedThings
         Vector3 Rim(int i, float radius)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / segments);
-            return new(hub.X + cos * radius, hub.Y + sin * radius, 0);
+            return new(0, hub.Y + sin * radius, hub.Z + cos * radius);
         }
     }
 
