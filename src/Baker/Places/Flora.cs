@@ -261,17 +261,30 @@ public static class Flora
     }
 
     /// <summary>Grass: a patch of short blades, a clump with seed heads, a patch with flowers. Normals point straight up, so that they
-    /// shade like the ground.</summary>
-    public static MeshBuilder Grass(int kind)
+    /// shade like the ground. Close by blades are slender and bend over; from afar there are fewer, wider ones.</summary>
+    public static MeshBuilder Grass(int kind, int detail)
     {
         var mesh = new MeshBuilder();
         var dice = new Random(3 + kind);
-        int n = kind == 1 ? 34 : 42;
+        int n = kind == 1 ? 34 : detail == 2 ? 28 : 42;
+        float half = detail switch { 0 => kind == 1 ? 0.0026f : 0.0045f, 1 => 0.0065f, _ => 0.0095f }; // metres; the game draws clumps twice as wide
         void Blade(Vector3 p, Vector3 w, Vector3 lean, float h, uint low, uint high)
         {
-            uint k = mesh.Add(p - w, Vector3.UnitY, default, Surface.Blade, low);
-            mesh.Add(p + w, Vector3.UnitY, default, Surface.Blade, low);
-            mesh.Add(p + lean * h + Vector3.UnitY * h, Vector3.UnitY, default, Surface.Blade, high);
+            uint Add(Vector3 at, uint tint) => mesh.Add(at, Vector3.UnitY, default, Surface.Blade, tint);
+            uint k = Add(p - w, low);
+            Add(p + w, low);
+            if (detail == 0)
+            {
+                var knee = p + (lean * 0.35f + Vector3.UnitY * 0.62f) * h;
+                Add(knee - w * 0.8f, high);
+                Add(knee + w * 0.8f, high);
+                Add(p + (lean * 1.5f + Vector3.UnitY * 0.93f) * h, high);
+                mesh.Triangle(k, k + 1, k + 3);
+                mesh.Triangle(k, k + 3, k + 2);
+                mesh.Triangle(k + 2, k + 3, k + 4);
+                return;
+            }
+            Add(p + (lean + Vector3.UnitY) * h, high);
             mesh.Triangle(k, k + 1, k + 2);
         }
 
@@ -282,16 +295,15 @@ public static class Flora
                 : 0.08f + 0.15f * dice.NextSingle();
             var p = new Vector3(sn * d, -0.02f, cs * d);
             var(a, b) = MathF.SinCos(dice.NextSingle() * 6.3f);
-            var w = new Vector3(a, 0, b) * 0.0065f;
+            var w = new Vector3(a, 0, b) * half;
             var lean = new Vector3(b, 0, a) * (0.25f + 0.35f * dice.NextSingle());
             float dry = dice.NextSingle();
             Blade(p, w, lean, h, Tint.Of(0.74f, 0.78f, 0.66f, 0.85f),
                 Tint.Of(Vector3.Lerp(new(0.92f, 1f, 0.72f), new(1f, 0.93f, 0.78f), dry)));
             if (kind == 1 && i % 4 == 0)
             {
-                var top = p + (lean + Vector3.UnitY) * h;
-                Blade(top - Vector3.UnitY * 0.03f, new(a * 0.012f, 0, b * 0.012f), lean * 0.5f, 0.10f, Tint.Of(1, 0.92f, 0.7f),
-                    Tint.Of(1, 0.9f, 0.7f));
+                var top = p + (lean * (detail == 0 ? 1.4f : 1) + Vector3.UnitY * (detail == 0 ? 0.9f : 1)) * h;
+                Blade(top - Vector3.UnitY * 0.03f, w * 1.85f, lean * 0.5f, 0.10f, Tint.Of(1, 0.92f, 0.7f), Tint.Of(1, 0.9f, 0.7f));
             }
 
             if (kind != 2 || i % 3 != 0) continue;

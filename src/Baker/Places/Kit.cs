@@ -34,7 +34,8 @@ public static class Kit
         ["flowering bush"] = n => [new(40, Flora.Bush(n, 90, 0.36f, BlossomOf(n))), new(180, Flora.Bush(n, 28, 0.58f, BlossomOf(n)))],
         ["hedge"] = _ => [new(30, Flora.Hedge(90, 0.34f)), new(90, Flora.Hedge(28, 0.52f)), new(400, Flora.Hedge(7, 0.8f))],
         ["vine"] = _ => [new(40, Flora.Vine(64, 0.30f, 0)), new(110, Flora.Vine(24, 0.48f, 1)), new(320, Flora.Vine(7, 0.8f, 2))],
-        ["grass"] = n => [new(n == 1 ? 110 : 40, Flora.Grass(n))],
+        ["grass"] = n => n == 1 ? [new(12, Flora.Grass(n, 0)), new(110, Flora.Grass(n, 1))]
+            : [new(9, Flora.Grass(n, 0)), new(20, Flora.Grass(n, 1)), new(40, Flora.Grass(n, 2))],
         ["reeds"] = _ => [new(60, Flora.Reeds(46)), new(140, Flora.Reeds(14))],
 
         // fields and shores
