@@ -33,7 +33,11 @@ vec4 seenBefore(vec3 at, vec3 r, float blur) {
     float growth = pow(Last / First, 1. / float(REFLECTION_STEPS)), reach = First, before = 0., low = 0., high = 0.;
     for (int i = 0; i < REFLECTION_STEPS; i++) {
         vec4 p = from + along * reach;
-        float behind = p.w - distanceBefore(p.xy / p.w * .5 + .5);
+        float there = distanceBefore(p.xy / p.w * .5 + .5), behind = p.w - there;
+#ifdef WATER
+        // the sea does not mirror itself; far out a pixel spans metres of its height
+        if (mix(eye.y, at.y + r.y * reach, there / p.w) < at.y + there * .006) behind = 0.;
+#endif
         if (high == 0. && behind > 0. && behind < (reach - before) * 1.2 + .25) {
             low = before;
             high = reach;
