@@ -49,7 +49,7 @@ static class Competitor
         bool isOpen = PlayedGame.Until(static () => IsEntranceOpen, 5);
         Hands.Press("W", false);
         if (!isOpen) throw new Failure("The ring opens nothing");
-        PlayedGame.Run(1);
+        Hands.Hold("Space", 1); // the next ring may be close
     }
 
     /// <summary>An event alone, from its ring, or from where it has begun, to the result.</summary>
