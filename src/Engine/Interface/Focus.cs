@@ -256,8 +256,12 @@ public static class Focus
     static Control? FindFirst(FocusPanel panel)
     {
         Control? first = null;
+        int most = -1;
         foreach (var control in Candidates(panel))
-            if (first == null || control.IsFirst && !first.IsFirst) first = control;
+        {
+            int worth = control.IsFirst ? 2 : control.LeadsAway || !IsWithin(control.Object, panel.Object) ? 0 : 1;
+            if (worth > most) (first, most) = (control, worth);
+        }
         return first;
     }
 

@@ -14,6 +14,9 @@ public abstract class Control : Component, IPointerDown, IPointerUp, IPointerHov
     /// <summary>The one that a new screen gives the focus to.</summary>
     public bool IsFirst;
 
+    /// <summary>It leads back or away: a new screen begins there only if it has nothing else.</summary>
+    public bool LeadsAway;
+
     /// <summary>It stands in a corner of this one: an arrow up leads there from it, and all others pass it by.</summary>
     public Control? Card;
 

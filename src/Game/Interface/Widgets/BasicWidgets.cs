@@ -156,6 +156,7 @@ public static class BasicWidgets
         Control<Button, ButtonLook>(parent, label.Length > 0 ? label : "Button", (button, look) =>
         {
             (look.Control, look.Label, look.Icon, look.Kind, look.Hint, button.IsFirst) = (button, label, icon, kind, hint, kind == ButtonKind.Main);
+            button.LeadsAway = icon == Icons.Back || icon == Icons.Close;
             ButtonTapSound.Add(button, kind == ButtonKind.Main ? ButtonTapSound.Confirm : icon == Icons.Back ? ButtonTapSound.Back : ButtonTapSound.Tap);
         });
 

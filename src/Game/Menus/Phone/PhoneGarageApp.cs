@@ -61,7 +61,6 @@ public sealed class PhoneGarageApp : Component
         const float KphToMs = 1 / UnitSettingsUtility.MsToKph;
         var card = carCardParent.Pressable(car.CarName, PressGround.Veil, 12);
         card.Clicked += () => OnCarSelected(index);
-        card.IsFirst = index == 0; // not the way back
         var top = card.Area.Row(8);
         top.Text(car.CarName, Letters.BodyBold).Area.Grow = 1;
         top.Plate(car.Score, 19, (StoreTier)car.UpgradedTier);

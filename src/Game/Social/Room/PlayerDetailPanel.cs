@@ -58,7 +58,6 @@ public sealed class PlayerDetailPanel : Component
         var id = words.Text("", Letters.Label, Ink.Faint);
         id.IsLiteral = true;
         var away = head.IconButton(Icons.Close, 32);
-        away.IsFirst = true;
         var car = panel.Panel("Car", Ground.Card, 6);
         var grid = panel.Child("Actions");
         grid.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap) = (2, 44, 8));
@@ -109,6 +108,8 @@ public sealed class PlayerDetailPanel : Component
             if (_characterManager != null) UpdateTeleportButton();
             else if (Focus.Reaches(playerDetailContent)) OnCloseButtonClicked(); // he has left; a gift for him may still be written to its end
         }
+        if (IsOpen && Devices.LastUsed == DeviceKind.Keyboard && CharacterManager.LocalInstance is var player && player != null && player.IsInVehicle)
+            Focus.Rest(); // the handbrake's key must not befriend anybody
         if (hideWhileOpen != null) hideWhileOpen.SetActive(!playerDetailContent.IsActive && (playerListRoot == null || !playerListRoot.IsActive));
         if (Devices.WasPressed(Key.Tab) && (IsOpen || Focus.Reaches(Object))) OnListButtonClicked();
         else if ((Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) && IsOpen) OnCloseButtonClicked();

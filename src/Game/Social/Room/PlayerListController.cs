@@ -30,7 +30,6 @@ public sealed class PlayerListController : Component
         head.Text("In this room", Letters.Lead).Area.Grow = 1;
         var count = head.Text("", Letters.Lead, Ink.Soft);
         var away = head.IconButton(Icons.Close, 32);
-        away.IsFirst = true; // a driver's space bar must not befriend anybody
         away.Clicked += details.OnCloseButtonClicked;
         var code = panel.Row(8);
         code.Text("Code", Letters.Label, Ink.Soft);
