@@ -18,10 +18,10 @@ namespace Kestrava.Game.Social.Room;
 public sealed class TagController : Component
 {
     const double LooksForCarEvery = 0.5; // s
-    const float OverHead = 2.15f, OverCar = 2.2f, OverPrice = 2.6f; // m above the ground
+    const float OverHead = 1.93f, OverCar = 1.98f, OverPrice = 2.4f; // m above the ground, to its lower edge
     const float FullSizeAt = 9, SmallestScale = 0.05f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
     const float BesideCar = 12; // m; from there on the two names lie apart
-    const float RowHeight = 0.42f; // m; those who share a car stand one above the other
+    const float Middle = 0.22f, RowHeight = 0.42f; // m above its lower edge, at its usual size; those who share a car stand one above the other
 
     [Needed] public CharacterManager character = null!;
     [Needed] public WorldCanvas canvas = null!;
@@ -33,6 +33,7 @@ public sealed class TagController : Component
 
     float _currentFillTime;
     VehicleManager? parkedCar;
+    bool standsBesidePrice;
     double nextLook;
 
     public static TagController New(CharacterManager character, bool marksParkedCar = false)
@@ -67,23 +68,26 @@ public sealed class TagController : Component
             Object.Destroy();
             return;
         }
-        if (marksParkedCar) LookForParkedCar();
+        LookForHisCar();
         var car = marksParkedCar ? parkedCar : character.currentVehicle;
         int row = marksParkedCar || car == null ? 0 : character.GetCurrentSeatIndex();
-        var (place, height) = car != null ? (car.Transform, car.IsForSale ? OverPrice : OverCar) : (character.Transform, OverHead);
+        var (place, height) = car != null ? (car.Transform, car.IsForSale ? OverPrice : OverCar)
+            : (character.Transform, standsBesidePrice ? OverPrice : OverHead);
         float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, place.Position + Vector3.UnitY * height) : 0;
         float scale = IsNeeded(car) && distance < SeenWithin ? Math.Clamp(distance / FullSizeAt, SmallestScale, LargestScale) : 0;
         Transform.LocalScale = new(scale);
-        Transform.Position = place.Position + Vector3.UnitY * (height + row * RowHeight * scale);
+        Transform.Position = place.Position + Vector3.UnitY * (height + (Middle + row * RowHeight) * scale);
     }
 
     /// <summary>A car in which somebody sits, or beside which its owner stands, has his name, and one for sale its price.</summary>
-    void LookForParkedCar()
+    void LookForHisCar()
     {
         if (Clock.Time < nextLook) return;
         nextLook = Clock.Time + LooksForCarEvery;
         parkedCar = VehicleManager.FindVehicleOwnedBy(character.UserId);
-        if (parkedCar != null && (parkedCar.PassengerCount > 0 || parkedCar.IsForSale || IsBeside(parkedCar))) parkedCar = null;
+        bool isBeside = parkedCar != null && IsBeside(parkedCar);
+        standsBesidePrice = isBeside && parkedCar!.IsForSale;
+        if (parkedCar != null && (parkedCar.PassengerCount > 0 || parkedCar.IsForSale || isBeside)) parkedCar = null;
     }
 
     bool IsBeside(VehicleManager car) => Vector3.Distance(character.Transform.Position, car.Transform.Position) < BesideCar;
