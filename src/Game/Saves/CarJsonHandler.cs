@@ -4,6 +4,7 @@ using System.Text.Json.Nodes;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Saves;
 
@@ -161,7 +162,11 @@ public static partial class CarJsonHandler
     public static bool WriteWrapper(string ownedCarKey, string filePath, CarSaveFileData document)
     {
         string json = SerializeWrapper(document);
-        if (!SealedFile.Write(filePath, LocalSaveCrypto.EncryptUtf8Json(json, GetAad(ownedCarKey)))) return false;
+        if (!SealedFile.Write(filePath, LocalSaveCrypto.EncryptUtf8Json(json, GetAad(ownedCarKey))))
+        {
+            InfoToast.Because(LocalSaveFileUtil.NoRoom);
+            return false;
+        }
         LocalSaveJsonCache.SetJson(filePath, json);
         CarWritten?.Invoke(ownedCarKey);
         return true;

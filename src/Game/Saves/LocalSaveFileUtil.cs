@@ -10,6 +10,9 @@ namespace Kestrava.Game.Saves;
 /// <summary>Writes saves so that a crash leaves the old file or the new one, and copies a file before it goes.</summary>
 public static class LocalSaveFileUtil
 {
+    /// <summary>What the player hears.</summary>
+    public const string NoRoom = "Your progress cannot be saved. Is the disk full?";
+
     const int MostNumberedBackups = 999;
 
     static readonly ConcurrentDictionary<string, Lock> gates = new(StringComparer.Ordinal); // two writes of one file share a temporary one

@@ -103,7 +103,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         if (!isWaiting) GameLoop.KeepAliveFor(TryAgain());
         if (Clock.SinceStart < toldAt + TellsAgainAfter) return;
         toldAt = Clock.SinceStart;
-        InfoToast.Show("Your progress cannot be saved. Is the disk full?", ReadingTime);
+        InfoToast.Show(LocalSaveFileUtil.NoRoom, ReadingTime);
     }
 
     /// <summary>In a while, or when the game ends: that is the last chance.</summary>

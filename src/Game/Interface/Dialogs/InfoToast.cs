@@ -38,6 +38,8 @@ public sealed class InfoToast : Component
     [Needed] public Text infoToastText = null!;
     [Needed] public IconSign Sign = null!;
 
+    static (string Text, long Frame) reason = ("", -1);
+
     Routine? showing;
 
     public static InfoToast? Instance => Only<InfoToast>.Living;
@@ -60,12 +62,20 @@ public sealed class InfoToast : Component
     /// <summary>Something is being read.</summary>
     public static bool IsSeen => Instance != null && Instance.infoToastAnimator.Object.IsActive;
 
+    /// <summary>Why something cannot be done: whoever has to tell in this frame that it failed says this instead.</summary>
+    public static void Because(string text) => reason = (text, Clock.Frame);
+
     public static void Show(ToastId id)
     {
         if (Instance == null) return;
         bool isRefusal = id is <= ToastId.TransactionFailed or ToastId.AdNotAvailable;
-        Instance.Sign.Icon = isRefusal ? Icons.Warning : Icons.Check;
         if (isRefusal) ButtonTapSound.Play(ButtonTapSound.Refuse);
+        if (id is >= ToastId.PurchaseFailed and <= ToastId.TransactionFailed && reason.Frame == Clock.Frame)
+        {
+            Show(reason.Text, sign: Icons.Warning);
+            return;
+        }
+        Instance.Sign.Icon = isRefusal ? Icons.Warning : Icons.Check;
         Instance.ShowToast(MessageFor(id), ToastType.Info, DefaultDuration);
     }
 
