@@ -185,7 +185,7 @@ public sealed class KeyLetters : Graphic, IContent
 /// <summary>Splits a text of the game round its figure, so that only the figure is large.</summary>
 public sealed class ValueLine : Graphic, IContent
 {
-    const float Gap = 7;
+    const float Gap = 7, UnitGap = 3;
 
     public string Content = "";
     public float Size = 34;
@@ -197,7 +197,8 @@ public sealed class ValueLine : Graphic, IContent
         get
         {
             var (before, figure, unit) = FigureParts.Of(Content);
-            return Pen.WidthOf(before, Letters.BodyBold) + Gap + Pen.WidthOf(figure, Large) + Pen.WidthOf(unit, Letters.Lead) + 4;
+            return (before.Length > 0 ? Pen.WidthOf(before, Letters.BodyBold) + Gap : 0) + Pen.WidthOf(figure, Large)
+                + (unit.Length > 0 ? UnitGap + Pen.WidthOf(unit, Letters.Lead.Running()) : 0);
         }
     }
 
@@ -206,10 +207,11 @@ public sealed class ValueLine : Graphic, IContent
     protected override void Draw(Pen pen)
     {
         var (before, figure, unit) = FigureParts.Of(Content);
-        float middle = pen.Height / 2, small = middle + (Size - Letters.Body.Size) * TextStyle.Capitals / 2, x = 0;
-        if (before.Length > 0) x += pen.Text(before, 0, small, Letters.BodyBold, Ink.Soft, shadow: true) + Gap;
-        x += pen.Text(figure, x, middle, Large, Color, shadow: true) + 3;
-        pen.Text(unit, x, small - 1, Letters.Lead.Running(), Color, shadow: true);
+        float middle = pen.Height / 2, small = middle + (Size - Letters.Body.Size) * TextStyle.Capitals / 2, x = Wording.RunsLeft ? NaturalWidth : 0;
+        var (way, align) = Wording.Way;
+        if (before.Length > 0) x += way * (pen.Text(before, x, small, Letters.BodyBold, Ink.Soft, align, shadow: true) + Gap);
+        x += way * (pen.Text(figure, x, middle, Large, Color, align, shadow: true) + UnitGap);
+        pen.Text(unit, x, small - 1, Letters.Lead.Running(), Color, align, shadow: true);
     }
 }
 

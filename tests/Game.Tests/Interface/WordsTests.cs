@@ -2,6 +2,7 @@ using System.Text.RegularExpressions;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Tests.Interface;
@@ -61,6 +62,23 @@ public sealed class WordsTests
         foreach (var text in new[] { row.Where, invitation.raceTitle })
             Assert.Equal(Pen.WidthOf(text.Content, text.Style), text.NaturalWidth, 0.5f);
         Wording.Speak(null);
+    }
+
+    /// <summary>Only the figure is large, wherever a language puts its words; and no unit is shouted, since "M" would be a million.</summary>
+    [Theory]
+    [InlineData("en", "Left: 22.3s", "Left:", "22.3", "s")]
+    [InlineData("en", "312KPH", "", "312", "KPH")]
+    [InlineData("en", "+0.4S", "", "+0.4", "S")]
+    [InlineData("en", "GO", "GO", "", "")]
+    [InlineData("de", "Left: 22.3s", "Rest:", "22.3", "s")]
+    [InlineData("de", "312KPH", "", "312", "km/h")]
+    [InlineData("de", "999.5 M", "", "999.5", "m")]
+    public void A_text_is_split_round_its_figure(string language, string text, string before, string figure, string unit)
+    {
+        Wording.Speak(language == "en" ? null : Words.In(language));
+        var parts = FigureParts.Of(text);
+        Wording.Speak(null);
+        Assert.Equal(new(before, figure, unit), parts);
     }
 
     static IEnumerable<string> PlacesIn(string text) => Regex.Matches(text, @"#|[{[]\d[]}]").Select(static place => place.Value).Order();

@@ -14,6 +14,7 @@ public static partial class Wording
     static readonly Dictionary<string, Sentence?> forms = []; // for each text with "#" in place of its figures
     static Dictionary<string, string>? words;
     static List<Sentence> sentences = [];
+    static HashSet<string> capitals = []; // texts that are written so in the table
 
     /// <summary>How the language writes its days and capitals.</summary>
     public static CultureInfo Culture { get; private set; } = CultureInfo.InvariantCulture;
@@ -24,17 +25,23 @@ public static partial class Wording
     /// <summary>Grows with each change of the language.</summary>
     internal static int Version { get; private set; }
 
-    internal static bool RunsLeft => Culture.TextInfo.IsRightToLeft;
+    /// <summary>Written from right to left.</summary>
+    public static bool RunsLeft => Culture.TextInfo.IsRightToLeft;
+
+    /// <summary>For texts that stand one after the other: where the next one lies, and by which of its ends it hangs there.</summary>
+    public static (int Sign, float Align) Way => RunsLeft ? (-1, 1) : (1, 0);
 
     /// <summary>
     /// From the texts as they were written to those of a language. "Day # of #" serves for every day, "{0} wants to race" for everybody, whose names stay
-    /// as they are, and "No [0]" for everything that has a word of its own. A text in capitals needs no entry. Null gives back the first language.
+    /// as they are, and "No [0]" for everything that has a word of its own. A text in capitals needs no entry; if it has one, that says which letters are
+    /// capitals: "# KM" is "# km" elsewhere. Null gives back the first language.
     /// </summary>
     public static void Speak(IReadOnlyDictionary<string, string>? language, CultureInfo? its = null)
     {
         words = language is null ? null : new(language, StringComparer.OrdinalIgnoreCase);
         sentences = [.. (words ?? []).Where(static text => text.Key.AsSpan().ContainsAny('{', '[')).OrderByDescending(static text => text.Key.Length)
             .Select(static text => new Sentence(text.Key, text.Value))];
+        capitals = new((words ?? []).Keys.Where(IsInCapitals), StringComparer.OrdinalIgnoreCase);
         Culture = its ?? CultureInfo.InvariantCulture;
         known.Clear();
         forms.Clear();
@@ -67,8 +74,10 @@ public static partial class Wording
         }
         if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? WithItsMarks(text) : Translate(run.Value, words));
         string translated = sentence.In(text, words);
-        return text.Any(char.IsLower) ? translated : Capitals(translated);
+        return IsInCapitals(text) && !capitals.Contains(form) ? Capitals(translated) : translated;
     }
+
+    static bool IsInCapitals(string text) => !text.Any(char.IsLower);
 
     /// <summary>The game writes 14,000.5; elsewhere it is 14.000,5 or 14 000,5. What only looks like it, as a version or an address, stays.</summary>
     static string WithItsMarks(string text) => Number().Replace(text, static number =>

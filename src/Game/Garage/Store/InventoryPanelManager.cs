@@ -170,7 +170,7 @@ public sealed class InventoryPanelManager : Component
         head.Text($"{count}", Letters.Lead);
         card.Area.Spring();
         card.Area.Text(item.displayName, Letters.LabelBold).Cuts = true;
-        string owner = item.category != StoreCategory.Car && CompatibleCarName(item) is { } car ? $"For {car}" : "Global";
-        card.Area.Text(owner, Letters.Label, Ink.Soft).Cuts = true;
+        if (item.category is StoreCategory.Car or StoreCategory.Emote) return; // made for no car
+        card.Area.Text(CompatibleCarName(item) is { } car ? $"For {car}" : "Global", Letters.Label, Ink.Soft).Cuts = true;
     }
 }

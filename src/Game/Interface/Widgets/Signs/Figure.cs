@@ -35,9 +35,10 @@ public sealed class Figure : Graphic, IContent
         var (_, figure, unit) = FigureParts.Of(Content);
         float x = (pen.Width - NaturalWidth) * Align, middle = pen.Height / 2;
         if (Gain != 0) pen.Icon(Gain > 0 ? Icons.Up : Icons.Down, x + ArrowRoom * 0.4f, middle, ArrowRoom * 0.8f, Color);
-        x += ArrowRoom;
-        x += pen.Text(figure, x, middle, Style, Color);
+        var (way, align) = Wording.Way;
+        x += Wording.RunsLeft ? NaturalWidth : ArrowRoom;
+        x += way * (pen.Text(figure, x, middle, Style, Color, align) + UnitGap);
         if (unit.Length > 0)
-            pen.Text(unit, x + UnitGap, middle + (Style.Size - Letters.Micro.Size) * TextStyle.Capitals / 2, Letters.Micro, Ink.Soft);
+            pen.Text(unit, x, middle + (Style.Size - Letters.Micro.Size) * TextStyle.Capitals / 2, Letters.Micro, Ink.Soft, align);
     }
 }
