@@ -261,11 +261,11 @@ public sealed class JoinedRenderer : Drawable
         if (levels.Length == 0) return;
         var bounds = Bounds;
         if (!view.Sees(bounds)) return;
-        float distance = Vector3.Distance(Transform.Position, view.DetailEye) / view.ReachFactor, from = 0;
+        float distance = Vector3.Distance(Transform.Position, view.DetailEye), from = 0;
         for (int i = 0; i < levels.Length; i++)
         {
-            float share = LevelsOfDetail.ShareAt(distance, from, Reaches[i]);
-            from = Reaches[i];
+            float reach = Reaches[i] * (i == 0 ? view.NearReachFactor : view.ReachFactor), share = LevelsOfDetail.ShareAt(distance, from, reach);
+            from = reach;
             if (share == 0) continue;
             PlaceLimbs(levels[i], share);
             view.Add(levels[i].Mesh, levels[i].Materials, new(Matrix4x4.Identity, Vector4.One, share), bounds.Center, CastsShadows);

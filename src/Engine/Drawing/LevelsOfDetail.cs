@@ -16,6 +16,9 @@ public sealed class LevelsOfDetail : Component
     /// <summary>From near to far. A drawable may belong to several levels.</summary>
     public Level[] Levels = [];
 
+    /// <summary>A player looks at it all the time, see <see cref="View.NearReachFactor"/>.</summary>
+    public bool KeepsNearest;
+
     /// <summary>Share of a level's reach in which it dissolves.</summary>
     internal const float Soft = 0.08f;
 
@@ -28,17 +31,17 @@ public sealed class LevelsOfDetail : Component
             foreach (var drawable in level.Drawables) drawable.Share = 1;
     }
 
-    internal void Choose(Vector3 eye, float reachFactor)
+    internal void Choose(View view)
     {
-        float distance = Vector3.Distance(eye, Transform.Position) / reachFactor, from = 0;
+        float distance = Vector3.Distance(view.Eye, Transform.Position), from = 0;
         foreach (var level in Levels)
             foreach (var drawable in level.Drawables) drawable.Share = 0;
         foreach (var level in Levels)
         {
-            float share = ShareAt(distance, from, level.Reach);
+            float reach = level.Reach * (KeepsNearest && from == 0 ? view.NearReachFactor : view.ReachFactor), share = ShareAt(distance, from, reach);
             foreach (var drawable in level.Drawables)
                 if (share != 0) drawable.Share = drawable.Share == 0 ? share : 1;
-            from = level.Reach;
+            from = reach;
         }
     }
 

@@ -140,7 +140,7 @@ sealed unsafe class Painter
             window = new(gl, wide, high, samples);
         }
         Aim(camera, high);
-        foreach (var levels in LevelsOfDetail.All) levels.Choose(view.Eye, view.ReachFactor);
+        foreach (var levels in LevelsOfDetail.All) levels.Choose(view);
         Crowd.Gather(view);
         SetLight();
         PaintClouds();
@@ -187,6 +187,7 @@ sealed unsafe class Painter
         var subject = camera.Subject;
         view.Sight = subject is null || subject.Object == null ? SightLine.None : new(transform.Position, subject.Position + Vector3.UnitY);
         view.ReachFactor = Math.Clamp(DrawingSettings.DrawDistance, MathF.Max(camera.LeastReach, 0.1f), 4);
+        view.NearReachFactor = MathF.Max(view.ReachFactor, 1);
         float aspect = camera.Aspect;
         if (camera.OrthographicSize > 0) view.OpenFlat(camera.OrthographicSize * aspect, camera.OrthographicSize, camera.Near, camera.Far);
         else

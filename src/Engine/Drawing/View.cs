@@ -43,6 +43,9 @@ sealed class View
     public Vector3 DetailEye;
     public float ReachFactor = 1;
 
+    /// <summary>The same for the nearest level of what a player looks at all the time: a short view takes nothing from that.</summary>
+    public float NearReachFactor = 1;
+
     /// <summary>Above 1, coarser levels of detail are taken than the distance asks for.</summary>
     public float Coarseness = 1;
     public uint SeesLayers = uint.MaxValue;

@@ -56,7 +56,7 @@ public sealed class CarLamps : Component
             levels[level] = new(ShowCar.Reaches[level], glass);
             skin.Add(glass);
         }
-        shining.Add<LevelsOfDetail>().Levels = levels;
+        shining.Add<LevelsOfDetail>(all => (all.Levels, all.KeepsNearest) = (levels, true));
         if (group == Group.Head) AddBeams(shining, lights);
         else
             foreach (var light in lights.Where(light => light.Direction.Z < 0)) AddLight(group, shining, light);

@@ -160,7 +160,7 @@ public static class DrivenCar
             levels[level] = new(ShowCar.Reaches[level], looks);
             shown.Add(looks);
         }
-        on.Add<LevelsOfDetail>().Levels = levels;
+        on.Add<LevelsOfDetail>(all => (all.Levels, all.KeepsNearest) = (levels, true));
         return shown;
     }
 

@@ -100,7 +100,7 @@ sealed unsafe class ShadowPass
             Aim(camera.Eye + camera.Forward * ((from + to) / 2), toSun, radius, texel);
             view.Receiver = camera;
             view.DetailEye = camera.Eye;
-            view.ReachFactor = camera.ReachFactor;
+            (view.ReachFactor, view.NearReachFactor) = (camera.ReachFactor, camera.NearReachFactor);
             view.Coarseness = i == 0 ? 1 : DistantCoarseness;
             view.SeesLayers = camera.SeesLayers;
             view.SmallestCaster = texel * SmallestTexels;

@@ -134,7 +134,7 @@ sealed unsafe class SurroundingsPass
 
     void Draw(View camera, Painter painter, ref FrameBlock frame, int width, int height, TextureTarget target, uint texture, uint depthBuffer)
     {
-        view.ReachFactor = camera.ReachFactor * Reach;
+        (view.ReachFactor, view.NearReachFactor) = (camera.ReachFactor * Reach, camera.NearReachFactor * Reach);
         painter.Collect(view);
         scene.Prepare(view);
         var needs = painter.Sort(view, width, height, ref frame) | Needs.Probe;

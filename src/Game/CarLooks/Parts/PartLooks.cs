@@ -34,7 +34,7 @@ public static class PartLooks
             shown.Add(on.Add<MeshRenderer>(looks => (looks.Materials, looks.Mesh) = ([.. mesh.SubMeshes.Select(part => materialOf(part.Name))], mesh)));
             levels[i] = new(ShowCar.Reaches[i], shown[^1]);
         }
-        on.Add<LevelsOfDetail>(all => all.Levels = levels);
+        on.Add<LevelsOfDetail>(all => (all.Levels, all.KeepsNearest) = (levels, true));
         return shown;
     }
 
