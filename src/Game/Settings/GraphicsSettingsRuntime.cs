@@ -44,6 +44,10 @@ public static partial class GraphicsSettingsRuntime
         _ => ResolveFloat(key, fallback),
     };
 
+    /// <summary>The player has changed something since he chose it.</summary>
+    public static bool DiffersFromPreset => Saved.QualityOverrides.Any(static own =>
+        Database.GetPreset(Saved.Quality).TryGetValue(own.Key, out var value) && !Maths.Approximately(value.StoredValue, own.Value));
+
     static float ResolveFloat(string key, float fallback) =>
         Database.TryResolveValue(key, Saved, out var value) ? value.StoredValue
             : Database.BindingDatabase.TryResolveCurrentValue(key, out float now) ? now : fallback;

@@ -167,10 +167,7 @@ public sealed class SettingPanel : Component
     /// <summary>Whoever plays with others cannot stop the time for them.</summary>
     bool IsAloneOnRoad => currentContext == Context.Game && NetworkConnectionManager.Instance?.IsSingleplayer == true;
 
-    void HandleGraphics(GraphicsSettingsRuntime.SettingsChange change)
-    {
-        if (change.QualityChanged) Refresh(SettingDomain.GraphicsQuality);
-    }
+    void HandleGraphics(GraphicsSettingsRuntime.SettingsChange change) => Refresh(SettingDomain.GraphicsQuality);
 
     static void TellOfRestored(bool isDone, string message) => InfoToast.Show(message.Length > 0 ? message : "There was nothing to restore.");
 

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Menus.Settings;
@@ -43,6 +44,7 @@ public sealed class SettingUIElement : Component
         var options = setting.options = Area.Of(setting).Segments(0, names);
         options.Area.SizeDelta = new(ControlWidth, 34);
         options.Changed += index => setting.SetValue(setting.GetOptionValue(index));
+        if (key == GraphicsSettingsRuntime.QualityPresetKey) options.Confirmed += () => setting.SetValue(options.Chosen);
     }
 
     public static void AddToggle(Area list, string name, SettingDomain domain, string key)
@@ -58,6 +60,7 @@ public sealed class SettingUIElement : Component
         float value = GetValue();
         if (slider != null) slider.SetWithoutNotifying(value);
         if (options != null) options.SetWithoutNotifying(GetClosestOptionIndex(value));
+        if (key == GraphicsSettingsRuntime.QualityPresetKey) options!.Get<SegmentsLook>()!.IsFaint = GraphicsSettingsRuntime.DiffersFromPreset;
         if (toggle != null) toggle.SetWithoutNotifying(IsOn(value));
     }
 

@@ -9,6 +9,10 @@ namespace Kestrava.Game.Interface.Widgets.Looks;
 public sealed class SegmentsLook : Graphic, IContent
 {
     [Needed] public Choice Choice = null!;
+
+    /// <summary>What was chosen is no longer all true: pressing it once more makes it so.</summary>
+    public bool IsFaint;
+
     float shown = float.NaN;
     Glide focus;
 
@@ -35,7 +39,7 @@ public sealed class SegmentsLook : Graphic, IContent
         if (!float.IsFinite(shown)) shown = Choice.Chosen;
         shown += (Choice.Chosen - shown) * MathF.Min(1, Engine.Time.Clock.UnscaledFrameTime * 22);
         var chosen = SKRect.Create(shown * width + 3, 3, width - 6, pen.Height - 6);
-        pen.Box(chosen, Choice.State == ControlState.Off ? Ink.Light.WithAlpha(40) : Ink.Primary, 6);
+        pen.Box(chosen, IsFaint || Choice.State == ControlState.Off ? Ink.Light.WithAlpha(40) : Ink.Primary, 6);
         pen.FocusRing(chosen, 6, focus.Towards(Choice.ShowsFocus, Motion.Hover));
         for (int i = 0; i < count; i++)
         {
