@@ -44,6 +44,7 @@ public sealed class PhoneManager : Component
 
     Routine? hiding;
     Action? onConfirmYes;
+    Button yes = null!;
 
     static CanvasElementsManager Canvas => CanvasElementsManager.Instance!;
 
@@ -80,10 +81,16 @@ public sealed class PhoneManager : Component
         dateText = clock.Text("", Letters.LabelBold, Ink.Light.WithAlpha(215), 0.5f);
         var table = home.Child("Apps").Band(1, 0, 10, 10, 168);
         table.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap) = (3, 98, 2));
+        Button? last = null; // where one begins when the phone comes back
         foreach (var app in apps)
         {
             var button = table.Pressable(app.Name, PressGround.None, 5);
-            button.Clicked += () => OpenApp(app);
+            button.Clicked += () =>
+            {
+                if (last != null) last.IsFirst = false;
+                (last, button.IsFirst) = (button, true);
+                OpenApp(app);
+            };
             button.Area.Signboard(app.icon, app.Color, 62);
             var name = button.Area.Text(app.Name, Letters.Label, align: 0.5f);
             (name.SmallestSize, name.Cuts) = (11, true);
@@ -111,7 +118,8 @@ public sealed class PhoneManager : Component
         confirmationText = card.Text("", Letters.BodyBold, align: 0.5f);
         confirmationText.Wraps = true;
         var answers = card.Row();
-        Button no = answers.Button("No"), yes = answers.Button("Yes", kind: ButtonKind.Paper);
+        var no = answers.Button("No");
+        yes = answers.Button("Yes", kind: ButtonKind.Paper);
         no.Area.Grow = yes.Area.Grow = 1;
         no.Clicked += HideConfirmationDialog;
         yes.Clicked += () =>
@@ -134,10 +142,10 @@ public sealed class PhoneManager : Component
     protected override void Frame()
     {
         if (!Focus.Reaches(Object)) return;
-        if (GarageApp.IsActive && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East))) BackToMenu();
-        else if (Devices.WasPressed(Key.P) || Devices.WasPressed(Key.Escape)
-            || Devices.WasPressed(PadButton.RightStick) || Devices.WasPressed(PadButton.East))
-            Canvas.SetPhoneUI(false);
+        bool isBack = Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East);
+        if (isBack && confirmationDialog.IsActive) HideConfirmationDialog();
+        else if (isBack && GarageApp.IsActive) BackToMenu();
+        else if (isBack || Devices.WasPressed(Key.P) || Devices.WasPressed(PadButton.RightStick)) Canvas.SetPhoneUI(false);
         else if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)) Canvas.OpenMinimap();
     }
 
@@ -147,14 +155,11 @@ public sealed class PhoneManager : Component
         {
             var now = Clock.UtcNow.ToLocalTime();
             timeText.Content = now.ToString("HH:mm", CultureInfo.InvariantCulture);
-            dateText.Content = Wording.Capitals(now.ToString(DateOrder, Wording.Culture));
+            dateText.Content = Wording.Capitals(now.ToString(Wording.Of("dddd, dd MMMM"), Wording.Culture));
             batteryFillImage.Level = Battery.Level;
             yield return Wait.Seconds(StatusInterval);
         }
     }
-
-    /// <summary>Each language has its own order of day and month.</summary>
-    static string DateOrder => Wording.Culture == CultureInfo.InvariantCulture ? "dddd, dd MMMM" : $"dddd, {Wording.Culture.DateTimeFormat.MonthDayPattern}";
 
     // ---- apps
 
@@ -228,6 +233,7 @@ public sealed class PhoneManager : Component
         HideInformationDialog();
         (confirmationText.Content, onConfirmYes) = (message, onYes);
         confirmationDialog.SetActive(true);
+        Focus.Set(yes);
     }
 
     public void HideConfirmationDialog()
