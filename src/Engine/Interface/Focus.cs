@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
@@ -12,6 +13,7 @@ namespace Kestrava.Engine.Interface;
 public static class Focus
 {
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
+    const double FillsWithin = 0.5; // seconds that a new screen may take
     const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.25f;   // how straight something must lie to the left or right
@@ -31,7 +33,7 @@ public static class Focus
     static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
     static long typingEnded = long.MaxValue; // the frame in which it did
     static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
-    static double actsFrom;
+    static double actsFrom, openedAt;
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
     public static bool IsShown { get; private set; }
@@ -92,14 +94,15 @@ public static class Focus
         if (Panel != panel) return; // it has opened under a curtain
         panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
         Set(FindFirst(panel));
-        (guess, row) = (current, null);
+        (guess, row, openedAt) = (current, null, Clock.UnscaledTime);
     }
 
     /// <summary>A screen often fills itself just after it has opened.</summary>
     static void GuessAgain(FocusPanel panel)
     {
-        if (guess != null && current == guess) Set(FindFirst(panel));
-        guess = null;
+        if (guess == null || current != guess) return;
+        Set(FindFirst(panel));
+        if (Clock.UnscaledTime < openedAt + FillsWithin) guess = current;
     }
 
     internal static void Close(FocusPanel panel)
@@ -230,6 +233,7 @@ public static class Focus
             if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;
             var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
             var there = control.Area.BoundsOnScreen;
+            if (towards.X == 0 && control.Card != from && from.Card != control && StandBeside(here, there)) continue;
             float gap = towards.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);
             way = towards.X != 0 ? new(way.X, gap + MathF.Abs(way.Y) * OfMiddles) : new(gap + MathF.Abs(way.X) * OfMiddles, way.Y);
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
@@ -250,6 +254,10 @@ public static class Focus
             if (at.Get<ScrollView>() is ScrollView list && !list.Window.Contains(control.Area.ScreenPoint(At.Middle))) return true;
         return false;
     }
+
+    /// <summary>Neither is above the other, even if a few pixels say so.</summary>
+    static bool StandBeside(SKRect one, SKRect other) =>
+        MathF.Min(one.Bottom, other.Bottom) - MathF.Max(one.Top, other.Top) > MathF.Min(one.Height, other.Height) / 2;
 
     static float Gap(float low, float high, float otherLow, float otherHigh) => MathF.Max(0, MathF.Max(otherLow - high, low - otherHigh));
 

@@ -18,6 +18,7 @@ public sealed class CarTuningPanelManager : Component
     const float Height = 164;
 
     Area rooms = null!;
+    string last = ""; // where the player has been, and comes from
 
     public static void Build(Area screen)
     {
@@ -89,7 +90,8 @@ public sealed class CarTuningPanelManager : Component
     Button AddRoom(string name, Icon icon, string state, StoreTier tier = default, int score = 0)
     {
         var room = rooms.Pressable(name, padding: 20);
-        room.IsFirst = rooms.Object.Children.Count == 1;
+        room.IsFirst = name == last;
+        room.Clicked += () => last = name;
         (room.Area.Grow, room.Area.SizeDelta) = (1, new(10, Height));
         room.Get<Column>()!.Gap = 7;
         var head = room.Area.Row();

@@ -1,5 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using Kestrava.Engine;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Orbit;
@@ -30,6 +31,7 @@ public sealed partial class MenuTransitionManager : Component
     public bool backButtonLogging;
 
     readonly Stack<MenuState> navigationHistory = [];
+    readonly Dictionary<MenuState, Control?> leftThrough = []; // where keys and pad stand when the player comes back
     MenuState currentState;
 
     public static MenuTransitionManager? Instance => Only<MenuTransitionManager>.Living;
@@ -99,6 +101,7 @@ public sealed partial class MenuTransitionManager : Component
     void Enter(MenuState state, string? trigger)
     {
         var previous = currentState;
+        leftThrough[previous] = Focus.Current;
         currentState = state;
         Redraw(previous);
         RequestExitInterstitial(trigger);
@@ -131,6 +134,7 @@ public sealed partial class MenuTransitionManager : Component
         if (left == MenuState.EditProfile && Find(left, out IntroPanelManager? intro)) intro.Cancel();
         LogStep($"popped state {left} -> {currentState}");
         Redraw(left);
+        if (leftThrough.GetValueOrDefault(currentState) is var button && button != null && button.IsActiveAndEnabled) Focus.Set(button);
         if (Find(currentState, out IMenuInternalBackHandler? pages)) pages.ComeBack();
         RequestExitInterstitial(trigger);
         return true;

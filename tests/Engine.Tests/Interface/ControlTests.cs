@@ -192,6 +192,20 @@ public class ControlTests
     }
 
     [Fact]
+    public void A_screen_begins_on_its_way_out_only_if_it_has_nothing_else()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var away = New<Button>(panel, 0, 0);
+        away.LeadsAway = true;
+        GameLoop.Step(0.01f);
+        Assert.True(Focus.Current == away);
+        var player = New<Button>(panel, 0, 100); // the list fills itself
+        GameLoop.Step(0.01f);
+        Assert.True(Focus.Current == player);
+    }
+
+    [Fact]
     public void Arrows_enter_a_list_where_one_sees_it()
     {
         var panel = screen.Child("panel").Fill();
