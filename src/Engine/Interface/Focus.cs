@@ -25,7 +25,8 @@ public static class Focus
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
     static readonly List<Control> candidates = [];
-    static Control? current, guess;
+    static Control? current;
+    static bool isUntouched; // the screen is new, and nobody has chosen anything there
     static SceneObject? row; // that holds the current one
     static Vector2 place;    // of the current one, in pixels
     static Vector2 direction;
@@ -43,7 +44,12 @@ public static class Focus
 
     public static void Set(Control? control)
     {
-        guess = null;
+        isUntouched = false;
+        Choose(control);
+    }
+
+    static void Choose(Control? control)
+    {
         if (current == control) return;
         var old = Current;
         current = control;
@@ -93,16 +99,8 @@ public static class Focus
         panels.Insert(place, panel);
         if (Panel != panel) return; // it has opened under a curtain
         panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
-        Set(FindFirst(panel));
-        (guess, row, openedAt) = (current, null, Clock.UnscaledTime);
-    }
-
-    /// <summary>A screen often fills itself just after it has opened.</summary>
-    static void GuessAgain(FocusPanel panel)
-    {
-        if (guess == null || current != guess) return;
-        Set(FindFirst(panel));
-        if (Clock.UnscaledTime < openedAt + FillsWithin) guess = current;
+        Choose(FindFirst(panel));
+        (isUntouched, row, openedAt) = (true, null, Clock.UnscaledTime);
     }
 
     internal static void Close(FocusPanel panel)
@@ -144,9 +142,10 @@ public static class Focus
         if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
         if (Devices.IsTyping) LeaveField();
         if (Panel is not FocusPanel panel || Devices.IsTyping) return;
-        GuessAgain(panel);
-        if (Current == null) Set(FindInPlace(panel));
-        if (Current == null) Set(FindFirst(panel));
+        if (isUntouched) Choose(FindFirst(panel));
+        isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin;
+        if (Current == null) Choose(FindInPlace(panel));
+        if (Current == null) Choose(FindFirst(panel));
         if (Current is Control now) (row, place) = (now.Object.Parent, now.Area.ScreenPoint(At.Middle));
 
         var wanted = Held();
@@ -311,7 +310,8 @@ public static class Focus
     {
         panels.Clear();
         surroundings.Clear();
-        current = guess = null;
+        current = null;
+        isUntouched = false;
         row = null;
         IsShown = false;
         direction = Vector2.Zero;
