@@ -17,6 +17,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     const float HalfGap = 7;        // metres of kerb that stay free on either side of a driveway's middle
     const float GardenDeep = 14;    // metres from a fence to the house that it belongs to
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
+    const float Roots = 1.7f;       // metres from a tree's middle that other things keep
     const int GiveWay = 9;          // number of its sign
 
     readonly Island island = world.Island;
@@ -127,7 +128,12 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             return;
         }
         bool isTree = number % 4 == 0, isParked = !isTree && dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip));
-        if (isTree) Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f);
+        if (isTree)
+        {
+            // it gives way to a bench or a lamp
+            float on = new[] { 0f, 2, -2 }.FirstOrDefault(on => !HasNear(props, spot.At(spot.Strip, on), Roots));
+            Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f, on);
+        }
         else if (isParked)
             stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(spot.Strip + 0.4f), spot.Height(spot.Strip), spot.Ahead,
                 pitch: -spot.Climb);
