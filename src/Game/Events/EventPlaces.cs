@@ -39,7 +39,9 @@ public static class EventPlaces
         {
             var course = courses[plan.Course];
             layout.Bindings.Add(AddCourse(plan, course, events));
-            layout.Holograms.Add(AddEntrance(plan, course, FreePlace(course, layout.Holograms), everyday));
+            var place = FreePlace(course, layout.Holograms);
+            layout.Holograms.Add(AddEntrance(plan, course, place, everyday));
+            AddStandingRoom(place, layout.Object);
         }
         foreach (var (menu, kind, place) in menus) layout.Holograms.Add(AddMenu(menu, kind, MiddleOf(place, placements), everyday));
         events.SetActive(false);
@@ -107,11 +109,13 @@ public static class EventPlaces
         var sign = HologramLook.Build(CourseSite.KindOf(plan.Mode), zone, plan.Name, "{a}", "{c}");
         var text = AddText(zone, sign);
         zone.Add<EntranceSign>(entrance => (entrance.Words, entrance.Plan, entrance.Length) = (text, plan, course.Length));
-        AddStandingRoom(place, everyday);
         return zone.Add<EventHologram>(hologram => (hologram.eventKey, hologram.eventMode) = (plan.Name, plan.Mode));
     }
 
-    /// <summary>Whoever stops to read stands on the road, on which others may be racing.</summary>
+    /// <summary>
+    /// Whoever stops to read stands on the road, on which others may be racing. It is there for them too: one of them may have to answer for a car that
+    /// was left here.
+    /// </summary>
     static void AddStandingRoom(PlacedPose pose, SceneObject parent)
     {
         var room = new SceneObject("standing room", parent);
