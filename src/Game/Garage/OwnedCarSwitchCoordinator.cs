@@ -6,6 +6,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;
@@ -35,6 +36,9 @@ public sealed class OwnedCarSwitchCoordinator : Component
     bool _lifecycleInProgress, _purchaseEnforceQueued;
 
     public static OwnedCarSwitchCoordinator? Instance => Only<OwnedCarSwitchCoordinator>.Living;
+
+    protected override void Enabled() => VehicleManager.OnVehicleDespawned += ReplaceLost;
+    protected override void Disabled() => VehicleManager.OnVehicleDespawned -= ReplaceLost;
 
     // ---- another of one's cars
 
@@ -214,15 +218,27 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     // ---- a car was bought: it is the only one from now on
 
-    public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = SeeThatItStays(newOwnedVehicle);
+    public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = EnforceSingleCarAfterPurchaseAsync(newOwnedVehicle);
 
-    /// <summary>A seller who is cut off before he has handed it over takes the car out of the room with him. Then it comes from the garage.</summary>
-    async Task SeeThatItStays(VehicleManager car)
+    /// <summary>
+    /// What was bought here leaves the room when its seller is cut off before he has handed it over, and when its buyer is away for so long that the others
+    /// clear it away. Then it comes from the garage.
+    /// </summary>
+    void ReplaceLost(VehicleManager car)
     {
         string key = car.carManager.carValuesManager.ownedCarKey;
-        await EnforceSingleCarAfterPurchaseAsync(car);
-        await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer);
-        if (car == null && this != null && ResolveOwnedVehicle() == null) await SwitchToOwnedCarAsync(key);
+        if (!car.IsSentAway && UserDetails.Instance?.OwnedCarKeys.Contains(key) == true)
+            _ = FetchAgain(key, wasDriven: car.GetSeatIndex(CharacterManager.LocalInstance) == VehicleManager.DriverSeatIndex);
+    }
+
+    async Task FetchAgain(string key, bool wasDriven)
+    {
+        await Task.Yield(); // whoever leaves the room loses all its cars at once
+        await Until.SoInGame(() => this == null || !_lifecycleInProgress && !_purchaseEnforceQueued);
+        if (this == null || !RoomRunner.IsRunning || ResolveOwnedVehicle() != null) return;
+        await SwitchToOwnedCarAsync(key);
+        if (wasDriven && CharacterManager.LocalInstance is CharacterManager driver && driver != null && ResolveOwnedVehicle() is VehicleManager car && car != null)
+            driver.EnterVehicle(car, VehicleManager.DriverSeatIndex);
     }
 
     public async Task<OwnedCarSwitchResult> EnforceSingleCarAfterPurchaseAsync(VehicleManager newOwnedVehicle)

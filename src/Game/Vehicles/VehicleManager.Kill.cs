@@ -17,6 +17,9 @@ public sealed partial class VehicleManager
     /// <summary>The car is being taken out of the world: nobody gets in any more.</summary>
     public bool IsKilling => killReason != KillReason.None;
 
+    /// <summary>Its owner has sent it away.</summary>
+    public bool IsSentAway => killReason == KillReason.OwnerCommand;
+
     /// <summary>On every peer, while the car can still be read.</summary>
     public static event Action<VehicleManager>? OnVehicleDespawned;
 

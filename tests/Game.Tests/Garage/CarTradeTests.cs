@@ -331,6 +331,21 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Count == 1 && AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
     }
 
+    /// <summary>The others cleared it away, and to the room it was never his.</summary>
+    [Fact]
+    public void Whoever_was_away_for_long_finds_the_car_that_he_has_bought()
+    {
+        var (ann, bob) = WithAnOffer();
+        ann.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("bob"));
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => ann.Ask(static () => AnnsCar!.VehicleOwnerUserId) == "bob"), ann.Ask(Sight));
+        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.HasRuntimeStateAuthority)), "he does not look after it");
+        PeerTown.Lose(bob);
+        Assert.True(Until(() => ann.Ask(Sight) == "no car"), ann.Ask(Sight));
+        town.Return(bob);
+        Assert.True(Until(() => ann.Ask(static () => AnnsCar != null && AnnsCar.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
+    }
+
     PeerWorld Restart(PeerWorld killed)
     {
         string folder = killed.Ask(static () => Storage.DataFolder);
