@@ -6,6 +6,9 @@ namespace Kestrava.Engine.Content;
 /// <summary>Arrays of plain records in baked files: a count, then the memory as it is. They load as fast as the disk reads.</summary>
 public static class RawArrays
 {
+    /// <summary>For what lives as long as the land: it stays where it is, and is not copied about when the memory is cleaned. Its places hold anything.</summary>
+    public static T[] New<T>(int count) where T : unmanaged => GC.AllocateUninitializedArray<T>(count, pinned: true);
+
     public static void WriteArray<T>(this BinaryWriter file, ReadOnlySpan<T> array) where T : unmanaged
     {
         file.Write(array.Length);
@@ -19,7 +22,7 @@ public static class RawArrays
         long left = file.BaseStream.Length - file.BaseStream.Position;
         if (count < 0 || count * (long)Unsafe.SizeOf<T>() > left)
             throw new EndOfStreamException($"{count} records are announced, but only {left} bytes follow");
-        var array = GC.AllocateUninitializedArray<T>(count, pinned: true); // it lives long, and would be copied about when the memory is cleaned
+        var array = New<T>(count);
         file.BaseStream.ReadExactly(MemoryMarshal.AsBytes(array.AsSpan()));
         return array;
     }

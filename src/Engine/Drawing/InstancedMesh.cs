@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Content;
 
 namespace Kestrava.Engine.Drawing;
 
@@ -11,7 +12,8 @@ public sealed class InstancedMesh : Drawable
     /// <summary>A copy's place relative to the object, and its colour.</summary>
     public record struct Copy(Matrix4x4 Place, Vector4 Tint);
 
-    readonly List<Copy> copies = [];
+    Copy[] copies = [];
+    int count;
     Matrix4x4[] places = []; // in the world
     Vector3[] centers = [], halves = []; // of their boxes
     Box bounds;
@@ -22,17 +24,15 @@ public sealed class InstancedMesh : Drawable
     /// <summary>From near to far; usually one array that all chunks share.</summary>
     public MeshLevel[] Levels = [];
 
-    public IReadOnlyList<Copy> Copies => copies;
+    public ArraySegment<Copy> Copies => new(copies, 0, count);
+
+    /// <summary>Before the first: makes room for all of them at once.</summary>
+    public void Expect(int all) => copies = RawArrays.New<Copy>(all);
 
     public void Add(Copy copy)
     {
-        copies.Add(copy);
-        isOld = true;
-    }
-
-    public void Add(ReadOnlySpan<Copy> more)
-    {
-        copies.AddRange(more);
+        if (count == copies.Length) Array.Resize(ref copies, Math.Max(2 * count, 4));
+        copies[count++] = copy;
         isOld = true;
     }
 
@@ -44,7 +44,7 @@ public sealed class InstancedMesh : Drawable
 
     public void Clear()
     {
-        copies.Clear();
+        count = 0;
         isOld = true;
     }
 
@@ -62,13 +62,14 @@ public sealed class InstancedMesh : Drawable
         int version = Transform.Version;
         if (!isOld && version == placeVersion) return;
         (isOld, placeVersion) = (false, version);
-        if (places.Length < copies.Count) (places, centers, halves) = (new Matrix4x4[copies.Count], new Vector3[copies.Count], new Vector3[copies.Count]);
+        if (places.Length < count)
+            (places, centers, halves) = (RawArrays.New<Matrix4x4>(copies.Length), RawArrays.New<Vector3>(copies.Length), RawArrays.New<Vector3>(copies.Length));
 
         var toWorld = Transform.LocalToWorld;
         var mesh = Levels.Length > 0 ? Levels[0].Mesh.Bounds : default;
         radius = 0;
         bounds = new(Transform.Position, Transform.Position);
-        for (int i = 0; i < copies.Count; i++)
+        for (int i = 0; i < count; i++)
         {
             places[i] = copies[i].Place * toWorld;
             var own = mesh.Transform(places[i]);
@@ -80,11 +81,11 @@ public sealed class InstancedMesh : Drawable
 
     internal override void Collect(View view)
     {
-        if (Levels.Length == 0 || copies.Count == 0 || view.IsShadow && !CastsShadows) return;
+        if (Levels.Length == 0 || count == 0 || view.IsShadow && !CastsShadows) return;
         Refresh();
         float reach = Levels[^1].Reach * view.ReachFactor;
         if (!view.Sees(bounds) || view.DistanceTo(bounds) > reach) return;
-        for (int i = 0; i < copies.Count; i++)
+        for (int i = 0; i < count; i++)
         {
             if (!view.Sees(centers[i], radius)) continue;
             float distance = Vector3.Distance(centers[i], view.DetailEye) / view.ReachFactor, from = 0;

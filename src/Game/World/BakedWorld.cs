@@ -76,7 +76,9 @@ public static class BakedWorld
     {
         try
         {
-            return PackedFile.Read(Path.Combine(Storage.BakedFolder, address), static file => ChunkData.Read(file, BakeId));
+            var chunk = PackedFile.Read(Path.Combine(Storage.BakedFolder, address), static file => ChunkData.Read(file, BakeId));
+            chunk.Things.AsSpan().Sort(static (one, other) => one.Kind.CompareTo(other.Kind)); // those of one kind are shown together
+            return chunk;
         }
         catch (Exception fault) when (fault is IOException or InvalidDataException)
         {

@@ -10,19 +10,33 @@ static class ChunkAssembly
 {
     const float TunnelByDay = 2.4f; // times the strength of its lamps at night
 
+    /// <param name="data">whose things are sorted by their kind</param>
     public static IEnumerable<Action<ChunkRuntimeBindings>> Pieces(ChunkData data, InstancedPropLibrary? library)
     {
         yield return chunk => chunk.Object.Add<MeshCollider>(ground => ground.Mesh = data.Solid);
         yield return chunk => chunk.Add(chunk.Object.Add<MeshRenderer>(ground => ground.Mesh = data.Ground));
         if (library is not null)
-            foreach (var kind in data.Things.GroupBy(thing => thing.Kind))
-                yield return chunk =>
-                {
-                    foreach (var copies in ThingPlace.Show(kind, library, chunk.Object)) chunk.Add(copies);
-                    if (!ParkedCars.Knows(library.prototypes[kind.Key].name)) return;
-                    foreach (var car in kind) ParkedCars.AddShadow(car, library.LevelsOf(kind.Key)[0].Mesh.Bounds, chunk.Object);
-                };
+            for (int first = 0, end; first < data.Things.Length; first = end)
+            {
+                int kind = data.Things[first].Kind;
+                for (end = first + 1; end < data.Things.Length && data.Things[end].Kind == kind;) end++;
+                var things = new ArraySegment<ThingPlace>(data.Things, first, end - first);
+                yield return chunk => AddThings(chunk, kind, things, library);
+            }
         foreach (var lamp in data.Lamps) yield return chunk => AddLamp(chunk.Object, lamp);
+    }
+
+    static void AddThings(ChunkRuntimeBindings chunk, int kind, ArraySegment<ThingPlace> things, InstancedPropLibrary library)
+    {
+        var levels = library.LevelsOf(kind);
+        chunk.Add(chunk.Object.Add<InstancedMesh>(copies =>
+        {
+            copies.Levels = levels;
+            copies.Expect(things.Count);
+            foreach (var thing in things) copies.Add(new InstancedMesh.Copy(thing.Pose, new(thing.Tint, 1)));
+        }));
+        if (!ParkedCars.Knows(library.prototypes[kind].name)) return;
+        foreach (var car in things) ParkedCars.AddShadow(car, levels[0].Mesh.Bounds, chunk.Object);
     }
 
     static void AddLamp(SceneObject chunk, LampPlace place)

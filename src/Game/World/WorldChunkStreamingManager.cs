@@ -58,7 +58,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool IsReady => _manifest is { chunkSize: > 0 };
     float ChunkSize => MathF.Max(_manifest?.chunkSize ?? 1, 1);
 
-    const float TidyEvery = 120; // seconds
+    const float TidyEvery = 40; // seconds; at 120 km/h some 35 MB are left behind meanwhile
     double tidiesAt;
 
     // ---- what others ask

@@ -5,12 +5,13 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Window;
 using Kestrava.Tests;
 using Silk.NET.OpenGL;
+using static SDL.SDL3;
 
 namespace Kestrava.Benchmarks.World;
 
 /// <summary>
 /// The same six places round after round, in a window: after the first round nothing may grow any more.
-/// It needs a screen, and half an hour on a machine without a graphics card.
+/// It takes half an hour on a machine without a graphics card.
 /// </summary>
 static class RoundsBenchmark
 {
@@ -21,6 +22,8 @@ static class RoundsBenchmark
     public static void Run()
     {
         string folder = Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
+        if (OperatingSystem.IsLinux() && SDL_getenv("DISPLAY") is null && SDL_getenv("WAYLAND_DISPLAY") is null)
+            SDL_setenv_unsafe("DISPLAY", HiddenScreen.Start("320x180", "-terminate").Name, 1); // it ends with the window
         GameLoop.Begin();
         using var window = new GameWindow("Rounds", 320, 180);
         Renderer.Open(window);

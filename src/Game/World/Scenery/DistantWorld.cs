@@ -101,15 +101,16 @@ public sealed class DistantWorld : Component, IWorldShiftListener
     void Fetch(Block block)
     {
         block.Loading ??= BakedWorld.LoadMiddle(block.Data);
-        if (block.Near != null || block.Loading.Result is not { } meshes) return;
-        block.Near = Templates.Build(() =>
-        {
-            var near = new SceneObject("chunks", Object);
-            near.Add<ShaderDowngradeTarget>();
-            for (int i = 0; i < meshes.Length; i++) (block.Chunks[i].Plain = Add(near, block.Data.Chunks[i], meshes[i])).Share = 0;
-            return near;
-        });
+        if (block.Near == null && block.Loading.Result is { } meshes) block.Near = Show(block, meshes);
     }
+
+    SceneObject Show(Block block, Mesh[] chunks) => Templates.Build(() =>
+    {
+        var near = new SceneObject("chunks", Object);
+        near.Add<ShaderDowngradeTarget>();
+        for (int i = 0; i < chunks.Length; i++) (block.Chunks[i].Plain = Add(near, block.Data.Chunks[i], chunks[i])).Share = 0;
+        return near;
+    });
 
     static void Forget(Block block)
     {
