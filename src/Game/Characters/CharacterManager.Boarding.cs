@@ -153,22 +153,27 @@ public sealed partial class CharacterManager
     void HandleVehicleSeatMembershipChanged(VehicleManager? changed)
     {
         if (!HasSpawned) return;
-        if (changed != null && changed.GetSeatIndex(this) is >= 0 and var seat) FollowSeat(changed, seat);
+        if (changed != null && changed.GetSeatIndex(this) is >= 0 and var seat) TryFollowSeat(changed, seat);
         else if (changed != null && changed != currentVehicle) return;
-        else if (VehicleManager.TryFindSeatedVehicle(this, out var car, out seat)) FollowSeat(car, seat);
+        else if (VehicleManager.TryFindSeatedVehicle(this, out var car, out seat) && TryFollowSeat(car, seat)) return;
         else if (seatIndex >= 0) BeginVehicleExitTransition();
     }
 
-    void FollowSeat(VehicleManager car, int seat)
+    /// <summary>False for a car into which somebody else only wishes him.</summary>
+    bool TryFollowSeat(VehicleManager car, int seat)
     {
         bool isPulled = IsPulledInto(car), isLate = seatIndex < 0 && pendingVehicle != car; // he has left it, or did not wait for the answer
         if (HasStateAuthority && (isPulled || isLate)) car.GetOffVehicle(this);
         else if (!isPulled && (car != currentVehicle || seat != seatIndex)) BindCharacterToVehicleSeat(car, seat);
+        return !isPulled;
     }
 
-    /// <summary>Whoever sits in a car goes over into another one with its driver, or by himself, but not because a third one says so.</summary>
-    bool IsPulledInto(VehicleManager car) => IsInVehicle && car != currentVehicle && currentVehicle!.GetSeatIndex(this) >= 0
-        && car.NetworkedObject.StateAuthority != currentVehicle.NetworkedObject.StateAuthority
+    /// <summary>
+    /// Whoever sits in a car goes over into another one with its driver, or by himself, but not because a third one says so. Also not while he gets out; only
+    /// others may hear late that he has changed cars.
+    /// </summary>
+    bool IsPulledInto(VehicleManager car) => IsInVehicle && car != currentVehicle && (HasStateAuthority || currentVehicle!.GetSeatIndex(this) >= 0)
+        && car.NetworkedObject.StateAuthority != currentVehicle!.NetworkedObject.StateAuthority
         && car.NetworkedObject.StateAuthority != NetworkedObject.InputAuthority;
 
     /// <summary>The car is gone: whoever was in it sits in the one that took its place, or stands where it was.</summary>
@@ -178,7 +183,8 @@ public sealed partial class CharacterManager
         {
             if (person.pendingVehicle == car) person.ClearVehicleActionPending();
             if (person.currentVehicle != car) continue;
-            if (person.seatIndex >= 0 && VehicleManager.TryFindSeatedVehicle(person, out var next, out int seat)) person.BindCharacterToVehicleSeat(next, seat);
+            if (person.seatIndex >= 0 && VehicleManager.TryFindSeatedVehicle(person, out var next, out int seat)
+                && !(person.HasStateAuthority && person.IsPulledInto(next))) person.BindCharacterToVehicleSeat(next, seat);
             else person.StandBeside(car);
         }
     }

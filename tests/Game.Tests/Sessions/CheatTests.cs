@@ -46,14 +46,24 @@ public sealed class CheatTests : IDisposable
             CarRegistryHolder.Registry!.TryGetCarById("hatch", out var model);
             _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(CarOwnershipManager.AcquireCar(model));
         });
-        for (int time = 0; time < 40; time++)
+        EveWantsHerFor(4, () => Assert.True(ann.Ask(IsAtHerWheel), "She sits somewhere else"));
+        Assert.Equal("hatch", ann.Ask(static () => Own.carManager.carValuesManager.carId));
+        Assert.Equal("hatch", eve.Ask(static () => Ann.currentVehicle!.carManager.carValuesManager.carId));
+
+        var place = ann.Ask(static () => Own.Transform.Position);
+        ann.Do(static () => Me.ExitVehicle());
+        EveWantsHerFor(2, () => Assert.InRange((ann.Ask(static () => Me.Transform.Position) - place).Length(), 0, 5));
+        Assert.False(ann.Ask(static () => Me.IsInVehicle));
+    }
+
+    void EveWantsHerFor(double seconds, Action look)
+    {
+        for (double time = 0; time < seconds; time += 0.1)
         {
             eve.Do(static () => Own.AssignPassengerToSeat(Ann, 1));
             town.Run(0.1);
-            Assert.True(ann.Ask(IsAtHerWheel), "She sits somewhere else");
+            look();
         }
-        Assert.Equal("hatch", ann.Ask(static () => Own.carManager.carValuesManager.carId));
-        Assert.Equal("hatch", eve.Ask(static () => Ann.currentVehicle!.carManager.carValuesManager.carId));
     }
 
     [Fact]
