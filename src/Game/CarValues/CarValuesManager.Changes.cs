@@ -37,18 +37,24 @@ public sealed partial class CarValuesManager
     // ---- at the writer
 
     bool isSilent; // a whole record is being read; its groups are told at the end
+    ushort untoldFlags; // written since
 
-    void Silently(Action write)
+    /// <summary>Returns the groups in which something has got another content.</summary>
+    ushort Silently(Action write)
     {
-        bool wasSilent = isSilent;
-        isSilent = true;
+        var (wasSilent, before) = (isSilent, untoldFlags);
+        (isSilent, untoldFlags) = (true, 0);
         try { write(); }
         finally { isSilent = wasSilent; }
+        ushort written = untoldFlags;
+        untoldFlags |= before;
+        return written;
     }
 
     /// <summary>A value of these groups has got another content through its property.</summary>
     void HandleWrite(ushort flags)
     {
+        if (isSilent) untoldFlags |= flags;
         if (isSilent || flags == None) return;
         if (IsNetworkedMode)
         {

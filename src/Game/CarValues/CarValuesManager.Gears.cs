@@ -32,7 +32,9 @@ public sealed partial class CarValuesManager
             differs |= NetworkedCustomGearRatios[i] != wanted;
             NetworkedCustomGearRatios[i] = wanted;
         }
-        if (differs) pendingNetworkChangeFlags |= TRANSMISSION_FLAG;
+        if (!differs) return;
+        pendingNetworkChangeFlags |= TRANSMISSION_FLAG;
+        if (isSilent) untoldFlags |= TRANSMISSION_FLAG;
     }
 
     void PullCustomGearRatiosFromNetwork()

@@ -28,7 +28,12 @@ public sealed partial class CarValuesManager
         HearInitialized(); // the car may have been finished before this peer came
     }
 
-    protected override void AuthorityChanged() => SynchronizeNitroState();
+    protected override void AuthorityChanged()
+    {
+        SynchronizeNitroState();
+        wasInOtherHands |= !HasStateAuthority && !NetworkedObject.StateAuthority.IsNone;
+    }
+
     protected override void Despawned() => ForgetTelemetry();
     protected override void Destroyed() => ForgetTelemetry();
 
@@ -97,7 +102,7 @@ public sealed partial class CarValuesManager
         document.fuelType = FuelCatalog.Sanitize(document.fuelType);
         fuelInitialized = false;
         bool repair = IsInitialized && !IsLiveDriveReady;
-        ApplyData(document, includeAppearanceAndConsumables: true);
+        ApplyData(document, includeAppearance: true, includeConsumables: true);
         if (EvaluateLiveDriveReady() is var liveFail and not CarDriveReadyFail.None)
         {
             LogError($"InitializeCar aborted: live not drive-ready after apply ({liveFail}). carId='{carId}', ownedCarKey='{ownedCarKey}'");
@@ -206,23 +211,34 @@ public sealed partial class CarValuesManager
     public void ApplyUpgradeDocument(CarValuesData data)
     {
         if (!CanPublishToWire) return;
-        ApplyData(data, includeAppearanceAndConsumables: false);
+        ApplyData(data, includeAppearance: false, includeConsumables: false);
         PublishChanges(PhysicsFlags);
         Log($"Apply upgrade '{ownedCarKey}'");
     }
 
-    void ApplyData(CarValuesData? data, bool includeAppearanceAndConsumables)
+    bool wasInOtherHands; // a changed game writes into the car what it likes, and the workshop would save it
+
+    /// <summary>The owner has the car back, and his own document holds. Fuel, dirt and oil are as the last driver left them.</summary>
+    public void TakeBack()
     {
-        if (data is null || !CanPublishToWire) return;
-        Silently(() =>
+        if (!wasInOtherHands || !CanPublishToWire || LoadDocumentForInit() is not { } document) return;
+        wasInOtherHands = false;
+        PublishChanges(ApplyData(document, includeAppearance: true, includeConsumables: false));
+    }
+
+    /// <summary>Returns the groups in which something differed.</summary>
+    ushort ApplyData(CarValuesData? data, bool includeAppearance, bool includeConsumables)
+    {
+        if (data is null || !CanPublishToWire) return None;
+        return Silently(() =>
         {
             ReadFrom(data);
             if (data.vehicleType == VehicleType.EV) ReadMotor(data.evSystem);
             else ReadEngine(data.iceSystem);
-            if (includeAppearanceAndConsumables) ReadLooks(data.visual);
+            if (includeAppearance) ReadLooks(data.visual);
             SetNitroTank(data.vehicleType == VehicleType.EV ? 0 : data.nitroCapacity, // an electric motor has nothing to burn it in
                 data.nitroRechargeRate, data.nitroPowerScale);
-            if (includeAppearanceAndConsumables) ReadConsumables(data);
+            if (includeConsumables) ReadConsumables(data);
         });
     }
 

@@ -19,8 +19,9 @@ public sealed partial class CarValuesManager
     /// <summary>Raises no event here; other peers hear with the next tick.</summary>
     public void SetPaint(int index, PaintData value)
     {
-        if (!IsSlot(index)) return;
+        if (!IsSlot(index) || NetworkedPaints[index] == value) return;
         NetworkedPaints[index] = value;
+        if (isSilent) untoldFlags |= PAINT_FLAG;
         if (IsNetworkedMode && HasNetworkStateAuthority) pendingNetworkChangeFlags |= PAINT_FLAG;
     }
 

@@ -72,7 +72,11 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         if (values.ownedCarKey.Length == 0 || !IsOwnedByLocalPlayer) return;
         values.TryFlushPendingVisualRevert();
         if (!values.IsReadyForConsumers) values.InitializeCar();
-        else values.TakeUpDecals();
+        else
+        {
+            values.TakeBack();
+            values.TakeUpDecals();
+        }
     }
 
     /// <summary>Whoever simulates the car switches its body on once the values are good, everybody else switches it off.</summary>

@@ -99,9 +99,7 @@ public sealed class CheatTests : IDisposable
             var values = Own.carManager.carValuesManager;
             var setup = values.SuspensionSettings;
             setup.front.damping.rideHeight = setup.rear.damping.stiffness = 1e30f;
-            Action lie = isEngine ? () => values.MaxRPM = 2.5e9f : () => values.SuspensionSettings = setup;
-            typeof(CarValuesManager).GetMethod("Silently", BindingFlags.Instance | BindingFlags.NonPublic)!.Invoke(values, [lie]);
-            values.ChangeFlags = CarValuesManager.AllConsumerFlags;
+            Lie(values, isEngine ? () => values.MaxRPM = 2.5e9f : () => values.SuspensionSettings = setup);
         }, isEngine);
         town.Run(1);
         foreach (var peer in (PeerWorld[])[ann, eve]) peer.Do(static () => Me.ExitVehicle());
@@ -113,5 +111,42 @@ public sealed class CheatTests : IDisposable
         town.Run(1);
         Assert.True(ann.Ask(static () => float.IsFinite(Me.Transform.Position.Length())));
         Assert.InRange(GC.GetTotalAllocatedBytes() - before, 0, 200_000_000); // for each turn of the engine it keeps its torque
+    }
+
+    static void Lie(CarValuesManager values, Action lie)
+    {
+        typeof(CarValuesManager).GetMethod("Silently", BindingFlags.Instance | BindingFlags.NonPublic)!.Invoke(values, [lie]);
+        values.ChangeFlags = CarValuesManager.AllConsumerFlags;
+    }
+
+    static VehicleManager AnnsCar => VehicleManager.FindVehicleOwnedBy("ann")!;
+
+    /// <summary>The workshop saves the looks of the car as it stands there.</summary>
+    [Fact]
+    public void A_car_is_still_its_owners_work_after_somebody_else_had_it()
+    {
+        string before = ann.Ask(Describe);
+        ann.Do(static () => Me.ExitVehicle());
+        town.Run(3);
+        eve.Do(static () =>
+        {
+            AnnsCar.SuppressEmptyParkRelease(); // a game that keeps the rules lets go of it at once
+            AnnsCar.NetworkedObject.RequestAuthority();
+        });
+        Assert.True(town.RunUntil(() => eve.Ask(static () => AnnsCar.HasRuntimeStateAuthority)));
+        eve.Do(static () =>
+        {
+            var values = AnnsCar.carManager.carValuesManager;
+            Lie(values, () => (values.Weight, values.SpoilerId, values.NetworkedPaints[0]) = (9000, 3, default));
+        });
+        town.Run(0.2);
+        eve.Do(static () => AnnsCar.NetworkedObject.ReleaseAuthority());
+        ann.Do(static () => Me.EnterVehicle(AnnsCar, 0));
+        Assert.True(town.RunUntil(() => ann.Ask(IsAtHerWheel)));
+        Assert.Equal(before, ann.Ask(Describe));
+        town.Run(0.5);
+        Assert.Equal(before, eve.Ask(Describe));
+
+        static string Describe() => AnnsCar.carManager.carValuesManager is var car ? $"{car.Weight} kg, spoiler {car.SpoilerId}, {car.GetPaint(0)}" : "";
     }
 }
