@@ -36,14 +36,18 @@ public sealed partial class CharacterManager
     public static CharacterManager? FindByPlayerRef(PlayerRef player) =>
         player.IsNone ? null : live.Find(person => person.NetworkedObject.InputAuthority == player);
 
-    // ---- whoever leaves the room takes his person along; the master sees to it
+    // ---- whoever leaves the room takes his person along; the master sees to it. Nobody walks for somebody who is here, even if he is handed to him.
 
     protected override void AuthorityChanged() => GoIfAbandoned();
 
     void GoIfAbandoned()
     {
-        if (RoomRunner.IsHere(NetworkedObject.InputAuthority)) return;
-        if (HasStateAuthority) RoomRunner.Despawn(NetworkedObject);
+        var owner = NetworkedObject.InputAuthority;
+        if (RoomRunner.IsHere(owner))
+        {
+            if (HasStateAuthority && owner != RoomRunner.LocalPlayer) NetworkedObject.HandAuthorityTo(owner);
+        }
+        else if (HasStateAuthority) RoomRunner.Despawn(NetworkedObject);
         else if (RoomRunner.IsMaster) NetworkedObject.RequestAuthority();
     }
 

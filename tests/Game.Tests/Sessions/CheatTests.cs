@@ -6,6 +6,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Vehicles;
@@ -64,6 +65,16 @@ public sealed class CheatTests : IDisposable
             town.Run(0.1);
             look();
         }
+    }
+
+    /// <summary>Whoever held another's person would get out of his own car with it.</summary>
+    [Fact]
+    public void Nobody_is_given_the_person_of_another()
+    {
+        eve.Do(static number => Me.NetworkedObject.HandAuthorityTo(new(number)), ann.Ask(static () => Me.NetworkedObject.InputAuthority.Number));
+        eve.Do(static () => Own.GetOffVehicle(Me));
+        town.Run(3);
+        Assert.True(ann.Ask(static () => IsAtHerWheel() && References.CurrentVehicle.VehicleManager == Own), "She has lost sight of her car");
     }
 
     [Fact]
