@@ -21,5 +21,8 @@ public readonly record struct Box(Vector3 Min, Vector3 Max)
         return new(center - reach, center + reach);
     }
 
+    /// <summary>0 inside it.</summary>
+    public float DistanceTo(Vector3 point) => Vector3.Distance(point, Vector3.Clamp(point, Min, Max));
+
     public Box Around(Box other) => new(Vector3.Min(Min, other.Min), Vector3.Max(Max, other.Max));
 }

@@ -92,6 +92,7 @@ public sealed class JoinedRenderer : Drawable
     {
         var parts = new List<LevelsOfDetail>();
         Object.FindInChildren(parts);
+        foreach (var part in parts) part.Whole = this;
         var plans = new List<(Member Member, FarLook[]? Far)>[Reaches.Length];
         for (int i = 0; i < plans.Length; i++)
         {
@@ -256,17 +257,22 @@ public sealed class JoinedRenderer : Drawable
 
     public override Box Bounds => ownBounds.Transform(Transform.LocalToWorld);
 
+    /// <summary>How much of it the player's own car allows to be seen.</summary>
+    internal float ShareIn(View view) => levels.Length == 0 ? 1 : view.Sight.ShareOf(ownBounds, Transform);
+
     internal override void Collect(View view)
     {
         if (levels.Length == 0) return;
         var bounds = Bounds;
-        if (!view.Sees(bounds)) return;
+        float seen = ShareIn(view);
+        if (seen == 0 || !view.Sees(bounds)) return;
         float distance = Vector3.Distance(Transform.Position, view.DetailEye), from = 0;
         for (int i = 0; i < levels.Length; i++)
         {
             float reach = Reaches[i] * (i == 0 ? view.NearReachFactor : view.ReachFactor), share = LevelsOfDetail.ShareAt(distance, from, reach);
             from = reach;
             if (share == 0) continue;
+            share *= seen;
             PlaceLimbs(levels[i], share);
             view.Add(levels[i].Mesh, levels[i].Materials, new(Matrix4x4.Identity, Vector4.One, share), bounds.Center, CastsShadows);
         }

@@ -19,6 +19,9 @@ public sealed class LevelsOfDetail : Component
     /// <summary>A player looks at it all the time, see <see cref="View.NearReachFactor"/>.</summary>
     public bool KeepsNearest;
 
+    /// <summary>What it is a part of: whatever stands in the way fades as a whole.</summary>
+    internal JoinedRenderer? Whole;
+
     /// <summary>Share of a level's reach in which it dissolves.</summary>
     internal const float Soft = 0.08f;
 
@@ -33,14 +36,14 @@ public sealed class LevelsOfDetail : Component
 
     internal void Choose(View view)
     {
-        float distance = Vector3.Distance(view.Eye, Transform.Position), from = 0;
+        float distance = Vector3.Distance(view.Eye, Transform.Position), from = 0, seen = Whole != null ? Whole.ShareIn(view) : 1;
         foreach (var level in Levels)
             foreach (var drawable in level.Drawables) drawable.Share = 0;
         foreach (var level in Levels)
         {
             float reach = level.Reach * (KeepsNearest && from == 0 ? view.NearReachFactor : view.ReachFactor), share = ShareAt(distance, from, reach);
             foreach (var drawable in level.Drawables)
-                if (share != 0) drawable.Share = drawable.Share == 0 ? share : 1;
+                if (share != 0) drawable.Share = drawable.Share == 0 ? share * seen : seen;
             from = reach;
         }
     }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Drawing;
 
@@ -10,6 +11,8 @@ readonly struct SightLine(Vector3 eye, Vector3 subject)
     const float Trunk = 0.4f, Soft = 0.6f; // metres beside a trunk or wall at which it is gone, and over which it fades
     const float Tall = 2.2f;              // metres from its middle: no kiosk, but an oak or a palm
     const float Building = 7;             // metres from its middle; what is wider one drives into, or round
+    const float Nearby = 20;              // metres; no car farther away stands in the way
+    const float Close = 1.6f, Clear = 0.9f; // metres from the eye at which a car is gone, since it would fill the picture, and over which it fades
 
     readonly Vector3 along = Maths.SafeNormalize(subject - eye);
     readonly float length = Vector3.Distance(eye, subject) - Free;
@@ -33,5 +36,15 @@ readonly struct SightLine(Vector3 eye, Vector3 subject)
         float away = isTree ? new Vector2(beside.X, beside.Z).Length() - Trunk
             : Vector3.Max(Vector3.Abs(beside) - half, Vector3.Zero).Length();
         return Maths.Clamp01(away / Soft);
+    }
+
+    /// <summary>The same for another car, which also gives way right before the eye.</summary>
+    /// <param name="own">its box, where it stands itself</param>
+    public float ShareOf(in Box own, Transform car)
+    {
+        if (length <= 0 || Vector3.DistanceSquared(eye, car.Position) > Nearby * Nearby) return 1;
+        Vector3 from = car.InverseTransformPoint(eye), to = car.InverseTransformPoint(eye + along * (length + Free));
+        if (own.DistanceTo(to) == 0) return 1; // this is the one to be seen
+        return MathF.Min(new SightLine(from, to).ShareOf(own.Center, own.Size / 2), Maths.Clamp01((own.DistanceTo(from) - Close) / Clear));
     }
 }

@@ -166,7 +166,7 @@ sealed class View
         : radius * radius >= smallestShare * smallestShare * Vector3.DistanceSquared(center, Eye);
 
     /// <summary>From the camera to the nearest point of a box.</summary>
-    public float DistanceTo(in Box box) => Vector3.Distance(DetailEye, Vector3.Clamp(DetailEye, box.Min, box.Max));
+    public float DistanceTo(in Box box) => box.DistanceTo(DetailEye);
 
     /// <summary>Adds a copy of a mesh, with one material for each of its parts.</summary>
     public void Add(Mesh mesh, Material?[] materials, in Instance instance, Vector3 center, bool castsShadows)
