@@ -34,7 +34,6 @@ public sealed partial class VehicleOrbitMode
         var stick = ViewGesture.Stick;
         if (isDragging || stick != Vector2.Zero)
         {
-            isTransitioning = false;
             var input = isDragging ? GetDragInput(detector) : stick;
             if (UseInteriorView) ApplyInteriorLook(input);
             else if (deltaTime > 0) ApplyExteriorOrbitInput(input, deltaTime);
@@ -69,7 +68,7 @@ public sealed partial class VehicleOrbitMode
     void ApplyExteriorOrbitInput(Vector2 input, float deltaTime)
     {
         var turn = new Vector2(input.X, -input.Y * verticalOrbitMultiplier);
-        (rotationX, rotationY) = (rotationX + turn.X, rotationY + turn.Y);
+        Turn(turn);
         var fastest = new Vector2(MathF.Max(1, maxOrbitVelocity));
         orbitVelocity = Vector2.Clamp(turn / deltaTime, -fastest, fastest);
     }
@@ -77,9 +76,17 @@ public sealed partial class VehicleOrbitMode
     void ApplyExteriorOrbitInertia(float deltaTime)
     {
         if (deltaTime <= 0 || orbitVelocity == Vector2.Zero) return;
-        (rotationX, rotationY) = (rotationX + orbitVelocity.X * deltaTime, rotationY + orbitVelocity.Y * deltaTime);
+        Turn(orbitVelocity * deltaTime);
         orbitVelocity *= 1 - Maths.Clamp01(1 - MathF.Exp(-orbitInertiaDamping * deltaTime));
         if (orbitVelocity.LengthSquared() < Halted) orbitVelocity = Vector2.Zero;
+    }
+
+    /// <summary>On top of a glide to another framing, which still arrives: a click on the stage must not leave the camera halfway.</summary>
+    void Turn(Vector2 by)
+    {
+        (rotationX, rotationY) = (rotationX + by.X, rotationY + by.Y);
+        start = start with { Yaw = start.Yaw + by.X, Pitch = start.Pitch + by.Y };
+        end = end with { Yaw = end.Yaw + by.X, Pitch = end.Pitch + by.Y };
     }
 
     void HandleZoomInput(TouchIgnoreDetector detector)

@@ -75,7 +75,9 @@ public sealed class LevelUpScreen : Component
     {
         if (MenuTransitionManager.Instance == null) return;
         Menu.Redrawn -= Object.Destroy;
-        if (Menu.CurrentState == MenuState.Main) Menu.mainPanel!.SetActive(true);
+        if (Menu.CurrentState != MenuState.Main) return;
+        Menu.mainPanel!.SetActive(true);
+        Menu.mainPanel.Shield(); // it has its buttons where "Continue" was
     }
 
     static LevelUpScreen() => Statics.ResetWith(() => seenLevel = null);
