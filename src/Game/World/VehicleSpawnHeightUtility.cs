@@ -9,7 +9,7 @@ namespace Kestrava.Game.World;
 public static class VehicleSpawnHeightUtility
 {
     const float SpawnMargin = 0.05f, FallbackOffset = 5; // metres over the ground
-    const float GroundRayUp = 1, GroundRayDown = 4;      // metres
+    const float GroundRayUp = 2.5f, GroundRayDown = 4;   // metres; enough for the upper wheels on a steep hillside
     const float DefaultWheelRadius = 0.35f;
 
     /// <summary>With the wheels and springs that the model leaves the factory with.</summary>
@@ -31,7 +31,7 @@ public static class VehicleSpawnHeightUtility
         if (modelData is not { spawnInfoBaked: true, bakedWheelAnchors: { Count: > 0 } anchors }) return Fallback(desiredXZ);
         float usual = modelData.wheelRadius > 0 ? modelData.wheelRadius : DefaultWheelRadius,
             upright = Vector3.Transform(Vector3.UnitY, rotation).Y;
-        float highestRest = float.MinValue, lowestExtended = float.MaxValue;
+        float highestRest = float.MinValue, lowestExtended = float.MaxValue, lowest = float.MinValue;
         foreach (var anchor in anchors)
         {
             float radius = anchor.isFront ? frontWheelRadius : rearWheelRadius;
@@ -44,8 +44,10 @@ public static class VehicleSpawnHeightUtility
                 1);
             lowestExtended = MathF.Min(lowestExtended, wheelCentre + travel - offset.Y);
             highestRest = MathF.Max(highestRest, wheelCentre + travel * (1 - Math.Clamp(compressed, 0, 1)) - offset.Y);
+            lowest = MathF.Max(lowest, wheelCentre - offset.Y);
         }
-        return desiredXZ with { Y = MathF.Min(highestRest + SpawnMargin, lowestExtended) };
+        // On a slope its lower wheels hang for a moment: with the upper ones in the ground it would fall through.
+        return desiredXZ with { Y = MathF.Max(MathF.Min(highestRest + SpawnMargin, lowestExtended), lowest) };
     }
 
     static Vector3 Fallback(Vector3 desired) => desired with { Y = GroundAt(desired) + FallbackOffset };

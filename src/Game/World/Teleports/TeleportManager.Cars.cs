@@ -100,8 +100,11 @@ public sealed partial class TeleportManager
         GroundedPlacementUtility.TryProjectToGround(desired, 0, out var ground); // wheels look for it from close by only
         var place = ComputeGroundedLocalPosition(vehicle, ground, rotation);
         Vector3? person = toWorld is { } met ? WorldOriginManager.LocalFromWorld(met) : null;
-        if (!lockXZ && GroundedPlacementUtility.TryGetColliderBounds(vehicle.Object, s_vehicleColliderBoundsBuffer, out var bounds)
-            && TryFindClearGroundedVehiclePositionNear(vehicle, desired, rotation, bounds, searchRadius, person, out var clear)) place = clear;
+        if (!lockXZ && GroundedPlacementUtility.TryGetColliderBounds(vehicle.Object, s_vehicleColliderBoundsBuffer, out var bounds))
+        {
+            if (TryFindClearGroundedVehiclePositionNear(vehicle, desired, rotation, bounds, searchRadius, person, out var clear)) place = clear;
+            else if (person is { } here) place = ComputeGroundedLocalPosition(vehicle, here, rotation); // on a hillside the ground is only sure below him
+        }
         return WorldOriginManager.WorldFromLocal(place);
     }
 
