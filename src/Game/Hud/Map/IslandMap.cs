@@ -60,6 +60,8 @@ public sealed class IslandMap : Graphic
 
     public float PinSize = 26;
     readonly List<SKPoint> taken = [];
+    readonly List<SKRect> covered = []; // by signs and names that stay where they are
+    readonly List<MapPin> named = [];
 
     /// <summary>Where a place of the world appears, in units from the upper left corner.</summary>
     public SKPoint Shown(Vector2 place)
@@ -97,10 +99,13 @@ public sealed class IslandMap : Graphic
         }
         DrawRoute(pen, MathF.Max(1 / Zoom, 1 / ThinFrom));
         pen.Canvas.Restore();
-        foreach (var name in Names) DrawName(pen, name);
         taken.Clear();
+        covered.Clear();
+        named.Clear();
         if (Destination is { } destination) DrawPin(pen, new(destination, Icons.Pin, routeColor));
         foreach (var pin in Pins) DrawPin(pen, pin);
+        foreach (var name in Names) DrawName(pen, name);
+        foreach (var pin in named) DrawNameOf(pen, pin);
         foreach (var pin in Pins)
             if (pin.Heading is { } heading) DrawTraveller(pen, pin, heading);
         if (You is { } you) DrawYou(pen, Shown(you));
@@ -178,11 +183,35 @@ public sealed class IslandMap : Graphic
         return line.Detach();
     }
 
+    /// <summary>On its place, or above or below the signs there.</summary>
     void DrawName(Pen pen, MapName name)
     {
-        var at = Shown(name.At);
+        var (at, line, color) = (Shown(name.At), new SKPoint(0, PinSize * 1.25f), name.IsTown ? Ink.Light : Ink.Soft);
         var style = !name.IsTown ? Letters.LabelBold with { Track = 0.06f } : Zoom >= NamesFrom ? Letters.Title : Letters.Lead;
-        pen.Text(name.Name, at.X, at.Y, style, name.IsTown ? Ink.Light : Ink.Soft, 0.5f, shadow: true);
+        if (!TryWrite(pen, name.Name, style, color, at, at - line, at + line)) pen.Text(name.Name, at.X, at.Y, style, color, 0.5f, shadow: true);
+    }
+
+    /// <summary>Beside its sign, wherever there is room; if there is none, one has to look closer.</summary>
+    void DrawNameOf(Pen pen, MapPin pin)
+    {
+        var (at, style) = (Shown(pin.At), Letters.LabelBold);
+        SKPoint aside = new(PinSize / 2 + 6 + Pen.WidthOf(pin.Name, style) / 2, 0), line = new(0, PinSize);
+        TryWrite(pen, pin.Name, style, Ink.Light, at + aside, at - aside, at + line, at - line);
+    }
+
+    /// <summary>Centred on the first place where it covers nothing.</summary>
+    bool TryWrite(Pen pen, string text, TextStyle style, SKColor color, params ReadOnlySpan<SKPoint> places)
+    {
+        float width = Pen.WidthOf(text, style), height = style.Size;
+        foreach (var at in places)
+        {
+            var box = SKRect.Create(at.X - width / 2, at.Y - height / 2, width, height);
+            if (covered.Exists(box.IntersectsWith)) continue;
+            covered.Add(box);
+            pen.Text(text, at.X, at.Y, style, color, 0.5f, shadow: true);
+            return true;
+        }
+        return false;
     }
 
     /// <summary>Where two would lie on top of each other, the first one stays, until one looks closer.</summary>
@@ -197,11 +226,12 @@ public sealed class IslandMap : Graphic
         foreach (var other in taken)
             if (SKPoint.Distance(at, other) < PinSize * 0.8f) return;
         taken.Add(at);
-        float half = PinSize / 2;
+        float half = PinSize / 2, room = half + 3;
         pen.Disc(at.X, at.Y, half + 1.5f, Ink.Night.WithAlpha(200));
         pen.Disc(at.X, at.Y, half, pin.Color);
         pen.Icon(pin.Icon, at.X, at.Y, PinSize * 0.62f, Ink.On(pin.Color));
-        if (pin.Name.Length > 0 && Names.Length > 0 && Zoom >= NamesFrom) pen.Text(pin.Name, at.X + half + 6, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
+        covered.Add(new(at.X - room, at.Y - room, at.X + room, at.Y + room));
+        if (pin.Name.Length > 0 && Names.Length > 0 && Zoom >= NamesFrom) named.Add(pin);
     }
 
     void DrawTraveller(Pen pen, MapPin pin, float heading)
