@@ -7,7 +7,9 @@ public sealed partial class VinylSceneController
 {
     const int MostSteps = 100;
 
-    readonly List<string> steps = []; // the livery after each; the last one is as it lies now
+    readonly record struct Step(string Livery, int InHand, int[] Group);
+
+    readonly List<Step> steps = []; // the last one is as it lies now
 
     public bool CanUndo => steps.Count > 1 && !IsInteracting;
 
@@ -15,19 +17,26 @@ public sealed partial class VinylSceneController
     {
         if (!CanUndo) return;
         steps.RemoveAt(steps.Count - 1);
-        int count = vinylEntries.Count;
+        var (livery, inHand, group) = steps[^1];
+        var entries = LocalSaveJsonSerializer.Deserialize<VinylRuntimeEntry[]>(livery)!;
+        bool isOfSame = HasSelection && entries.Length == vinylEntries.Count;
         vinylEntries.Clear();
-        vinylEntries.AddRange(LocalSaveJsonSerializer.Deserialize<VinylRuntimeEntry[]>(steps[^1])!);
-        if (vinylEntries.Count != count) ClearSelection(); // another decal would be in hand
+        vinylEntries.AddRange(entries);
+        ClearSelection();
+        if (isOfSame) // what was in hand may have lain on another layer
+        {
+            selectedVinylIndex = inHand;
+            selectedGroupIndices.AddRange(group);
+        }
         Change();
     }
 
     /// <summary>Ends a step, if anything is different.</summary>
     public void Remember()
     {
-        string now = LocalSaveJsonSerializer.Serialize(vinylEntries);
-        if (steps.Count > 0 && steps[^1] == now) return;
-        steps.Add(now);
+        var now = new Step(LocalSaveJsonSerializer.Serialize(vinylEntries), selectedVinylIndex, [.. selectedGroupIndices]);
+        if (steps.Count > 0 && steps[^1].Livery == now.Livery) steps[^1] = now; // only another decal is in hand
+        else steps.Add(now);
         if (steps.Count > MostSteps) steps.RemoveAt(0);
     }
 
