@@ -5,6 +5,7 @@ using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud.Gauges;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -26,7 +27,7 @@ public sealed class GameplayScreen : Component
     [Needed] public CanvasElementsManager canvas = null!;
     [Needed] public Group news = null!;
 
-    bool isForFingers, hasWayBack, hasResult;
+    bool isForFingers, hasWayBack, hasSheet;
 
     /// <summary>Builds it on an empty canvas. Screens that lie over the road stand in <paramref name="panels"/> of the order.</summary>
     public static CanvasElementsManager New(Area screen, int panels)
@@ -53,7 +54,7 @@ public sealed class GameplayScreen : Component
     protected override void Frame()
     {
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
-            || hasResult != EventUIController.ShowsResult) Arrange();
+            || hasSheet != IsLeftCovered) Arrange();
         places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive); // it goes with what stands below it
         news.Alpha = CanvasElementsManager.HasOwnHead ? 0 : 1;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
@@ -67,14 +68,17 @@ public sealed class GameplayScreen : Component
         InfoToast.Instance?.IsLow = isOverRoad;
     }
 
+    /// <summary>By the result of an event, or by the tools of a workshop.</summary>
+    static bool IsLeftCovered => EventUIController.ShowsResult || GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
+
     void Arrange()
     {
         bool fingers = isForFingers = DrivingWidgets.ForFingers;
-        (hasWayBack, hasResult) = (PersistentMenuBackButton.IsOverRoad, EventUIController.ShowsResult);
+        (hasWayBack, hasSheet) = (PersistentMenuBackButton.IsOverRoad, IsLeftCovered);
         foreach (var part in forKeys) part.SetActive(!fingers);
         foreach (var part in forFingers) part.SetActive(fingers);
         minimap.Arrange(fingers);
-        places.Arrange(fingers, hasWayBack, hasResult);
+        places.Arrange(fingers, hasWayBack, hasSheet);
     }
 
     Area ForKeys(Area parent) => Variant(parent, forKeys, "For keys");

@@ -30,7 +30,7 @@ public enum HudZone
 public sealed class HudPlaces : Component
 {
     const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104;
-    const float BesideSheet = 48; // to the right, while the result of an event covers the left
+    const float BesideSheet = 48; // to the right, while a sheet covers the left
 
     readonly Dictionary<HudZone, Area> places = [];
     Area left = null!, middle = null!, right = null!;
@@ -71,11 +71,11 @@ public sealed class HudPlaces : Component
 
     /// <summary>Fingers have the map above and the pedals below, so the sides begin lower and the timing joins them.</summary>
     /// <param name="hasWayBack">a button stands in the corner</param>
-    /// <param name="hasResult">a sheet covers the left, and notices stand beside it</param>
-    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasResult = false)
+    /// <param name="hasSheet">a sheet covers the left, and notices stand beside it</param>
+    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false)
     {
-        middle.Hang(At.Top, NewsWidth, x: hasResult ? BesideSheet : 0, y: 20);
-        if (hasResult) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: 28);
+        middle.Hang(At.Top, NewsWidth, x: hasSheet ? BesideSheet : 0, y: 20);
+        if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: 28);
         else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : hasWayBack ? 84 : 28);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         var timing = places[HudZone.Timing];
