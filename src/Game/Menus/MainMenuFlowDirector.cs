@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
 using Kestrava.Game.Interface.Dialogs;
@@ -35,6 +36,7 @@ public sealed partial class MainMenuFlowDirector : Component
             MainMenuStartupGate.NotifyReady();
             yield break;
         }
+        OfflineEventUIController.PayOpenPrizes();
         string source = AnalyticsContext.ConsumePendingMenuEnterSource();
         var step = UserDetails.Instance?.IntroFlowStep ?? IntroFlowStep.Nickname;
         if (step < IntroFlowStep.FirstCar)

@@ -1,6 +1,6 @@
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
-using Kestrava.Game.Events;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
@@ -69,15 +69,14 @@ public sealed class KilledBuyerTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_prize_that_the_player_was_just_looking_at_is_paid_once_at_the_next_drive()
+    public void A_prize_that_the_player_was_just_looking_at_is_paid_once_at_the_next_start()
     {
         Player.OpenPrizes.Add(new("hill", Stars: 2, Cash: 1500, Gold: 0, Gem: 3, Xp: 750));
         UserDetailsJsonHandler.SaveUserDetailsSync(Player);
         for (int start = 0; start < 2; start++)
         {
             Enter();
-            EventServices.AddOfflineScreens(new SceneObject("events"), time: null, points: null);
-            GameLoop.Step(1 / 60f);
+            OfflineEventUIController.PayOpenPrizes();
             Assert.Equal((41_500, 3, 2), (CurrencyManager.Cash, CurrencyManager.Gem, UserDetailsJsonHandler.GetOfflineEventBestStars("hill")));
             GameLoop.Quit();
         }

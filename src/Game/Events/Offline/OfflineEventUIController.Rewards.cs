@@ -52,7 +52,8 @@ public sealed partial class OfflineEventUIController
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
-    static void PayOpenPrizes()
+    /// <summary>When the result is left, or as soon as the game is there again.</summary>
+    public static void PayOpenPrizes()
     {
         if (UserDetails.Instance is not { OpenPrizes: { Count: > 0 } prizes } player) return;
         foreach (var prize in prizes)

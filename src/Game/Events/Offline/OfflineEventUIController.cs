@@ -56,8 +56,6 @@ public sealed partial class OfflineEventUIController : EventUIController
         events.EventDeactivated += HandleEventDeactivated;
     }
 
-    protected override void Started() => PayOpenPrizes();
-
     protected override void Disabled()
     {
         DetachEventHud(LogDebug);
