@@ -27,7 +27,7 @@ public sealed class DriftChallengeDefinition : OfflineRewardDefinition
 
     public override float[] Limits => [OneStarScore / Whole, TwoStarScore / Whole, ThreeStarScore / Whole];
     public override string Asks(int tier) => $"{(tier == 1 ? OneStarScore : tier == 2 ? TwoStarScore : ThreeStarScore):N0} points";
-    public override string ValueOf(EventManagerBase manager) => $"Score: {ScoreOf(manager)}";
+    public override string ValueOf(EventManagerBase manager) => $"Score: {ScoreOf(manager):N0}";
     public override float PartOf(EventManagerBase manager) => Maths.Clamp01(ScoreOf(manager) / Whole);
 
     static int ScoreOf(EventManagerBase manager) => manager is IEventScoreProvider score ? score.CurrentScore : 0;

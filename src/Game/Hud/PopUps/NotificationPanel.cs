@@ -3,6 +3,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -172,6 +173,7 @@ public sealed class NotificationPanel : HudEntity
             if (GameState.IsInMenu) return (At.Top, 0, BelowHead);
             if (PersistentMenuBackButton.IsOverRoad)
                 return (CanvasElementsManager.Instance?.ActiveOverlay == GameplayOverlay.Suspension ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
+            if (EventUIController.ShowsResult) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, 28);
             return ChatUIController.IsOpen ? (At.TopLeft, ChatUIController.RightEdge + 12, 28)
                 : (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : 28);
         }
