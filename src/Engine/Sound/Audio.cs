@@ -65,6 +65,14 @@ public static class Audio
         sound.Source = null;
     }
 
+    internal static int CountOf(AudioSource source)
+    {
+        int count = 0;
+        foreach (var sound in desk.Sounds)
+            if (sound.Source == source) count++;
+        return count;
+    }
+
     internal static void StopAll(AudioSource source)
     {
         foreach (var sound in desk.Sounds)

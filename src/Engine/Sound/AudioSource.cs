@@ -7,6 +7,8 @@ namespace Kestrava.Engine.Sound;
 /// </summary>
 public sealed class AudioSource : Component
 {
+    const int MostAtOnce = 24; // whatever other players send: more would be mere noise, and costs memory
+
     AudioClip? clip;
     Voice? voice;
     PlayingSound? playing;
@@ -68,7 +70,7 @@ public sealed class AudioSource : Component
     /// <summary>Plays a sound once, over whatever plays already. Out of earshot it would be over before anybody came near.</summary>
     public void PlayOneShot(AudioClip? clip, float volume = 1, float pitch = 1)
     {
-        if (clip is null || !IsActiveAndEnabled) return;
+        if (clip is null || !IsActiveAndEnabled || Audio.CountOf(this) >= MostAtOnce) return;
         if (SpatialBlend < 1 || AudioListener.Locate(Transform.Position).Length() < SilentBeyond) Audio.Start(this, clip, null, false, volume, pitch);
     }
 
