@@ -15,6 +15,7 @@ public static class Earthworks
     const float TunnelBelow = 24;      // metres under the ground from which a tunnel is cheaper than a cutting
     const float TunnelMouth = 9;
     const int ShortestTunnel = 15;     // points; less stays a cutting
+    const float LotEdge = 1.5f;        // metres before a car park that lie no higher than it; the road's own ground begins beyond
     const float Approach = 45;         // metres from a junction to a tunnel: nearer, its roads and car parks have taken the hill away
 
     public static void ChooseSpans(RoadNetwork network, HeightField land)
@@ -88,10 +89,11 @@ public static class Earthworks
             for (int row = (int)(corners.Min(c => c.Y) / land.Cell) - 8; row <= corners.Max(c => c.Y) / land.Cell + 8; row++)
                 for (int column = (int)(corners.Min(c => c.X) / land.Cell) - 8; column <= corners.Max(c => c.X) / land.Cell + 8; column++)
                 {
-                    float away = Math.Max(0, -SignedDistance(corners, land.Position(column, row)) - 3);
+                    float outside = -SignedDistance(corners, land.Position(column, row)), away = Math.Max(0, outside - 3);
                     ref float height = ref land[column, row];
                     if (away < 24 && height > 0 && !underRoad[row * land.Columns + column])
                         height = Math.Clamp(height, lot.Height - away * 1.6f, lot.Height + away * 1.6f);
+                    else if (outside < LotEdge) height = Math.Min(height, lot.Height); // beside a road that climbs
                 }
         }
     }
