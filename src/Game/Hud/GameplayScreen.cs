@@ -160,6 +160,7 @@ public sealed class GameplayScreen : Component
     void AddForWalker(Area screen)
     {
         canvas.characterUI = screen.Object;
+        StepsBack.Add(screen);
         var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         EmotePanelController.New(screen, express);
         var cursor = ForKeys(screen).Panel("Cursor", padding: 8).Hang(At.BottomRight, x: Surfaces.Margin, y: 92);
