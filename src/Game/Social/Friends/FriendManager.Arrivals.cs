@@ -43,7 +43,9 @@ public sealed partial class FriendManager
         bool wasHere = player.Number <= RoomRunner.LocalPlayer.Number // numbers go up: it is I who joined his room
             || hereUntil.GetValueOrDefault(userId) > Clock.UnscaledTime;
         hereUntil[userId] = double.MaxValue;
-        if (!wasHere && _friends.TryGetValue(userId, out var friend)) ShowFriendJoinedRoomNotification(friend);
+        if (!_friends.TryGetValue(userId, out var friend)) return;
+        Announce(userId); // the server's word that he is in this room came before himself
+        if (!wasHere) ShowFriendJoinedRoomNotification(friend);
     }
 
     static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
