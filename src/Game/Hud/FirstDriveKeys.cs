@@ -26,6 +26,7 @@ public sealed class FirstDriveKeys : Component
         var row = screen.Row(26, name: "First keys").Hang(At.Bottom, x: -12, y: Surfaces.Margin + 62);
         row.Dim(0.45f);
         row.KeyHint(RoadKeys.Handbrake, "Handbrake");
+        row.KeyHint(RoadKeys.Drift, "Drift mode"); // no slide is paid or counted without it
         var nitro = row.KeyHint(RoadKeys.Nitro, "Nitro");
         row.KeyHint(RoadKeys.Recover, "Back onto the road");
         StepsBack.Add(row);
