@@ -21,6 +21,7 @@ public sealed partial class CharacterManager
     public static event Action<Vector3>? OnPodiumPurchaseDelivery;
 
     static readonly RateLimit notices = new(10, seconds: 10), emojis = new(10, seconds: 1); // faster than anybody taps
+    static readonly RateLimit purchases = new(1, seconds: 60); // or one player could keep a whole showroom empty
 
     /// <summary>One more than the number of the emote that he is in the middle of, for whoever first sees him then; 0 for none.</summary>
     [Replicated] public partial int EmoteUnderway { get; private set; }
@@ -78,7 +79,10 @@ public sealed partial class CharacterManager
     }
 
     [RemoteCall(Senders.InputAuthority, Receivers.Others, Key = 1651463373)]
-    void NotifyPodiumPurchaseDelivery(Vector3 worldPosition) => OnPodiumPurchaseDelivery?.Invoke(worldPosition);
+    void NotifyPodiumPurchaseDelivery(Vector3 worldPosition, CallInfo call)
+    {
+        if (purchases.Allows(call.Sender)) OnPodiumPurchaseDelivery?.Invoke(worldPosition);
+    }
 
     static CharacterManager() => Statics.ResetWith(ResetStatics);
 
