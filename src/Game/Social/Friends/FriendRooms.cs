@@ -9,6 +9,8 @@ namespace Kestrava.Game.Social.Friends;
 /// <summary>Where a friend drives, and the way to him.</summary>
 public static class FriendRooms
 {
+    const string OnTheWay = "Your friend is on the way to you.";
+
     /// <summary>The room's name is what stands behind the last colon; null for a friend in no room.</summary>
     public static string? RoomOf(FriendData friend) =>
         friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId[(friend.GameId.LastIndexOf(':') + 1)..] : null;
@@ -39,7 +41,8 @@ public static class FriendRooms
 
     static async Task ChangeRooms(NetworkConnectionManager sessions, string userId, string room, string? region)
     {
-        if (await WhyStay(userId, room) is { } reason)
+        bool isStillLoading = sessions.Runner != null && sessions.Runner.SessionName == room;
+        if ((isStillLoading ? OnTheWay : await WhyStay(userId, room)) is { } reason)
         {
             sessions.ReportConnectionError(reason);
             return;
@@ -61,6 +64,6 @@ public static class FriendRooms
         if (!answer.IsSuccess && answer.StatusCode != 404) return NetworkConnectionManager.CannotReachRoom;
         if (answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers) return "This room is full. Please pick another room.";
         var departure = await api.SetOutToFriendAsync(userId);
-        return departure.IsSuccess ? null : departure.StatusCode == 409 ? "Your friend is on the way to you." : NetworkConnectionManager.CannotReachRoom;
+        return departure.IsSuccess ? null : departure.StatusCode == 409 ? OnTheWay : NetworkConnectionManager.CannotReachRoom;
     }
 }
