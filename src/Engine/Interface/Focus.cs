@@ -61,12 +61,11 @@ public static class Focus
     /// Whether keys and pad are meant for an element: it stands in the screen on top, or there is none. The key that opened or closed a screen
     /// means nothing to the next one.
     /// </summary>
-    public static bool Reaches(SceneObject element)
-    {
-        if (changedAt == Clock.Frame) return false;
-        return Panel is not FocusPanel panel || IsWithin(element, panel.Object)
-            || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
-    }
+    public static bool Reaches(SceneObject element) => changedAt != Clock.Frame && IsOnTop(element);
+
+    /// <summary>The same for the signs that name the keys: they outlast the frame in which a key was used up.</summary>
+    public static bool IsOnTop(SceneObject element) => Panel is not FocusPanel panel || IsWithin(element, panel.Object)
+        || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
 
     /// <summary>The key has done its work: nobody else acts on it in this frame.</summary>
     public static void UseUpKey() => changedAt = Clock.Frame;

@@ -162,7 +162,7 @@ public sealed class KeyCap : Graphic
     protected override void Draw(Pen pen)
     {
         string key = Hint.Text;
-        if (key.Length == 0 || DrivingWidgets.ForFingers) return;
+        if (key.Length == 0 || DrivingWidgets.ForFingers || !KeyPress.IsNamedOn(Object.Parent!)) return;
         float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
         pen.FloatingShadow(box, 5, 6, 2);

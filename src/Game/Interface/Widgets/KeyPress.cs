@@ -12,6 +12,9 @@ public sealed class KeyPress : Component
     public Key Key;
     public PadButton? Pad;
 
+    /// <summary>Whether a button may name its key: under another screen, such as the phone, it would not answer to it.</summary>
+    public static bool IsNamedOn(SceneObject button) => button.Get<KeyPress>() == null || Focus.IsOnTop(button);
+
     protected override void Frame()
     {
         bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // on a pad every button drives
