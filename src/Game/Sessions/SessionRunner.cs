@@ -14,7 +14,7 @@ namespace Kestrava.Game.Sessions;
 public sealed class SessionRunner : Component
 {
     const int PatienceAtTheDoor = 10; // s
-    const int PatienceForReturn = 5, PatienceWithSilence = 10; // s; a server that has ended is replaced soon or not at all, a silent one may wake up
+    const int PatienceForReturn = 15; // s; a busy machine needs 8 to start its server, and the player drives on meanwhile
     const double AsksEvery = 0.5; // s, while nothing is heard
     const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
     const double Troubling = 2; // s; then the player is told why nobody moves
@@ -145,7 +145,7 @@ public sealed class SessionRunner : Component
     /// <summary>A room ends with its machine, or by a fault. Its players meet in the next one of its name and drive on where they are.</summary>
     async Task<bool> ReturnAsync()
     {
-        double end = Clock.SinceStart + (hasServerEnded ? PatienceForReturn : PatienceWithSilence);
+        double end = Clock.SinceStart + PatienceForReturn;
         var search = FindNextAsync(end);
         if (!await IsInTime(() => search.IsCompleted) || this == null)
         {

@@ -247,7 +247,7 @@ public sealed class SessionTests : Stage
         Told.Clear();
     }
 
-    const double LongestHope = 11; // s for which a server may come back
+    const double LongestHope = 16; // s for which a server may come back
 
     void KillServer()
     {
@@ -335,9 +335,9 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
-    [InlineData(8, false, true)]
-    [InlineData(12, false, false)]
-    [InlineData(3, true, true)] // the server has ended and starts again
+    [InlineData(12, false, true)]
+    [InlineData(17, false, false)]
+    [InlineData(12, true, true)] // the server has ended and starts again
     public void A_line_that_is_out_for_a_moment_costs_nobody_his_room(double seconds, bool hasServerEnded, bool staysOnRoad)
     {
         Drive();
