@@ -19,7 +19,7 @@ public abstract partial class OnlineRaceEventManager
     /// <param name="HasLeft">by his own wish; otherwise the race left him</param>
     public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward, bool HasLeft = false)
     {
-        /// <summary>The time ran out before anybody saw the finish.</summary>
+        /// <summary>The time ran out before anybody saw the finish, or he was the last to leave.</summary>
         public bool HasNoWinner { get; init; }
 
         /// <summary>Cash of his own that he has back then.</summary>
@@ -120,10 +120,10 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
     static OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
-        if (!context.IsHere || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
-            return new(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving);
-        if (context.NetworkSession.Winner.IsNone)
-            return new(RaceOutcomeResult.Loss, 0, place.TotalParticipants, default) { HasNoWinner = true, ReturnedStake = context.Stake.Total };
+        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving);
+        if (!context.IsHere) return unplaced;
+        if (context.NetworkSession.EndedWithoutWinner) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total };
+        if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place)) return unplaced;
         var reward = !context.UsedPot
             ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;

@@ -224,8 +224,8 @@ public static class RaceScreens
     }
 
     static string WhyWithoutPlace(OnlineRaceEventManager.OnlineRaceOutcome outcome) =>
-        outcome.HasNoWinner ? "Nobody reached the finish in time."
-        : outcome.HasLeft ? "You left before the finish." : "The race broke off before the finish.";
+        outcome.HasLeft ? "You left before the finish."
+        : outcome.HasNoWinner ? "Nobody reached the finish in time." : "The race broke off before the finish.";
 
     static void AddPlace(Area sheet, int place)
     {

@@ -122,8 +122,8 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     public PlayerRef Winner => FinalOutcomes.ToArray().Take(FinalOutcomeCount)
         .FirstOrDefault(static outcome => outcome.Result == RaceOutcomeResult.Win).PlayerRef;
 
-    /// <summary>The time ran out before anybody saw the finish.</summary>
-    public bool EndedWithoutWinner => IsOver && Winner.IsNone;
+    /// <summary>The time ran out before anybody saw the finish, or the last driver has left.</summary>
+    public bool EndedWithoutWinner => (IsOver || ParticipantCount == 0) && Winner.IsNone;
 
     internal static int SecondsToTicks(float seconds) => (int)MathF.Ceiling(seconds / RoomRunner.TickLength);
 
