@@ -35,7 +35,7 @@ sealed record NetworkedType(string Name, string Source, string Registration, Equ
         string name = type.PlainName();
         if (type.IsGenericType || type.IsAbstract && !calls.BelongToRoom) return "";
         string words = string.Join(", ", properties.Words), forms = string.Join(", ", calls.Forms), places = string.Join(", ", properties.Places);
-        string marks = $"GivesWay = {Has(type, "GivesWay")}, IsDetail = {Has(type, "Detail")}";
+        string marks = $"GivesWay = {Has(type, "GivesWay")}, IsDetail = {Has(type, "Detail")}, IsCostly = {Has(type, "Costly")}";
         string runner = calls.BelongToRoom ? $", {type.FullName()}.RunRoomCall" : "";
         return $"global::{Known.Rooms}.NetworkedKind.Register(typeof({type.FullName()}), "
             + $"new({StableHash.Of(name)}u, \"{name}\", [{words}], [{forms}]) {{ {marks} }}, [{places}]{runner});";

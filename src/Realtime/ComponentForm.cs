@@ -12,6 +12,9 @@ public sealed record ComponentForm(uint Number, string Name, WordForm[] Words, C
     /// <summary>Only players marked as interested hear every change at once; the others hear them less often.</summary>
     public bool IsDetail { get; init; }
 
+    /// <summary>Each such object costs every game in the room much time and memory; nobody needs many of them.</summary>
+    public bool IsCostly { get; init; }
+
     public CallForm? FindCall(uint key)
     {
         foreach (var call in Calls)

@@ -12,6 +12,7 @@ public sealed class Layout
     public WordForm[] Words { get; }
     public bool GivesWay { get; }
     public bool IsDetail { get; }
+    public bool IsCostly { get; }
 
     internal readonly int IndexBits; // enough for every address, and for the one behind the last word, which ends a list
 
@@ -26,6 +27,7 @@ public sealed class Layout
             count += components[i].Words.Length;
             GivesWay |= components[i].GivesWay;
             IsDetail |= components[i].IsDetail;
+            IsCostly |= components[i].IsCostly;
         }
         Words = new WordForm[count];
         for (int i = 0; i < components.Length; i++) components[i].Words.CopyTo(Words, FirstWord[i]);

@@ -17,6 +17,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     internal const int MostUserId = 64, MostName = 96, MostProof = 32; // bytes
     const int MostObjects = 128; // spawned by one user and still there, however often he came
     const int MostWords = 1 << 16; // in them: a hundred whole cars
+    const int MostCostly = 24; // of them: his car and person, and for a moment those of everybody who has just left
     const int Makers = 9; // eight users and the scenes may each have so much; games take in twice as many
     const string Scenes = ""; // no user has this id
     const uint MostSkipped = 256; // numbers between two objects of a player: those that were never announced
@@ -275,6 +276,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         bool isAnothers = !first.InScene && group.InputAuthority != 0 && group.InputAuthority != player.Number && !MayBring(player, first);
         if (isAnothers || group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
         group.SpawnedBy = first.InScene ? Scenes : player.UserId;
+        bool isCostly = group.Parts.Any(part => part.Layout.IsCostly);
+        if (isCostly && objectList.Count(other => other.Layout.IsCostly && other.Group.SpawnedBy == group.SpawnedBy) >= MostCostly)
+            return Refusal.NotAllowed;
         if (!MakeRoom(group)) return Refusal.TooMany;
         foreach (var part in group.Parts) part.Holder = player.Number;
         changes.Apply(revision);

@@ -60,5 +60,9 @@ public sealed class GivesWayAttribute : Attribute;
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class DetailAttribute : Attribute;
 
+/// <summary>Each such object costs every game in the room much time and memory, so the room takes in only a few of one player.</summary>
+[AttributeUsage(AttributeTargets.Class)]
+public sealed class CostlyAttribute : Attribute;
+
 /// <summary>Who sent a remote call. The room vouches for it.</summary>
 public readonly record struct CallInfo(PlayerRef Sender, bool IsLocal);

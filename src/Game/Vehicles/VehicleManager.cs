@@ -11,6 +11,7 @@ using Kestrava.Game.Vehicles.Intangibility;
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>A car as an object of the room: whose it is, who sits in it, and which peer simulates it.</summary>
+[Costly]
 public sealed partial class VehicleManager : NetworkedComponent, IGhost
 {
     [Needed] public CarManager carManager = null!;

@@ -18,6 +18,7 @@ public class HostileTests
         ]);
 
     static readonly ComponentForm gauges = new(2, "Gauges", [new(32)], []) { GivesWay = true };
+    static readonly ComponentForm body = new(3, "Body", [], []) { IsCostly = true };
 
     readonly Vocabulary vocabulary = new();
     readonly LocalRoom room;
@@ -30,6 +31,7 @@ public class HostileTests
     {
         vocabulary.Add(car);
         vocabulary.Add(gauges);
+        vocabulary.Add(body);
         room = new(vocabulary);
         honest = room.Join("honest");
         witness = room.Join("witness");
@@ -142,6 +144,19 @@ public class HostileTests
         }
         var newcomer = room.Join("newcomer");
         Assert.InRange(newcomer.Down.Bytes, 50_000, 300_000);
+    }
+
+    /// <summary>Sixty cars round somebody make each of his pictures take half as long again.</summary>
+    [Fact]
+    public void Nobody_is_walled_in_by_the_cars_of_one_player()
+    {
+        for (int i = 0; i < 60; i++) attacker.Announce(attacker.Prepare(1, [new(body)]));
+        honest.Receive();
+        honest.Peer.Announce(honest.Peer.Prepare(1, [new(body)]));
+        witness.Receive();
+        Assert.InRange(witness.Peer.Objects.Count(thing => thing.Id.Slot == attacker.Seat.Slot), 17, 30);
+        Assert.Contains(witness.Peer.Objects, thing => thing.Holder == honest.Number);
+        Assert.Equal(0, room.Room.Refused[(int)Refusal.TooMany]); // which would throw out somebody who means no harm
     }
 
     /// <summary>Games count a room's ticks in 31 bits, and nothing that is timed by them would ever end.</summary>
