@@ -1,3 +1,4 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
@@ -22,13 +23,26 @@ public sealed partial class GameSpawner
     public void RespawnLocalPlayerFromSubmerged(CharacterManager? character, VehicleManager? vehicle) =>
         TryStartSubmergedRespawn(character, vehicle);
 
-    /// <summary>Only for the local player and a car that he drives; one at a time.</summary>
+    /// <summary>Only for the local player and a car that he drives; one at a time. An empty car just comes to him.</summary>
     public bool TryStartSubmergedRespawn(CharacterManager? character, VehicleManager? vehicle)
     {
+        if (vehicle != null && vehicle.PassengerCount == 0)
+        {
+            FetchEmptyCar(vehicle);
+            return false;
+        }
         if (_submergedRespawnInProgress || !TryResolveSubmergedRespawnTargets(ref character, ref vehicle)) return false;
         _submergedRespawnInProgress = true;
         _ = BringToLand(character, vehicle);
         return true;
+    }
+
+    /// <summary>One that was called, say, and rolled into the sea before he sat in it.</summary>
+    static void FetchEmptyCar(VehicleManager vehicle)
+    {
+        if (!WorldTrackedTargetResolver.TryGetLocalGameplayTarget(out var player)) return;
+        var upright = Maths.Euler(0, Maths.ToEuler(vehicle.Transform.Rotation).Y, 0);
+        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, player.WorldPosition, upright, intangibleSeconds: CarGhostSeconds, lockXZ: false);
     }
 
     static bool TryResolveSubmergedRespawnTargets(ref CharacterManager? character, ref VehicleManager? vehicle)
