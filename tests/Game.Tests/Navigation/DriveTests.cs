@@ -41,6 +41,33 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
+    public void Whoever_sets_out_in_the_middle_of_a_junction_has_an_unbroken_line()
+    {
+        const float step = 4, furthest = 2 * step; // metres
+        var network = Island();
+        var follower = new RouteFollower(network, 8);
+        int lines = 0;
+        for (int edge = 0; edge < network.edges.Length; edge += 5)
+        {
+            if ((network.edges[edge].flags & NavEdgeFlags.Internal) == 0) continue;
+            var start = NavQuery.SampleFrame(network, new(edge, network.edges[edge].length / 2, 0, 0));
+            follower.Clear();
+            follower.Update(start.worldPosition, start.tangent, start.tangent, 1 / 60f);
+            if (!follower.SetDestination(new RoutePointQuery(3810, 4753))) continue;
+            follower.Update(start.worldPosition, start.tangent, start.tangent, 1 / 60f);
+            Vector3? last = null;
+            for (float along = follower.PresentationFocusDistance; along < follower.PresentationRoadEndDistance; along += step)
+            {
+                Assert.True(follower.TrySamplePresentationDistance(along, out var next));
+                Assert.True(Vector3.Distance(last ?? next.worldPosition, next.worldPosition) < furthest, $"from edge {edge} it leaps from {last:0} to {next.worldPosition:0}");
+                last = next.worldPosition;
+            }
+            lines++;
+        }
+        Assert.True(lines > 100, $"only {lines} lines");
+    }
+
+    [Fact]
     public void A_developer_can_read_why_a_route_has_changed()
     {
         List<string> lines = [];

@@ -101,8 +101,10 @@ public sealed partial class RouteFollower
         if (!_tracker.IsLatched || entry < 0 || entry >= _route.stepCount) return false;
         int connector = RibbonStickyConnectorIndex;
         if (connector < 0 || connector >= _network.intersectionConnectors.Length) return false;
-        float along = routeDistance - _route.steps[entry].cumulativeDistance;
-        if (along < -NoLength || along > ConnectorChainLength(connector) + NoLength || !TryFindOnConnector(connector, along, out var place)) return false;
+        ref readonly var first = ref _route.steps[entry]; // a route that is set or mended here begins in the middle of the path
+        RouteTracker.TryConnectorChainArclength(_network, connector, new(first.edgeId, first.enterS, 0, 0), out float start);
+        float along = start + routeDistance - first.cumulativeDistance;
+        if (along < start - NoLength || along > ConnectorChainLength(connector) + NoLength || !TryFindOnConnector(connector, along, out var place)) return false;
         float t = RouteTracker.TryGetRouteStepIndex(_route, place.edgeId, out int step) ? SampleLaneT(_route.steps[step], place.s) : 0;
         sample = SampleSnap(place with { t = t });
         return true;
