@@ -23,18 +23,13 @@ public sealed class Building : Component
     }
 
     public void MoveVehicleInside(VehicleManager vehicle) => _ = MoveVehicle(vehicle, insideSpawnPoint);
-    public void MoveVehicleOutside(VehicleManager vehicle) => _ = LetOut(vehicle);
+    public void MoveVehicleOutside(VehicleManager vehicle) => _ = MoveVehicle(vehicle, outsideSpawnPoint);
 
-    /// <summary>The last customer may still stand before the door.</summary>
-    async Task LetOut(VehicleManager vehicle)
-    {
-        if (await MoveVehicle(vehicle, outsideSpawnPoint)) TeleportManager.MakeWayIfTaken(vehicle);
-    }
-
-    static Task<bool> MoveVehicle(VehicleManager vehicle, Transform target)
+    /// <summary>Another customer may stand there: nobody judges his paint through a friend's car.</summary>
+    static async Task MoveVehicle(VehicleManager vehicle, Transform target)
     {
         MapLayoutData.GetWorldPose(target, out var position, out var rotation);
-        return TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
-            vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: true);
+        if (await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
+            vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: true)) TeleportManager.MakeWayIfTaken(vehicle);
     }
 }
