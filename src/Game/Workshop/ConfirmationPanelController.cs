@@ -98,7 +98,7 @@ public sealed class ConfirmationPanelController : Component
         (onCancelAction, onSequentialLockedAction) = (onCancel, onSequentialAction);
         if (onCancel is not null) AddWayBack();
         if (lockBadge == ItemLockBadge.CrateLocked) AddWide("Crates", Icons.Next, ButtonKind.Paper, GoToCrates);
-        else if (onSequentialAction is not null) AddWide("Show", Icons.Next, ButtonKind.Paper, () => onSequentialLockedAction?.Invoke());
+        else if (onSequentialAction is not null) AddWide("Show", Icons.Next, ButtonKind.Paper, () => AnswerWith(onSequentialLockedAction));
     }
 
     /// <summary>Where a thing comes from that no money buys.</summary>
