@@ -39,6 +39,7 @@ public sealed partial class ProgressionManager
         _evaluateTimer += Clock.UnscaledFrameTime;
         if (_evaluateTimer < MathF.Max(evaluateIntervalSeconds, ShortestInterval)) return;
         _evaluateTimer = 0;
+        StatisticsTracker.CountCars();
         EvaluateChanged();
     }
 

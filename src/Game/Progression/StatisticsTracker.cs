@@ -1,3 +1,4 @@
+using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using static Kestrava.Game.Progression.SkillStatType;
 
@@ -92,6 +93,13 @@ public static partial class StatisticsTracker
     {
         if (Stats is { } all) Add(CarsOwned, ref all.CarsOwned);
         if (save) Save();
+    }
+
+    /// <summary>Those that he has from other players, or from another of his devices, count while he has them.</summary>
+    public static void CountCars()
+    {
+        int more = Stats is { } all && UserDetails.Instance is { } details ? details.OwnedCarKeys.Count - all.CarsOwned : 0;
+        if (more > 0) Add(CarsOwned, ref Stats!.CarsOwned, more);
     }
 
     // ---- counting
