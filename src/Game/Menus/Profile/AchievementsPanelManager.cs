@@ -36,6 +36,14 @@ public sealed class AchievementsPanelManager : Component
 
     protected override void Enabled()
     {
+        ProgressionManager.OnProgressionChanged += ShowAll;
+        ShowAll();
+    }
+
+    protected override void Disabled() => ProgressionManager.OnProgressionChanged -= ShowAll;
+
+    void ShowAll()
+    {
         var (done, all) = CountDone();
         (Count.Content, Way.Part) = ($"{done} of {all}", all > 0 ? done / (float)all : 0);
         if (all == 0) return;

@@ -131,9 +131,12 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
 
     protected override void Enabled()
     {
+        ProgressionManager.OnProgressionChanged += UpdateProfileUI;
         ShowMainProfilePanel();
         UpdateProfileUI();
     }
+
+    protected override void Disabled() => ProgressionManager.OnProgressionChanged -= UpdateProfileUI;
 
     public void ShowMainProfilePanel() => Show(mainProfilePanel);
 
