@@ -87,6 +87,6 @@ public static class CrateWidgets
         var title = words.Text($"GUARANTEED <color=#{hex}>{tier}-TIER {(car is null ? "REWARD" : "CAR")} <color=white>IN", Letters.Label);
         (title.SmallestSize, title.Area.Grow, title.Area.SizeDelta) = (9, 1, new(10, 0));
         words.Text($"{count}/{threshold}", Letters.LabelBold);
-        pity.Lane(Math.Clamp(count / (float)threshold, 0, 1), color).Dash = 24;
+        pity.Lane(Math.Clamp(count / (float)threshold, 0, 1), color).Steps = threshold;
     }
 }
