@@ -123,6 +123,36 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         Assert.Equal(all, seats.SelectMany(seat => seat.Game.Ask(Cars)).Distinct().Count());
     }
 
+    /// <summary>Somebody copies his saves to another machine, and forgets that the game is still open here.</summary>
+    [Fact]
+    public void A_copy_of_the_saves_takes_nothing_from_the_game_that_goes_on()
+    {
+        Seat sit()
+        {
+            seats.Add(new(new(int.Parse(Address.Split(':')[1]))));
+            return seats[^1];
+        }
+        var here = sit();
+        Start(here);
+        Until(() => here.Game.Ask(IsAtRest), "online");
+        here.Id = here.Game.Ask(static () => UserDetails.Instance!.Account.UserId!);
+        Earn(here, 8000); // too little to be told at once
+
+        var there = sit();
+        foreach (string file in Directory.GetFiles(here.Folder)) File.Copy(file, Path.Combine(there.Folder, Path.GetFileName(file)));
+        Start(there);
+        Until(() => there.Game.Ask(IsAtRest), "the copy has told what it knows");
+        Earn(there, 300);
+        Earn(here, 5000);
+        Earn(here, -1000);
+        foreach (var seat in (Seat[])[here, there, here]) // the first one also hears of the other
+        {
+            seat.Game.Do(static () => _ = Ledger.Settle());
+            Until(() => seat.Game.Ask(HasToldAll) && seat.Game.Ask(static () => CurrencyManager.Cash) == CashOf(here.Id), "all is told");
+        }
+        Assert.Equal(OpeningCash + 12_300, CashOf(here.Id));
+    }
+
     // ---- what a player does
 
     static void MintCars()
@@ -210,8 +240,9 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
     static string Purse() => $"{CurrencyManager.Cash}";
     static bool IsOnline() => APIManager.IsProfileReady && APIManager.IsRealtimeReady;
 
-    static bool IsAtRest() => IsOnline() && UserDetails.Instance is { OpenDeals.Count: 0, OpenStakes.Count: 0 } player
-        && player.Books[player.Account.UserId!].Wishes.Count == 0 && Ledger.Unheard == default;
+    static bool IsAtRest() => IsOnline() && UserDetails.Instance is { OpenDeals.Count: 0, OpenStakes.Count: 0 } && HasToldAll();
+
+    static bool HasToldAll() => UserDetails.Instance is { } player && player.Books[player.Account.UserId!].Wishes.Count == 0 && Ledger.Unheard == default;
 
     /// <summary>Ends when it is on the disk: what is lost with a game that dies a moment earlier was never earned.</summary>
     int Earn(Seat seat, int cash)

@@ -10,7 +10,11 @@ namespace Kestrava.Game.Economy;
 /// <param name="Path">empty for what is settled elsewhere, see <see cref="CarDeals"/></param>
 /// <param name="Change">of his balances; the wallet has it already</param>
 /// <param name="Things">that came with the money, see <see cref="Belongings"/></param>
-public sealed record Wish(string Key, string Path, string Body, Balances Change, Dictionary<string, int>? Things = null);
+public sealed record Wish(string Key, string Path, string Body, Balances Change, Dictionary<string, int>? Things = null)
+{
+    /// <summary>Earned since this game began. A copy of its saves that was opened elsewhere has told the first part of it, under the same key.</summary>
+    public bool GoesOn { get; init; }
+}
 
 /// <summary>What the device knows of an account's money on the server.</summary>
 public sealed class AccountBook
@@ -93,7 +97,7 @@ public static class Ledger
     public static void Begin()
     {
         if (Book is not { } book) return;
-        if (book.Wishes.Count < MostReports) ReportEarnings(book);
+        if (book.Wishes.Count < MostReports) ReportEarnings(book, goesOn: false);
         book.TakeReportKey();
     }
 
@@ -162,13 +166,13 @@ public static class Ledger
     static APIManager.ChangeCurrencyRequest ToRequest(Balances change) => new(change.Cash, change.Gold, change.Gem, change.Xp);
 
     /// <summary>Whoever has spent the same money on two machines owes it until he has it again.</summary>
-    static void ReportEarnings(AccountBook book)
+    static void ReportEarnings(AccountBook book, bool goesOn = true)
     {
         var expected = Expected(book);
         var news = (CurrencyManager.Wallet - expected).AtMost(expected);
         if (news == default) return;
         GameLog.Info($"[CurrencyManager] Pushing currency: Cash={news.Cash}, Gold={news.Gold}, Gem={news.Gem}, Xp={news.Xp}");
-        book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(ToRequest(news)), news));
+        book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(ToRequest(news)), news) { GoesOn = goesOn });
     }
 
     /// <param name="isTaken">by another device: a claim that failed for any other reason is told again, with the next earnings</param>
@@ -226,7 +230,11 @@ public static class Ledger
         if (IsAnswered(response, tries))
         {
             if (!response.IsSuccess) GameLog.Warn($"[CurrencyManager] Refused: {wish.Path} {wish.Change}: {response.Error}");
-            if (book.Wishes.Contains(wish)) Close(book, wish, response.IsSuccess, isTaken: response.StatusCode == 409);
+            if (book.Wishes.Contains(wish))
+            {
+                Close(book, wish, response.IsSuccess, isTaken: response.StatusCode == 409);
+                if (wish.GoesOn && response.IsSuccess) KeepRest(book, wish, response.Data!);
+            }
             if (!Answer(wish.Key, response) && wish.Path.EndsWith("/buy", StringComparison.Ordinal))
                 _ = APIManager.Instance!.SyncCarsFromServerToLocalAsync(); // nobody waits for the car any more, but it is his
             return true;
@@ -235,6 +243,16 @@ public static class Ledger
         await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(Math.Min(FirstPause << Math.Min(tries - 1, 8), LongestPause)));
         return false;
     }
+
+    /// <summary>The server books a key once. What a copy of these saves had not told with it is still to be told, with the next one.</summary>
+    static void KeepRest(AccountBook book, Wish wish, string answer)
+    {
+        if (JsonSerializer.Deserialize<Booked>(answer, APIManager.json)?.Told is not { } told || told == wish.Change) return;
+        book.Told += told - wish.Change;
+        isAskedAgain = true;
+    }
+
+    sealed record Booked(Balances? Told);
 
     /// <summary>False when nobody waits for it: the game was started anew, or he was told that it takes long.</summary>
     static bool Answer(string key, APIManager.ApiResponse<string> response)

@@ -11,6 +11,10 @@ sealed record Balance(long Cash, long Gold, long Gem, long Xp)
         new(join(Cash, other.Cash), join(Gold, other.Gold), join(Gem, other.Gem), join(Xp, other.Xp));
 }
 
+/// <summary>What a player has once a change is booked.</summary>
+/// <param name="Told">the change itself: under the same key a copy of his saves may have told less of it before</param>
+sealed record Booked(long Cash, long Gold, long Gem, long Xp, Balance? Told = null);
+
 /// <summary>
 /// What players have. Between players money only moves: both sides are booked in one transaction. What an account began with stays in it, or new accounts
 /// would be worth more than driving: only what was earned on the road, or came from others, is free to go on.
@@ -39,7 +43,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     /// this player has spent already cannot be spent again: this one still owes it.
     /// </summary>
     /// <param name="claim">what it was paid for, if that can be had only once</param>
-    public Task<Balance> Change(Player player, Balance told, Claim? claim) => deeds.Once(player, async change =>
+    public Task<Booked> Change(Player player, Balance told, Claim? claim) => deeds.Once(player, async change =>
     {
         if (claim is not null) await Claims.Take(change, player.Id, claim);
         var account = (await change.First($"""
@@ -59,7 +63,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
             UPDATE users SET cash = {now.Cash}, gold = {now.Gold}, gem = {now.Gem}, xp = {now.Xp},
                 free_cash = free_cash + {gain.Cash}, free_gold = free_gold + {gain.Gold}, free_gem = free_gem + {gain.Gem} WHERE id = {player.Id}
             """);
-        return now;
+        return new Booked(now.Cash, now.Gold, now.Gem, now.Xp, told);
     });
 
     sealed record Dated(Balance Balance, DateTime Time);
