@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters.Seated;
@@ -49,6 +50,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
         else TickVehicle();
         StartRoutine(KeepDriven());
+        StartRoutine(LetThroughWhileAstray());
     }
 
     /// <summary>The player brought it before his game broke off. He comes with another one, and nobody knows any more which of his it was.</summary>
@@ -61,6 +63,18 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     bool IGhost.CanHaunt => true;
     void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible);
+
+    /// <summary>When a line breaks in a race, nobody runs into the pictures of those in front.</summary>
+    IEnumerator<Wait> LetThroughWhileAstray()
+    {
+        while (true)
+        {
+            yield return Wait.Until(() => carManager.motionSync.IsAstray);
+            IntangibilityUtility.ApplyLocal(this, true);
+            yield return Wait.Until(() => !carManager.motionSync.IsAstray && !IntangibilityUtility.HasActorOverlap(this));
+            OnIntangibleChanged();
+        }
+    }
 
     // ---- the car's values
 

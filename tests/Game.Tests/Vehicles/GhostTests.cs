@@ -1,7 +1,10 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Realtime;
+using Kestrava.Tests;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
@@ -59,6 +62,30 @@ public sealed class GhostTests
         }
         Assert.InRange(nearest, 4, 6);
     }
+
+    /// <summary>Bob follows her closely, and all that he still sees of her is where she was.</summary>
+    [Fact]
+    public void Nobody_crashes_into_where_somebody_was_when_her_line_broke()
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = (town.Enter("ann", Open), town.Enter("bob", Open));
+        town.Run(1);
+        ann.Do(Bring, 30f);
+        bob.Do(Bring, 10f);
+        town.Run(1);
+        ann.Do(Roll);
+        bob.Do(Roll);
+        town.Run(0.5);
+        PeerTown.Interrupt(ann, seconds: 5);
+        town.Run(2);
+        Assert.InRange(bob.Ask(static () => Own.Position.Z), 45, 62);
+
+        static void Open() => Walkers.Prepare(areCarsSeen: false);
+        static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
+        static void Roll() => Own.Velocity = new(0, 0, 20);
+    }
+
+    static Rigidbody Own => VehicleManager.All.First(static car => car.HasRuntimeStateAuthority).vehicleRigidbody;
 
     static void Run(float seconds)
     {

@@ -29,6 +29,8 @@ public sealed class DelayedMotion
 
     const double maxExtrapolationSeconds = 0.08; // s past the newest snapshot; then the body waits there
     const double LongestRoll = 1; // s without any owner
+    const double LongestSilence = 0.3; // s; whoever drives is heard many times a second
+    const float Walking = 2; // m/s
     const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
 
     const float renderPositionErrorTauSeconds = 0.1f, renderRotationErrorTauSeconds = 0.08f; // s
@@ -69,6 +71,9 @@ public sealed class DelayedMotion
         var last = HasHeard ? snapshotRing[0] : shown;
         return (last.Velocity, last.AngularVelocity);
     }
+
+    /// <summary>It was underway when its owner fell silent: it waits where he no longer is.</summary>
+    public bool IsAstray(double now) => HasHeard && now - lastArrival > LongestSilence && snapshotRing[0].Velocity.Length() > Walking;
 
     /// <param name="lastRoomTick">the number of the last physics step</param>
     public void Hear(in NetSnapshot net, Vector3 position, double now, int lastRoomTick)

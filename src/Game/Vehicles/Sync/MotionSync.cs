@@ -152,6 +152,9 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         return isKnown;
     }
 
+    /// <summary>Only its picture waits here for news: the body itself drives on somewhere.</summary>
+    public bool IsAstray => !HasStateAuthority && motion.IsAstray(Clock.FixedTime);
+
     protected override void Enabled() => WorldOriginManager.Subscribe(this);
     protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
     public void OnWorldShifted(Vector3 delta) => motion.Shift(delta); // the car moves its own transform
