@@ -3,7 +3,9 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
@@ -122,12 +124,22 @@ static class Eyes
             string seats = string.Join(", ", car.GetSeatOccupants().Select(static one => $"{one.Character.Nickname} on {one.SeatIndex}"));
             Console.WriteLine($"  {car.Name} of {RoomRunner.Players.Where(one => RoomRunner.UserIdOf(one) == car.VehicleOwnerUserId).Select(static one => RoomRunner.NameOf(one, "himself")).FirstOrDefault("nobody")}, "
                 + $"simulated by {car.NetworkedObject.StateAuthority}, at {Traveller.Show(car.Transform)}: {(seats.Length > 0 ? seats : "empty")}"
-                + $"{(car.IsForSale ? $", for sale at {car.SalePriceCash}" : car.IsLocked ? ", locked" : "")}{(car.IsIntangible ? ", a ghost" : "")}");
+                + $"{(car.IsForSale ? $", for sale at {car.SalePriceCash}" : car.IsLocked ? ", locked" : "")}{(car.IsIntangible ? ", a ghost" : "")}{LooksOf(car.carManager)}");
         }
         var people = new List<CharacterManager>();
         SceneLoader.FindAll(people);
         foreach (var person in people.Where(static one => !one.IsInVehicle))
-            Console.WriteLine($"  {person.Nickname} on foot at {Traveller.Show(person.Transform)}");
+            Console.WriteLine($"  {person.Nickname} on foot at {Traveller.Show(person.Transform)}"
+                + (person.characterAnimator.currentEmoteIndex is >= 0 and var emote ? $", emote {emote}" : ""));
+    }
+
+    static string LooksOf(CarManager car)
+    {
+        var (lamps, paints) = (car.carLightManager, car.carPaintManager);
+        var paint = paints.MaterialOf(CarMaterial.Paint).GetColor("_BaseColor") * 255;
+        return $"; paint {paint.X:0} {paint.Y:0} {paint.Z:0}{(paints.OverlayTexture != null ? " with decals" : "")}{(lamps.HeadlightOn ? ", headlamps" : "")}"
+            + $"{(lamps.currentBlinkState == CarLightManager.BlinkState.None ? "" : $", blinks {lamps.currentBlinkState}")}"
+            + $"{(car.vehicleManager.vehicleSoundManager.IsHornHeld ? ", honks" : "")}";
     }
 
     static string Screen

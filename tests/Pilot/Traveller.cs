@@ -9,6 +9,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Finds;
@@ -108,6 +109,7 @@ static class Traveller
                 TuningHologram { tuningType: TuningHologramType.Maintenance } service => service.maintenanceTab.ToString(),
                 TuningHologram workshop => workshop.tuningType.ToString(),
                 CarSellHologram => "Sell",
+                PodiumShowroomZone => "Showroom",
                 _ => null,
             };
             if (name is not null) TellWayTo(place, name);
