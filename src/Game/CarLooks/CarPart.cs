@@ -5,7 +5,10 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>A place on a car and the way it looks, in the car's axes.</summary>
-public readonly record struct CarSocket(string Name, Vector3 Position, Quaternion Rotation);
+public readonly record struct CarSocket(string Name, Vector3 Position, Quaternion Rotation)
+{
+    [JsonIgnore] public bool IsExhaust => Name.StartsWith("socket_exhaust", StringComparison.Ordinal);
+}
 
 /// <summary>A door or lid turns about this line; the angle opens it fully, in degrees.</summary>
 public readonly record struct CarHinge(Vector3 Position, Vector3 Axis, float OpenAngle);
@@ -39,5 +42,12 @@ public sealed class CarPart
         foreach (var socket in Sockets)
             if (socket.Name == name) return socket;
         return null;
+    }
+
+    /// <summary>The share of its size that it can have at one of several places side by side, where two would run into each other.</summary>
+    public float SizeAmong(IEnumerable<Vector3> places, Vector3 here)
+    {
+        float room = places.Where(place => place != here).Select(place => Vector3.Distance(place, here)).DefaultIfEmpty(float.MaxValue).Min();
+        return MathF.Min(room / Levels[0].Bounds.Size.X, 1);
     }
 }

@@ -97,8 +97,10 @@ public static class ShowCar
         foreach (var part in car.Parts.Where(part => without?.Contains(part.Name) != true).Concat(kits))
         {
             if (part.Name != PartName.Spoiler || dress.Spoiler == -1) pieces.Add((part.Levels[level], Matrix4x4.Identity));
+            var pipes = part.Sockets.Where(static socket => socket.IsExhaust).Select(static socket => socket.Position);
             foreach (var socket in part.Sockets)
-                if (dress.On(socket.Name) is { } fitted) pieces.Add((fitted.Levels[level], PlaceOf(socket)));
+                if (dress.On(socket.Name) is { } fitted)
+                    pieces.Add((fitted.Levels[level], Matrix4x4.CreateScale(socket.IsExhaust ? fitted.SizeAmong(pipes, socket.Position) : 1) * PlaceOf(socket)));
         }
         return pieces;
     }

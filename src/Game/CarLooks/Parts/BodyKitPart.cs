@@ -36,8 +36,7 @@ public sealed class BodyKitPart : Component
             return place.Transform;
         });
         (socket_towbar, socket_licenseplate, socket_flag) = (Find("socket_towbar"), Find("socket_licenseplate"), Find("socket_flag"));
-        exhaustSockets = [.. places.Where(static place => place.Key.StartsWith("socket_exhaust", StringComparison.Ordinal))
-            .Select(static place => place.Value)];
+        exhaustSockets = [.. part.Sockets.Where(static socket => socket.IsExhaust).Select(socket => places[socket.Name])];
         strobeLights = [.. Enumerable.Range(1, 2).Select(number =>
             new SocketPair(Find($"socket_strobelight_{number:00}_l"), Find($"socket_strobelight_{number:00}_r"), number))
             .Where(static pair => pair.left is not null || pair.right is not null)];

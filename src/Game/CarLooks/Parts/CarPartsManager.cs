@@ -73,6 +73,8 @@ public sealed class CarPartsManager : Component
     SceneObject SpawnExhaust(CarPart part, Transform socket)
     {
         var pipe = PartLooks.Build(part, socket, Paints.MaterialOf);
+        var places = Sockets.GetSockets(CarSocketType.Exhausts)!.Select(static place => place.LocalPosition);
+        pipe.Transform.LocalScale = new(part.SizeAmong(places, socket.LocalPosition));
         ExhaustFlames.Add(pipe, carManager);
         return pipe;
     }
