@@ -68,9 +68,10 @@ public sealed class LayerList : Component
         row.Area.SizeDelta = new(0, RowHeight);
         row.Clicked += () => Selected?.Invoke(index);
         AddPicture(row.Area, decal, ground);
-        string name = decal.isText ? decal.text ?? "" : References.VinylDatabase?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
+        bool isWritten = decal.isText && !string.IsNullOrWhiteSpace(decal.text);
+        string name = isWritten ? decal.text! : References.VinylDatabase?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
         var label = row.Area.Text(name, Letters.LabelBold);
-        (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, decal.isText);
+        (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, isWritten);
         if (!isGrouping) row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
         else if (isChosen) row.Area.Icon(Icons.Check, 16).Area.SizeDelta = new(30, 0);
     }
