@@ -89,6 +89,7 @@ public static class Storage
                 file.Write(bytes);
                 file.Flush(flushToDisk: flush);
             }
+            if (Directory.Exists(path)) Directory.Move(path, $"{path}.{Guid.NewGuid():N}"); // else nothing could ever be saved there
             Replace(temporary, path);
         }
         catch
