@@ -2,6 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.LiveConfig;
 using Kestrava.Game.Garage.Buildings;
@@ -32,8 +33,8 @@ public sealed class FuelSystem : EngineCondition
     Notification? question; // whether the car is to be towed
     PublishGate gate = new(NetworkFuelPublishThresholdLiters, smallest: 0.001f, NetworkFuelPublishMaxIntervalSeconds);
 
-    // nobody is stranded in the middle of a race
-    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
+    // nobody is stranded in the middle of a race, or asked while he reads its result
+    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true || EventUIController.ShowsResult;
 
     static float ConsumptionMultiplier => MathF.Max(0, LiveConfigService.GetOrDefault(GameConfigs.FuelConsumptionMultiplier));
     static float OutOfFuelPerformance => LiveConfigService.GetOrDefault(GameConfigs.OutOfFuelPerformance);
