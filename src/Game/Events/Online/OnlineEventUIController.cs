@@ -17,6 +17,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 
@@ -208,7 +209,7 @@ public sealed class OnlineEventUIController : EventUIController
             if (isLobbyOld) DrawLobby();
             int start = _trackedSession.LobbyCountdownEndTick;
             int seconds = start == 0 ? 0 : Math.Max(Maths.CeilToInt(RaceSessionInstance.SecondsUntil(start)), 1); // until the host's word is here
-            lobbyView.ShowSeconds(seconds, _trackedSession.ParticipantCount < 2 ? "Waiting for a second driver" : "Waiting until all stand on the grid");
+            lobbyView.ShowSeconds(seconds, WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
         }
         else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook
             && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null)
@@ -217,6 +218,9 @@ public sealed class OnlineEventUIController : EventUIController
             if (manager.EvaluateEntranceState(binding) != _cachedEntranceState) RefreshEntranceState();
         }
     }
+
+    static string WhatLobbyWaitsFor(int drivers) => drivers > 1 ? "Waiting until all stand on the grid"
+        : NetworkConnectionManager.Instance?.IsSingleplayer == true ? "Internet connection is required." : "Waiting for a second driver";
 
     void DrawLobby()
     {
