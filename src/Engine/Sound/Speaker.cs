@@ -13,10 +13,11 @@ sealed unsafe class Speaker : IDisposable
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
     const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; a shorter wait for the garbage collector or other programs goes unnoticed
     const int FarAhead = 120; // blocks
+    const int LooksAgainAfter = 1000; // blocks without a sound card; a headset may be switched on later
 
     readonly Action<float[]> mix;
     readonly float[] block = new float[2 * Mixer.Block];
-    readonly SDL_AudioStream* stream; // null when there is no sound card
+    SDL_AudioStream* stream; // null while there is no sound card
     readonly Thread thread;
     volatile bool isClosing;
 
@@ -24,13 +25,16 @@ sealed unsafe class Speaker : IDisposable
     public Speaker(Action<float[]> mix)
     {
         this.mix = mix;
-        var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = Rate.Hertz };
-        if (SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO))
-            stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
-        if (stream == null) Log.Warn($"No sound device was found, the game stays silent: {SDL_GetError()}");
-        else SDL_ResumeAudioStreamDevice(stream);
+        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO) || !TryOpen()) Log.Warn($"No sound device was found, the game is silent: {SDL_GetError()}");
         thread = new(Feed) { Name = "Sound", IsBackground = true, Priority = ThreadPriority.Highest };
         thread.Start();
+    }
+
+    bool TryOpen()
+    {
+        var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = Rate.Hertz };
+        stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
+        return stream != null && SDL_ResumeAudioStreamDevice(stream);
     }
 
     /// <summary>Whoever came too late once keeps more in store from then on: a gap is worse than a hundredth of a second.</summary>
@@ -38,12 +42,14 @@ sealed unsafe class Speaker : IDisposable
     {
         int ahead = FewestAhead - 1; // nothing is in store before the first block either
         double lasts = double.MaxValue; // until then the store has something to play
+        int silent = 0; // blocks
         while (!isClosing)
         {
             if (stream == null)
             {
                 Thread.Sleep(1000 * Mixer.Block / Rate.Hertz);
                 mix(block);
+                if (++silent % LooksAgainAfter == 0 && TryOpen()) Log.Info("A sound device was found");
                 continue;
             }
             int inStore = SDL_GetAudioStreamQueued(stream);
