@@ -67,7 +67,8 @@ public sealed partial class APIManager : Component
     /// <summary>The player may go on at another device in a moment, where all his money should be.</summary>
     protected override void Quitting()
     {
-        if (IsRealtimeReady) GameLoop.KeepAliveFor(Task.WhenAny(Ledger.Settle(), WaitAsync(LongestGoodbye)));
+        bool isReplaced = NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect; // the server is there, and talks to that other device
+        if (IsRealtimeReady || isReplaced) GameLoop.KeepAliveFor(Task.WhenAny(Ledger.Settle(), WaitAsync(LongestGoodbye)));
         ShutDown();
     }
 
