@@ -41,6 +41,7 @@ public sealed class InventoryPanelManager : Component
     }
 
     readonly Dictionary<string, OwnedEntry> entries = new(StringComparer.Ordinal);
+    (string Name, StoreCategory[] Categories)[] filled = null!; // tabs
     Choice tab = null!, order = null!;
     Toggle onlyNotUsed = null!;
     Area grid = null!, nothing = null!;
@@ -49,7 +50,8 @@ public sealed class InventoryPanelManager : Component
     {
         screen.Child<Surface>("Ground", ground => (ground.Ground, ground.Radius) = (Ground.FullGlass, 0)).Area.Fill();
         var line = screen.Row(18).Band(1, 40, Surfaces.Margin + 2, Surfaces.Margin, 88);
-        var tab = line.Tabs(0, [.. tabs.Select(tab => tab.Name)]);
+        (string Name, StoreCategory[] Categories)[] filled = [.. tabs.Where(static tab => tab.Categories.Length == 0 || tab.Categories.Any(IsInGame))];
+        var tab = line.Tabs(0, [.. filled.Select(static tab => tab.Name)]);
         line.Spring();
         line.Text("Not used", Letters.Label, Ink.Soft);
         var onlyNotUsed = line.Toggle(false);
@@ -68,7 +70,7 @@ public sealed class InventoryPanelManager : Component
         var nothing = screen.Nothing(Icons.Crate, "Nothing here yet. Crates bring more.").Hang(At.Middle, 320, y: -20);
         screen.Object.Add<InventoryPanelManager>(made =>
         {
-            (made.tab, made.order, made.onlyNotUsed, made.grid, made.nothing) = (tab, order, onlyNotUsed, grid, nothing);
+            (made.filled, made.tab, made.order, made.onlyNotUsed, made.grid, made.nothing) = (filled, tab, order, onlyNotUsed, grid, nothing);
             tab.Changed += _ => made.Render();
             order.Changed += _ => made.Render();
             onlyNotUsed.Changed += _ => made.Render();
@@ -124,7 +126,11 @@ public sealed class InventoryPanelManager : Component
         nothing.Object.SetActive(grid.Object.Children.Count == 0);
     }
 
-    static bool MatchesTab(int tab, StoreItem item) => tabs[tab].Categories is var wanted && (wanted.Length == 0 || wanted.Contains(item.category));
+    bool MatchesTab(int tab, StoreItem item) => filled[tab].Categories is var wanted && (wanted.Length == 0 || wanted.Contains(item.category));
+
+    /// <summary>A tab for what nobody can ever have would promise it.</summary>
+    static bool IsInGame(StoreCategory category) =>
+        category == StoreCategory.Car || References.StoreItemDatabase?.GetByCategory(category).Any() != false;
 
     IEnumerable<OwnedEntry> SortEntries(IEnumerable<OwnedEntry> shown)
     {
