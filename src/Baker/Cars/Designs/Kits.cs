@@ -25,7 +25,7 @@ static class Kits
                 new Mouth(Sheet.Front, $"-10,{front.Low} 52,{front.Low} 60,{(front.Low + jaw) / 2} 55,{jaw} -10,{jaw}", Fill.Honeycomb),
                 new Mouth(Sheet.Front, $"72,{front.Low + 1} 95,{front.Low + 4} 98,{cheek} 90,{cheek} 76,{(front.Low + cheek) / 2}",
                     Fill.Bars, 0.055f) { Pitch = 0.055f, Bold = 0.005f },
-                Diffuser(rear, 66, 13, 0.16f, 0.004f),
+                Diffuser(car, rear, 66, 13, 0.16f, 0.004f),
                 .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.022f, Skirt = car.Skirt + 0.022f, Overfender = Overfender.Lip,
@@ -46,7 +46,7 @@ static class Kits
                     0.07f) { Pitch = 0.16f, Bold = 0.004f, Round = 0.016f },
                 new Strip(Sheet.Front, $"90,{canard} 112,{canard + 5};92,{canard + 10} 112,{canard + 15}", Surface.Lens, 0.0025f,
                     0.055f) { Part = PartName.FrontBumper, Tone = 0.25f },
-                Diffuser(rear, 78, 17, 0.13f, 0.030f),
+                Diffuser(car, rear, 78, 17, 0.13f, 0.030f),
                 .. front.Kept, .. rear.Kept,
             ],
             Splitter = car.Splitter + 0.050f, Skirt = car.Skirt + 0.045f, Overfender = Overfender.Bolted,
@@ -93,10 +93,16 @@ static class Kits
     /// <summary>The plate follows the wider mouth down. A car without one at the front stays so.</summary>
     static float Lowered(CarDesign car, float by) => car.PlateFront > 0 ? car.PlateFront - by : 0;
 
-    static Mouth Diffuser(Space rear, int halfWidth, int tall, float pitch, float stands) =>
-        new(Sheet.Rear, $"-10,{rear.Low} {halfWidth},{rear.Low} {halfWidth + 6},{rear.Low + tall} -10,{rear.Low + tall + 1}", Fill.Fins,
-            0.06f)
-        { Part = PartName.RearBumper, Pitch = pitch, Bold = 0.0045f, Round = 0.018f, Stands = stands };
+    /// <summary>Its fins make room for a plate that hangs low.</summary>
+    static Mouth Diffuser(CarDesign car, Space rear, int halfWidth, int tall, float pitch, float stands)
+    {
+        float top = rear.Low + tall, belowPlate = MathF.Round(car.PlateRear * 100 - 8);
+        string upperEdge = car.PlateRear > 0 && belowPlate < top + 1 ? $"33,{top} 29,{belowPlate} -10,{belowPlate}" : $"-10,{top + 1}";
+        return new(Sheet.Rear, $"-10,{rear.Low} {halfWidth},{rear.Low} {halfWidth + 6},{top} {upperEdge}", Fill.Fins, 0.06f)
+        {
+            Part = PartName.RearBumper, Pitch = pitch, Bold = 0.0045f, Round = 0.018f, Stands = stands,
+        };
+    }
 
     /// <summary>Where a bumper has room for new drawings; centimetres on its sheet.</summary>
     sealed class Space
