@@ -48,10 +48,13 @@ public sealed class CrateOpening : Component
         StartRoutine(Play());
     }
 
+    /// <summary>The second click on the price is not meant for it.</summary>
+    static bool IsSkipped(float time) => time >= DoubleClick.Lasts && UnlockItemPanelHandler.WasTapped();
+
     IEnumerator<Wait> Play()
     {
         float end = FallTime + Knocking + LidTime;
-        for (float time = 0, before = 0; time < end && (time == 0 || !UnlockItemPanelHandler.WasTapped()); before = time, time += Clock.UnscaledFrameTime)
+        for (float time = 0, before = 0; time < end && !IsSkipped(time); before = time, time += Clock.UnscaledFrameTime)
         {
             if (before < FallTime && time >= FallTime) ButtonTapSound.Play(ButtonTapSound.Tap);
             Show(time);

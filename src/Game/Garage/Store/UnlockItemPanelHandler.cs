@@ -41,7 +41,7 @@ public sealed class UnlockItemPanelHandler : Component
     Routine? _revealRoutine;
     bool _revealing;
     float stagger;
-    long _shownFrame = -1;
+    double tapsCountFrom; // the second click on what was bought is not meant for this panel
 
     public static UnlockItemPanelHandler? Instance => Only<UnlockItemPanelHandler>.Living;
 
@@ -102,7 +102,7 @@ public sealed class UnlockItemPanelHandler : Component
         Array.Sort(entries, WorstToBest);
         foreach (var entry in entries) AddRow(entry);
         Glow.Color = entries.Length == 0 ? Ink.Gold : ColorSheet.Instance.GetTierColor(entries[^1].tier);
-        _shownFrame = Clock.Frame;
+        tapsCountFrom = Clock.UnscaledTime + DoubleClick.Lasts;
         _revealRoutine = StartRoutine(RevealRoutine());
     }
 
@@ -141,7 +141,7 @@ public sealed class UnlockItemPanelHandler : Component
 
     protected override void Frame()
     {
-        if (contentPanel.IsActive && Clock.Frame > _shownFrame && WasTapped()) OnTap();
+        if (contentPanel.IsActive && Clock.UnscaledTime >= tapsCountFrom && WasTapped()) OnTap();
     }
 
     internal static bool WasTapped() =>

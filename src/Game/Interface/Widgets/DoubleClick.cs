@@ -9,7 +9,7 @@ namespace Kestrava.Game.Interface.Widgets;
 /// </summary>
 public static class DoubleClick
 {
-    const float Lasts = 0.3f; // seconds; longer, and it would stop whoever knows his way
+    public const float Lasts = 0.3f; // seconds; longer, and it would stop whoever knows his way
 
     /// <summary>Keeps the pointer off a list or a page until something is done, and until a second click has passed.</summary>
     public static Task ShieldWhile(this SceneObject place, Task deed)
