@@ -3,6 +3,7 @@ using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Window;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Progression;
 
 namespace Kestrava.Pilot;
 
@@ -56,7 +57,13 @@ static class Commands
         new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
         new("finds", "traps, gifts and what belongs to sets, and how to get there", static _ => Traveller.ListFinds()),
         new("way X Z [X Z...]", "drives straight from here to there", static words => DriveThrough(words)),
-        new("cash AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(CurrencyType.Cash, (int)words.Number())),
+        new("give Cash|Gold|Gem AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(words.Name<CurrencyType>(), (int)words.Number())),
+        new("xp AMOUNT", "as a present, which can lift the level", static words => ProgressionManager.Instance!.AddXp((int)words.Number())),
+        new("fuel LITRES", "what is left in the tank", static words =>
+        {
+            var tank = Traveller.InCar.carManager.fuelSystem;
+            tank.SetFuelTypeAndAmount(tank.GetCurrentFuelType(), words.Number());
+        }),
 
         new("events", "all events and races", static _ => Competitor.ListEvents()),
         new("courage NUMBER", "how hard bends are taken, in m/s²: 5 is careful, 7 usual, 10 a race", static words => Driver.Courage = words.Number()),
