@@ -101,6 +101,12 @@ public sealed class ConditionTests : IDisposable
         fuel.RefuelFull(); // at a pump
         drive.Run(0.1f);
         Assert.Null(panel.Current);
+
+        drive.Run(20, () => new(Gas: 1), until: () => panel.Current is { Main: "OUT OF FUEL" });
+        Assert.NotNull(panel.Current);
+        car.NetworkedObject.ReleaseAuthority(); // he gets out
+        drive.Run(0.1f);
+        Assert.Null(panel.Current);
     }
 
     [Fact]

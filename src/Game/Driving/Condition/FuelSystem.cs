@@ -68,6 +68,7 @@ public sealed class FuelSystem : EngineCondition
     protected override void TakeOver()
     {
         _runtimeFuelLiters = null;
+        TakeQuestionBack(); // whoever has got out cannot have it towed
         if (IsTelemetryReadable) carValuesManager.SetCachedFuelLitersFromRuntime(Telemetry.CurrentFuel);
     }
 
