@@ -39,6 +39,7 @@ public sealed class CrateActions : Component
             CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
             !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
         if (now != shown) Fill(now, store);
+        if (now != shown && shown is not null) area.Object.Shield(); // "OPEN NOW" comes up where the price was
         shown = now;
         if (timeLeft != null) timeLeft.Content = $"NEXT IN  <color=white>{FormatTime(left)}";
     }
