@@ -8,7 +8,7 @@ namespace Kestrava.Game.Economy;
 /// <summary>Hands things to the player, and says what was given.</summary>
 public static class EconomyRewardResolver
 {
-    const int GemsForSecondCar = 10; // instead of a car that the player already has
+    public const int GemsForSecondCar = 10; // instead of a car that the player already has
 
     public readonly record struct RewardGrantResult(bool granted, Icon? icon, string text, string title, string amount)
     {

@@ -72,9 +72,16 @@ public sealed class DailyRewardsManager : Component
 
     public DailyRewardDefinition? GetRewardForDay(int day) => database?.GetReward(CurrentWeekIndex, day - 1);
 
+    /// <summary>What a day brought, or brings this player as things are now.</summary>
+    public ProgressionReward RewardOf(int day)
+    {
+        var reward = GetRewardForDay(day)?.Reward ?? default;
+        return IsDayClaimed(day) ? reward : reward.Due;
+    }
+
     /// <summary>What the next day brings, also when it begins another week.</summary>
-    public ProgressionReward RewardAfter(int day) => (day < EffectiveMaxDay ? GetRewardForDay(day + 1)
-        : database?.GetReward((CurrentWeekIndex + 1) % Math.Max(WeekCount, 1), 0))?.Reward ?? default;
+    public ProgressionReward RewardAfter(int day) =>
+        day < EffectiveMaxDay ? RewardOf(day + 1) : database?.GetReward((CurrentWeekIndex + 1) % Math.Max(WeekCount, 1), 0)?.Reward.Due ?? default;
 
     public bool IsDayClaimed(int day)
     {

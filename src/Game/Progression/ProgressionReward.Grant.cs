@@ -7,6 +7,10 @@ namespace Kestrava.Game.Progression;
 // giving it to the player: all of it, or nothing
 public partial record struct ProgressionReward
 {
+    /// <summary>What this player gets for it: a car that he has already is paid in gems.</summary>
+    public readonly ProgressionReward Due => rewardType == ProgressionRewardType.StoreItem && FindCar(storeItem) is { } car
+        && CarOwnershipManager.IsCarModelOwned(car.carId) ? Currency(0, 0, EconomyRewardResolver.GemsForSecondCar, 0, useCustomXp: true) : this;
+
     public readonly bool TryGrant(out ProgressionRewardClaimResult claimResult) => TryGrant(1, out claimResult);
 
     public readonly bool TryGrant(int multiplier, out ProgressionRewardClaimResult claimResult)
@@ -49,14 +53,16 @@ public partial record struct ProgressionReward
     static bool TryGrantCar(StoreItem item, out ProgressionRewardClaimResult claimResult)
     {
         claimResult = default;
-        foreach (var car in CarRegistryHolder.GetCarList())
+        if (FindCar(item) is not { } car)
         {
-            if (car?.store != item) continue;
-            var result = EconomyRewardResolver.GrantCar(car);
-            claimResult = ProgressionRewardClaimResult.FromGrantResult(result);
-            return result.granted;
+            GameLog.Warn($"[ProgressionReward] No car data found for car reward: {item.displayName}");
+            return false;
         }
-        GameLog.Warn($"[ProgressionReward] No car data found for car reward: {item.displayName}");
-        return false;
+        var result = EconomyRewardResolver.GrantCar(car);
+        claimResult = ProgressionRewardClaimResult.FromGrantResult(result);
+        return result.granted;
     }
+
+    static CarScriptableData? FindCar(StoreItem? item) =>
+        item is { category: StoreCategory.Car } ? CarRegistryHolder.GetCarList().FirstOrDefault(car => car?.store == item) : null;
 }

@@ -192,6 +192,17 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void The_car_of_the_last_day_is_promised_as_what_it_pays_once_the_player_has_it()
+    {
+        var car = Days.RewardOf(7);
+        Assert.True(car.TryGrant(out _));
+        int gems = CurrencyManager.Gem;
+        int promised = Days.RewardOf(7).Gem;
+        Assert.True(promised > 0 && car.TryGrant(out _));
+        Assert.Equal(gems + promised, CurrencyManager.Gem);
+    }
+
+    [Fact]
     public void An_open_page_offers_the_next_reward_as_soon_as_it_is_there()
     {
         ProgressPanelManager.Build(Canvas.New("progress").Area);

@@ -50,7 +50,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         for (int day = 1; day <= last; day++)
         {
             var state = days.IsDayClaimed(day) ? PrizeState.Claimed : day == today && canClaim ? PrizeState.Next : PrizeState.Locked;
-            var prize = Prize.Of(days.GetRewardForDay(day)?.Reward ?? default);
+            var prize = Prize.Of(days.RewardOf(day));
             var card = cards.PrizeCard(prize, $"Day {day}", state, Share(day));
             card.SizeDelta = new(Share(day), ProgressScreen.CardHeight);
             if (day == today) way.Show(card, isCentred: true);
@@ -62,7 +62,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
     void OnClaimButtonClicked()
     {
         int day = Days!.CurrentStreakDay;
-        var reward = Days.GetRewardForDay(day)?.Reward ?? default;
+        var reward = Days.RewardOf(day);
         bool isClaimed = Days.TryClaim(day, out var won);
         ProgressPanelManager.Instance!.CloseFromCurrentContext();
         if (isClaimed && !(GameState.IsInMenu && DailyClaim.TryPlay(reward, day, Days.RewardAfter(day)))) ShowWon(won);
