@@ -134,6 +134,22 @@ public sealed class TradeTests : Town
         Assert.Equal(47_000, await ann.Cash());
     }
 
+    /// <summary>The other's game has a bad line, and says later that he races.</summary>
+    [Fact]
+    public async Task Who_leaves_in_the_first_second_of_a_race_leaves_his_stake_to_the_other()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        foreach (var racer in (Caller[])[ann, bob])
+        {
+            await racer.Earn(1000);
+            await racer.Post("/pots/sprint/stake", new { cash = 1000, is_racing = racer == ann });
+        }
+        await ann.Post("/pots/sprint/leave");
+        await bob.Post("/pots/sprint/stake", new { cash = 1000, is_racing = true });
+        await bob.Post("/pots/sprint/end", new { user_id = bob.Id });
+        Assert.Equal((40_000, 42_000), (await ann.Cash(), await bob.Cash()));
+    }
+
     /// <summary>Neither by watching without a stake, nor by silence, nor with a purse that takes no more.</summary>
     [Fact]
     public async Task Nobody_keeps_the_money_of_others_in_a_pot()

@@ -50,11 +50,13 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
 
     sealed record Votes(string Winner, long Count);
 
-    /// <summary>Whom most of them name has won, as soon as nobody can change that any more. Returns whose money it moved.</summary>
+    /// <summary>
+    /// Whom most of them name has won, as soon as nobody can change that any more, also of those whose race is about to begin. Returns whose money it moved.
+    /// </summary>
     static async Task<string[]> Judge(Change change, string pot, bool isOver)
     {
         long silent = await change.Number($"""
-            SELECT count(*) FROM stakes WHERE pot = {pot} AND is_racing = 1 AND player NOT IN (SELECT player FROM verdicts WHERE pot = {pot})
+            SELECT count(*) FROM stakes WHERE pot = {pot} AND cash > 0 AND player NOT IN (SELECT player FROM verdicts WHERE pot = {pot})
             """);
         var votes = await change.All($"""
             SELECT winner, count(*) FROM verdicts WHERE pot = {pot} AND winner IS NOT NULL GROUP BY winner ORDER BY count(*) DESC LIMIT 2
@@ -97,7 +99,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             var moved = new List<string>();
             await change.Run($"""
                 UPDATE verdicts SET said_at = {Moment.Now} WHERE pot IN (
-                    SELECT pot FROM stakes JOIN presence ON user_id = player WHERE is_racing = 1 AND seen_at > {Presence.Alive}
+                    SELECT pot FROM stakes JOIN presence ON user_id = player WHERE cash > 0 AND seen_at > {Presence.Alive}
                     AND player NOT IN (SELECT player FROM verdicts WHERE pot = stakes.pot))
                 """);
             foreach (string pot in await change.All($"""
