@@ -124,6 +124,13 @@ public sealed class CharacterVisualSwapper : Component
         foreach (var renderer in characterPaintManager.VisibilityRenderers) (renderer.IsEnabled, renderer.ForceOff) = (visible, !visible);
     }
 
+    /// <summary>The part of its pixels that shows.</summary>
+    public void Dissolve(float share)
+    {
+        if (characterPaintManager == null) return;
+        foreach (var renderer in characterPaintManager.VisibilityRenderers) renderer.Share = share;
+    }
+
     void SetVisualRootActive(bool active)
     {
         if (visualRoot != null) visualRoot.SetActive(active);
