@@ -301,13 +301,16 @@ public sealed class SaveTests : SaveFolder
         GameSettingsJsonHandler.Save();
         Player.Progress.Xp = 7;
         SaveToTheEnd();
+        byte[] before = File.ReadAllBytes(PathOf("userDetails.json"));
         Array.ForEach(noRoom, Directory.Delete);
         if (endsAtOnce) GameLoop.Quit();
         clock.Passed = TimeSpan.FromSeconds(10);
-        for (int frame = 0; frame < 200 && !File.Exists(PathOf("settings.json.copy")); frame++) GameLoop.Step(1f / 60);
+        for (long end = Environment.TickCount64 + 10_000; Environment.TickCount64 < end && !IsSaved();) GameLoop.Step(1f / 60);
 
         Start(); // whatever became of the game
         Assert.Equal((7, 3), (UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp, GameSettingsJsonHandler.GetData().Quality));
+
+        bool IsSaved() => File.Exists(PathOf("settings.json.copy")) && !File.ReadAllBytes(PathOf("userDetails.json")).SequenceEqual(before);
     }
 
     [Fact]
