@@ -19,7 +19,7 @@ public sealed class IslandMap : Graphic
     const float NamesFrom = 0.42f; // units a metre
     const float ThinFrom = 1 / 6f; // units a metre; from farther away roads look wider than they are
 
-    static readonly SKColor sea = new(0xFF263C72);
+    static readonly SKColor sea = new(0xFF182D65); // as deep as where the chart ends
     static readonly SKColor routeColor = new(0xFF5B8CFF);
 
     /// <summary>The place in the middle.</summary>

@@ -30,7 +30,8 @@ public sealed class PhoneGarageApp : Component
         head.IconButton(Icons.Back, 40).Clicked += back;
         head.Text("Garage", Letters.Title);
         var list = display.List();
-        Area.Of(list).Fill(12, 100, 12, 14);
+        Area.Of(list).Fill(4, 92, 4, 14);
+        list.Content.Object.Get<Column>()!.Padding = new(8, 8); // the tick of the chosen car stands out
         display.Object.Add<PhoneGarageApp>(garage => garage.carCardParent = list.Content);
     }
 
@@ -65,7 +66,7 @@ public sealed class PhoneGarageApp : Component
         top.Text(car.CarName, Letters.BodyBold).Area.Grow = 1;
         top.Plate(car.Score, 19, (StoreTier)car.UpgradedTier);
         var row = card.Area.Row(10);
-        row.Car(car.CarId, 132, owned: car.OwnedCarKey, dress: ShownCars.DressOf(car));
+        row.Car(car.CarId, 120, owned: car.OwnedCarKey, dress: ShownCars.DressOf(car));
         var figures = row.Column(5);
         figures.Grow = 1;
         figures.Text(UnitSettingsUtility.FormatSpeed(car.TopSpeed * KphToMs, "0"), Letters.LabelBold, align: 1);
