@@ -158,7 +158,10 @@ public sealed class RaceStake
     static async Task Settle(OpenStake stake)
     {
         if (stake.IsRacing)
+        {
+            _ = Ledger.Settle(); // whoever only drives on asks the server nothing else, and the winner waits for his word
             for (int answers = APIManager.Server.Answers; APIManager.Server.Answers == answers;) await Task.Yield();
+        }
         if (UserDetails.Instance is not { } details || !details.OpenStakes.Remove(stake)) return;
         if (!stake.IsRacing && stake.Pot.Length > 0) _ = Tell(stake.Pot, 0, isRacing: false, stake.Cash);
         else if (!stake.IsRacing || stake.ServerLife.Length > 0 && stake.ServerLife != APIManager.Server.Life) EndWithoutWinner(stake);
