@@ -44,10 +44,13 @@ public sealed class CarPart
         return null;
     }
 
-    /// <summary>The share of its size that it can have at one of several places side by side, where two would run into each other.</summary>
-    public float SizeAmong(IEnumerable<Vector3> places, Vector3 here)
+    /// <summary>
+    /// Its size at one of several places side by side, where two would run into each other. It becomes slimmer, not shorter: its end still looks out.
+    /// </summary>
+    public Vector3 SizeAmong(IEnumerable<Vector3> places, Vector3 here)
     {
         float room = places.Where(place => place != here).Select(place => Vector3.Distance(place, here)).DefaultIfEmpty(float.MaxValue).Min();
-        return MathF.Min(room / Levels[0].Bounds.Size.X, 1);
+        float share = MathF.Min(room / Levels[0].Bounds.Size.X, 1);
+        return new(share, share, 1);
     }
 }

@@ -99,8 +99,11 @@ public static class ShowCar
             if (part.Name != PartName.Spoiler || dress.Spoiler == -1) pieces.Add((part.Levels[level], Matrix4x4.Identity));
             var pipes = part.Sockets.Where(static socket => socket.IsExhaust).Select(static socket => socket.Position);
             foreach (var socket in part.Sockets)
-                if (dress.On(socket.Name) is { } fitted)
-                    pieces.Add((fitted.Levels[level], Matrix4x4.CreateScale(socket.IsExhaust ? fitted.SizeAmong(pipes, socket.Position) : 1) * PlaceOf(socket)));
+            {
+                if (dress.On(socket.Name) is not { } fitted) continue;
+                var size = socket.IsExhaust ? fitted.SizeAmong(pipes, socket.Position) : Vector3.One;
+                pieces.Add((fitted.Levels[level], Matrix4x4.CreateScale(size) * PlaceOf(socket)));
+            }
         }
         return pieces;
     }

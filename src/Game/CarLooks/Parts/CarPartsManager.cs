@@ -74,7 +74,7 @@ public sealed class CarPartsManager : Component
     {
         var pipe = PartLooks.Build(part, socket, Paints.MaterialOf);
         var places = Sockets.GetSockets(CarSocketType.Exhausts)!.Select(static place => place.LocalPosition);
-        pipe.Transform.LocalScale = new(part.SizeAmong(places, socket.LocalPosition));
+        pipe.Transform.LocalScale = part.SizeAmong(places, socket.LocalPosition);
         ExhaustFlames.Add(pipe, carManager);
         return pipe;
     }
