@@ -141,8 +141,13 @@ public static class VinylPainter
             if (pen.GetFillPath(path, round)) path = round.Detach();
         }
         if (decal.isItalic) path.Transform(SKMatrix.CreateSkew(Slant, 0));
-        if (decal.fontId == PlateFont) Fit(path, MathF.Abs(decal.scale.X));
-        path.Transform(SKMatrix.CreateTranslation(-path.TightBounds.MidX, 0.5f));
+        float hanging = 0; // below the line, where a plate has no room for it
+        if (decal.fontId == PlateFont)
+        {
+            Fit(path, MathF.Abs(decal.scale.X));
+            hanging = MathF.Max(path.TightBounds.Bottom, 0);
+        }
+        path.Transform(SKMatrix.CreateTranslation(-path.TightBounds.MidX, 0.5f - hanging / 2));
         return path;
     }
 

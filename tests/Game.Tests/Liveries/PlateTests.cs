@@ -1,3 +1,4 @@
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Tests.Liveries;
@@ -11,10 +12,12 @@ public sealed class PlateTests
     public void Words_of_any_length_fit_on_a_plate(string words, float least)
     {
         var plate = VinylPainter.PlaceOnPlate(Vector2.One); // half of it
-        var written = VinylPainter.HalfSizeOf(new()
+        var decal = new VinylDecalData
         {
             isText = true, text = words, fontId = VinylPainter.PlateFont, isBold = true, scale = new(VinylSceneController.PlateLetters),
-        });
-        Assert.InRange(written.X / plate.X, least, 0.95f);
+        };
+        Assert.InRange(VinylPainter.HalfSizeOf(decal).X / plate.X, least, 0.95f);
+        using var written = VinylPainter.OutlineOf(decal, new());
+        Assert.True(MathF.Max(-written.TightBounds.Top, written.TightBounds.Bottom) < plate.Y * 0.95f, "Letters hang over the edge");
     }
 }
