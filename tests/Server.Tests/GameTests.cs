@@ -606,6 +606,40 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void A_car_that_was_sold_on_one_device_is_gone_on_the_other_until_it_is_bought_back()
+    {
+        StartOnline();
+        string sold = Mint(), kept = Mint();
+        Assert.True(CarJsonHandler.TryReadRawCarSaveJson(sold, out string? papers));
+        EndGame();
+        var desktop = ReadSaves();
+
+        StartOnline();
+        Until(() => ServerCars() == 2, seconds: 20);
+        CarDeals.Notary = static (_, _) => Task.FromResult<bool?>(true);
+        var deal = new CarDeal(CarDeal.NewId(UserDetails.Instance!.Account.UserId!, 0), sold, PriceCash: 0, IsSale: true);
+        Do(() => CarDeals.TryAgree(deal));
+        Do(() => CarDeals.Settle(deal, isWanted: true));
+        Do(CurrencyManager.PushCurrencyChangesToServerAsync);
+        Until(() => ServerCars() == 1, seconds: 20);
+        EndGame();
+
+        PutSavesBack(desktop);
+        StartOnline();
+        Until(() => !UserDetails.Instance!.OwnedCarKeys.Contains(sold), seconds: 20);
+        Do(() => APIManager.Instance!.SendCarAsync(kept)); // after all that the login began
+        Assert.Equal((1, false), (ServerCars(), CarJsonHandler.CarSaveFileExists(sold)));
+        Assert.True(CarJsonHandler.TryWriteRawCarSaveJson(sold, papers!));
+        CarJsonHandler.RegisterOwnedCarKey(sold, setSelected: true);
+        Do(() => APIManager.Instance!.SendCarAsync(sold));
+        EndGame();
+
+        StartOnline();
+        Do(() => APIManager.Instance!.SendCarAsync(kept));
+        Assert.Equal((2, sold), (ServerCars(), UserDetails.Instance!.SelectedOwnedCarKey));
+    }
+
+    [Fact]
     public void Liveries_reach_the_others_as_pictures()
     {
         StartOnline();

@@ -28,6 +28,7 @@ public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool 
 /// </summary>
 public static class CarDeals
 {
+    const string SoldClaim = "sold"; // "sold/car/deal"
     const int Pause = 3000; // milliseconds until the notary is asked again
 
     /// <summary>Answers whether a deal came about. The first wish that it hears is its answer for ever; null: it cannot be reached.</summary>
@@ -106,12 +107,31 @@ public static class CarDeals
         {
             CurrencyManager.AddCurrency(CurrencyType.Cash, deal.PriceCash, queueServerDelta: !deal.IsPaidByNotary);
             CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(deal.OwnedCarKey);
+            string sale = $"{SoldClaim}/{deal.OwnedCarKey}/{deal.Id.Split('-')[^1]}";
+            if (UserDetails.Instance!.KnownSales.Add(sale)) Ledger.NoteClaim(sale, note: "", default);
             TellLater(deal, cameAbout);
         }
         else if (cameAbout) CarJsonHandler.RegisterOwnedCarKey(deal.OwnedCarKey, setSelected: true);
         else if (!deal.IsSale && !wasSetAside) CurrencyManager.RefundCurrency(CurrencyType.Cash, deal.PriceCash);
         await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         if (cameAbout == deal.IsSale) CarJsonHandler.DeleteCarFile(deal.OwnedCarKey);
+    }
+
+    /// <summary>
+    /// With each login: what was sold on another device is gone here too, before this one tells the server which cars there are. Each sale counts once, for
+    /// the player may have bought the car back since; then it comes from the server.
+    /// </summary>
+    internal static void HearSales(IEnumerable<string> claims)
+    {
+        if (UserDetails.Instance is not { } details) return;
+        foreach (string claim in claims)
+        {
+            if (claim.Split('/') is not [SoldClaim, var key, _] || !details.KnownSales.Add(claim)) continue;
+            if (details.OwnedCarKeys.Remove(key)) GameLog.Info($"[CarDeals] '{key}' was sold on another device.");
+            if (details.SelectedOwnedCarKey == key) details.SelectedOwnedCarKey = "";
+            UserDetailsJsonHandler.SaveUserDetails(details);
+            CarJsonHandler.DeleteCarFile(key);
+        }
     }
 
     static CarDeals() => Statics.ResetWith(static () => (Notary, Refusal) = (AskServer, ""));

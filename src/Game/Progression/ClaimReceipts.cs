@@ -36,6 +36,7 @@ static class ClaimReceipts
     /// <summary>With each login: what was claimed on another device is done here too.</summary>
     public static void Hear(List<APIManager.PaidClaim> claims)
     {
+        CarDeals.HearSales(claims.Select(static claim => claim.Name));
         if (!APIManager.HasNetworkTime)
         {
             APIManager.OnNetworkTimeReady += () => Hear(claims); // a streak goes by it

@@ -34,6 +34,7 @@ public static class LocalSaveDtoDefaults
         details.ReleasedCarKeys ??= new(StringComparer.Ordinal);
         details.Books ??= new(StringComparer.Ordinal);
         details.OpenDeals ??= [];
+        details.KnownSales ??= new(StringComparer.Ordinal);
         details.OpenStakes ??= [];
         details.OpenPrizes ??= [];
         details.SelectedCharacterRegionColors ??= [];

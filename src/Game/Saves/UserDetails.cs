@@ -26,6 +26,7 @@ public sealed class UserDetails
     public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // no longer the player's, but the server does not know yet
     public Dictionary<string, AccountBook> Books { get; set; } = new(StringComparer.Ordinal); // of each account that has played here, by its user id
     public List<CarDeal> OpenDeals { get; set; } = []; // sales and purchases from hand to hand whose end the device does not know yet
+    public HashSet<string> KnownSales { get; set; } = new(StringComparer.Ordinal); // from hand to hand, on any device of the account
     public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
     public List<OpenPrize> OpenPrizes { get; set; } = []; // of events whose result still lies open
     public int SelectedCharacterModelId { get; set; }
