@@ -23,6 +23,7 @@ public sealed class WorldCanvas : Component
     byte[]? spare; // the pixels of the picture before
     bool isPainting;
     double paintedAt = double.MinValue;
+    int wording; // in which it was painted
     bool isInReach; // of pointers
 
     /// <summary>In units. Everything below hangs on these edges.</summary>
@@ -85,7 +86,8 @@ public sealed class WorldCanvas : Component
         foreach (var canvas in All) canvas.Layout(paints: canvas == next);
     }
 
-    bool IsDue => panel != null && !isPainting && Clock.UnscaledTime - paintedAt >= PaintsEvery && Away(Camera.Main) < PaintedWithin;
+    bool IsDue => panel != null && !isPainting && (Clock.UnscaledTime - paintedAt >= PaintsEvery || wording != Wording.Version)
+        && Away(Camera.Main) < PaintedWithin;
 
     float Away(Camera? camera) => camera != null ? Vector3.Distance(camera.Transform.Position, Transform.Position) : 0;
 
@@ -118,7 +120,7 @@ public sealed class WorldCanvas : Component
     /// <summary>Only notes down what to paint: a large sign with soft shadows takes longer than a frame, so another thread paints it.</summary>
     async void Paint()
     {
-        (paintedAt, isPainting) = (Clock.UnscaledTime, true);
+        (paintedAt, wording, isPainting) = (Clock.UnscaledTime, Wording.Version, true);
         int width = Math.Clamp(Maths.RoundToInt(Size.X * PixelsPerUnit), 1, 2048), height = Math.Clamp(Maths.RoundToInt(Size.Y * PixelsPerUnit), 1, 2048);
         var pivot = Area.Pivot;
         Arrange(new(PixelsPerUnit, 0, 0, -PixelsPerUnit, width * pivot.X, height * (1 - pivot.Y)));
