@@ -22,11 +22,12 @@ namespace Kestrava.Game.Tests.Events;
 /// <summary>A drift challenge on a plain, with a finish that can be crossed at any time.</summary>
 public sealed class OfflineEventTests : IDisposable
 {
-    const string Course = "Round the tree";
+    const string Course = "Round the tree", Trial = "Gate by gate";
 
     readonly VehicleManager car = new TestDrive("coupe").Car.vehicleManager;
     readonly CanvasElementsManager road = new SceneObject("road").Add<CanvasElementsManager>();
     EventRaceCheckpoint finish = null!;
+    EventRaceCheckpoint[] gates = [];
 
     public OfflineEventTests()
     {
@@ -39,11 +40,23 @@ public sealed class OfflineEventTests : IDisposable
             finish = new SceneObject("finish", group).Add<EventRaceCheckpoint>();
             group.Add<DriftChallengeDefinition>(drift => (drift.finishCheckpoint, drift.timeLimitSeconds) = (finish, 1));
             layout.Bindings.Add(new() { EventKey = Course, Mode = EventMode.DriftChallenge, GroupRoot = group });
+            layout.Bindings.Add(new() { EventKey = Trial, Mode = EventMode.TimeTrial, GroupRoot = AddTrial(events) });
         });
         Templates.Build(() => EventServices.Add(road));
-        Assert.True(EventManagerBase.TryGet(EventMode.DriftChallenge, out var manager));
-        var drifts = (DriftChallengeEventManager)manager;
-        (drifts.teleportPlayerToStart, drifts.preRaceCountdownSeconds) = (false, 0);
+        foreach (var mode in (EventMode[])[EventMode.DriftChallenge, EventMode.TimeTrial])
+        {
+            Assert.True(EventManagerBase.TryGet(mode, out var manager));
+            var alone = (OfflineEventManager)manager;
+            (alone.teleportPlayerToStart, alone.preRaceCountdownSeconds) = (false, 0);
+        }
+    }
+
+    SceneObject AddTrial(SceneObject events)
+    {
+        var group = new SceneObject(Trial, events);
+        gates = [.. Enumerable.Range(1, 4).Select(order => new SceneObject($"gate {order}", group).Add<EventRaceCheckpoint>(gate => gate.order = order))];
+        group.Add<TimeTrialDefinition>(trial => (trial.orderedCheckpoints, trial.finishCheckpoint) = (gates[..^1], gates[^1]));
+        return group;
     }
 
     public void Dispose() => GameLoop.Quit();
@@ -69,6 +82,21 @@ public sealed class OfflineEventTests : IDisposable
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
         Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
+    }
+
+    [Theory]
+    [InlineData("1 3", 1, "You missed a gate. Go back for it.")]
+    [InlineData("1 4", 1, "You missed a gate. Go back for it.")]
+    [InlineData("1 3", -1, "")] // on his way back to it
+    [InlineData("1 2 1", 1, "")]
+    [InlineData("4 1", 1, "")]  // a round ends where it begins
+    public void Whoever_misses_a_gate_reads_why_the_next_ones_do_not_count(string passes, int way, string said)
+    {
+        InfoToast.Build(Canvas.New("toast").Area);
+        Assert.True(EventManagerBase.TryStartEventByKey(Trial, new(null, car, null, false)));
+        car.vehicleRigidbody.Velocity = new(0, 0, 20 * way);
+        foreach (string gate in passes.Split(' ')) gates[int.Parse(gate) - 1].OnHologramEnter(null, car);
+        Assert.Equal(said, InfoToast.Instance!.infoToastText.Content);
     }
 
     void LayRound()

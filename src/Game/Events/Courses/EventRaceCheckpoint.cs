@@ -1,8 +1,11 @@
+using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Vehicles;
 
@@ -11,6 +14,8 @@ namespace Kestrava.Game.Events.Courses;
 /// <summary>A gate of a course. It tells of every crossing; what that means is the business of whoever runs the event.</summary>
 public sealed class EventRaceCheckpoint : HologramObject
 {
+    const float MissedSeconds = 4; // at speed one reads late
+
     readonly List<Drawable> _cachedRenderers = [];
 
     public int order = 1;
@@ -41,6 +46,16 @@ public sealed class EventRaceCheckpoint : HologramObject
         if (vehicle == null) return;
         if (logDebug) GameLog.Info($"[EventRaceCheckpoint] Vehicle '{vehicle.Name}' entered checkpoint {order}.");
         Triggered?.Invoke(this, character, vehicle);
+    }
+
+    /// <summary>
+    /// Whoever left out the gate that is due reads why this one does not count. On a round the finish also stands at the start, where nothing is missed yet.
+    /// </summary>
+    public void TellOfMissed(int dueOrder, int gatesPerLap, VehicleManager car)
+    {
+        int ahead = order - dueOrder;
+        bool isOnTheWay = Vector3.Dot(car.vehicleRigidbody.Velocity, Transform.Forward) > 0; // not on the way back to the one he missed
+        if (ahead > 0 && ahead < gatesPerLap - 1 && isOnTheWay) InfoToast.Show("You missed a gate. Go back for it.", MissedSeconds, Icons.Warning);
     }
 
     /// <summary>What the gate adds to the clock. A finish adds nothing, and a race has no clock to add to.</summary>

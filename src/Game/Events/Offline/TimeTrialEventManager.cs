@@ -101,7 +101,10 @@ public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProg
     {
         if (!IsRunning) LogDebug("Checkpoint trigger ignored because session is not running or checkpoint is null.");
         else if (checkpoint != NextCheckpoint)
+        {
             LogDebug($"Checkpoint triggered out of order. checkpoint='{checkpoint.Name}' at step {nextCheckpointIndex + 1}/{sequence.Count}.");
+            checkpoint.TellOfMissed(NextCheckpoint!.Order, checkpoints.Count, car);
+        }
         else PassCheckpoint();
     }
 

@@ -17,6 +17,8 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
     int checkpointProgress, totalCheckpointCount;
     bool isRunning;
 
+    int NextOrder => checkpointProgress % checkpoints.Length + 1;
+
     public override EventMode Mode => EventMode.OnlineSpeedRace;
 
     // ---- the time that is left, for the screens
@@ -57,7 +59,12 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
 
     void HandleCheckpoint(EventRaceCheckpoint gate, CharacterManager? character, VehicleManager car)
     {
-        if (!isRunning || Context is not { IsRacing: true } context || !gate.MatchesOrder(checkpointProgress % checkpoints.Length + 1)) return;
+        if (!isRunning || Context is not { IsRacing: true } context) return;
+        if (!gate.MatchesOrder(NextOrder))
+        {
+            gate.TellOfMissed(NextOrder, checkpoints.Length, car);
+            return;
+        }
         checkpointProgress++;
         ButtonTapSound.Play(ButtonTapSound.Gate);
         ShowOnlyNextCheckpoint();
@@ -72,7 +79,7 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
     void ShowOnlyNextCheckpoint()
     {
         foreach (var gate in checkpoints)
-            gate.SetVisualsActive(checkpointProgress < totalCheckpointCount && gate.MatchesOrder(checkpointProgress % checkpoints.Length + 1));
+            gate.SetVisualsActive(checkpointProgress < totalCheckpointCount && gate.MatchesOrder(NextOrder));
     }
 
     protected override void OnSessionDetached(SessionContext context)
