@@ -20,6 +20,8 @@ public sealed class MinimapRuntime : Component
     // half of what is seen from the lower to the upper edge, in metres
     public float openedFieldOfView = 500, minFieldOfView = 300, maxFieldOfView = 1800;
 
+    Vector2 wanted; // what the player looks at: near the coast a large window shows it beside its middle
+
     public bool IsOpen { get; private set; }
 
     public event Action? Opened, Closed;
@@ -65,7 +67,7 @@ public sealed class MinimapRuntime : Component
 
     public void RecenterOnPlayer()
     {
-        if (FindPlayer() is var (place, _)) expandedRenderer.Centre = ClampToPanBounds(place);
+        if (FindPlayer() is var (place, _)) LookAt(place);
     }
 
     public void SetFieldOfView(float fieldOfView)
@@ -74,11 +76,13 @@ public sealed class MinimapRuntime : Component
         float upper = MathF.Min(MathF.Max(1, MathF.Max(minFieldOfView, maxFieldOfView)), GetMaxFieldOfViewForBounds());
         float height = MathF.Max(1, expandedRenderer.Area.Height);
         expandedRenderer.Zoom = height / 2 / MathF.Min(MathF.Max(fieldOfView, lower), upper);
-        expandedRenderer.Centre = ClampToPanBounds(expandedRenderer.Centre);
+        LookAt(wanted);
     }
 
     public void PanByWorldDelta(float worldDeltaX, float worldDeltaZ) =>
-        expandedRenderer.Centre = ClampToPanBounds(expandedRenderer.Centre + new Vector2(worldDeltaX, worldDeltaZ));
+        LookAt(ClampToPanBounds(expandedRenderer.Centre + new Vector2(worldDeltaX, worldDeltaZ)));
+
+    void LookAt(Vector2 place) => expandedRenderer.Centre = ClampToPanBounds(wanted = place);
 
     /// <summary>The whole land fits in at this zoom.</summary>
     float GetMaxFieldOfViewForBounds()
