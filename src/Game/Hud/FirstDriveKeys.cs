@@ -29,7 +29,7 @@ public sealed class FirstDriveKeys : Component
         row.KeyHint(RoadKeys.Drift, "Drift mode"); // no slide is paid or counted without it
         var nitro = row.KeyHint(RoadKeys.Nitro, "Nitro");
         row.KeyHint(RoadKeys.Recover, "Back onto the road");
-        StepsBack.Add(row);
+        StepsBack.Add(row, namesKeys: true);
         row.Object.Add<FirstDriveKeys>(keys => (keys.canvas, keys.nitro) = (canvas, nitro));
     }
 

@@ -17,12 +17,13 @@ public sealed class StepsBack : Component
     const float Learnt = 120;  // seconds
     const float Speed = 4;     // a second
 
-    bool isLearnt;
+    bool isLearnt, namesKeys;
     float shownFor;
     Group group = null!;
 
-    public static void Add(Area part, bool isLearnt = false) =>
-        part.Object.Add<StepsBack>(steps => (steps.group, steps.isLearnt) = (part.Object.Add<Group>(), isLearnt));
+    /// <param name="namesKeys">of the road, which mean something else in an open screen such as the phone</param>
+    public static void Add(Area part, bool isLearnt = false, bool namesKeys = false) =>
+        part.Object.Add<StepsBack>(steps => (steps.group, steps.isLearnt, steps.namesKeys) = (part.Object.Add<Group>(), isLearnt, namesKeys));
 
     protected override void Frame()
     {
@@ -30,6 +31,7 @@ public sealed class StepsBack : Component
         var cameras = CameraManager.Instance;
         bool isInside = cameras != null && cameras.IsInside;
         bool isShown = !EventUIController.ShowsResult // its sheet would cut them in two
+            && !(namesKeys && Focus.HasPanel)
             && (DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || !isInside && !(isLearnt && shownFor > Learnt));
         group.Alpha = Maths.MoveTowards(group.Alpha, isShown ? 1 : 0, Speed * Clock.UnscaledFrameTime);
         group.CatchesTouches = group.IsInteractable = isShown;
