@@ -75,6 +75,9 @@ public static class Focus
 
     public static bool IsResting => Clock.UnscaledTime < actsFrom;
 
+    /// <summary>Space does something else meanwhile, also beside an open screen. Enter still presses.</summary>
+    public static bool IsSpaceTaken { get; set; }
+
     /// <summary>Keys or pad are changing a value. What it is to be is certain when they let go.</summary>
     public static bool IsPulling => Current is Grip { IsHeld: true } || direction != Vector2.Zero && changesValue == true;
 
@@ -148,7 +151,8 @@ public static class Focus
         if (Current is Control now) (row, place) = (now.Object.Parent, now.Area.ScreenPoint(At.Middle));
 
         var wanted = Held();
-        bool acts = Devices.WasPressed(Key.Enter) || !IsResting && (Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
+        bool acts = Devices.WasPressed(Key.Enter)
+            || !IsResting && (!IsSpaceTaken && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if (Current is Grip { IsHeld: true } grip)
         {
             direction = wanted;
@@ -317,6 +321,7 @@ public static class Focus
         typingEnded = long.MaxValue;
         changedAt = -1;
         actsFrom = 0;
+        IsSpaceTaken = false;
     }
 }
 

@@ -147,8 +147,18 @@ public sealed class InputTests : SaveFolder
         Devices.ReportKey(Key.Space, true);
         Run(0.1f);
         Assert.False(InputManager.ConsumeJump());
+        Devices.ReportKey(Key.Space, false);
 
         input.playerStateManager.CurrentState = PlayerState.Driver;
+        Run(0.1f);
+        int presses = 0;
+        new SceneObject("back", panel).Add<Button>().Clicked += () => presses++;
+        foreach (var (key, pressed) in ((Key, int)[])[(Key.Space, 0), (Key.Enter, 1)]) // the handbrake is no answer
+        {
+            Devices.ReportKey(key, true);
+            Run(0.1f);
+            Assert.Equal(pressed, presses);
+        }
         Devices.ReportKey(Key.Up, true);
         Devices.ReportKey(Key.E, true); // nitro, or the next tab
         Devices.ReportKey(Key.D, true);

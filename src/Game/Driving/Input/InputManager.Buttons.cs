@@ -16,8 +16,9 @@ public sealed partial class InputManager
     {
         if (Devices.WasReleased(Key.Space) || Devices.WasReleased(PadButton.South)) OnHandbrakeUp();
         if (Devices.WasReleased(Key.H)) StopHorn();
+        if (Devices.WasPressed(Key.Space)) OnHandbrakeDown();
         if (!HasKeys) return;
-        if (Pressed(Key.Space, PadButton.South)) OnHandbrakeDown();
+        if (Devices.WasPressed(PadButton.South)) OnHandbrakeDown();
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual)
         {
             if (Pressed(Key.LeftShift, PadButton.RightShoulder) || Devices.WasPressed(Key.RightShift)) ShiftUp();

@@ -68,6 +68,7 @@ public sealed partial class InputManager : Component
     {
         ControlSettingsRuntime.SettingsChanged -= ApplySettings;
         SteerWalker(0, 0); // what he pressed would outlast him
+        Focus.IsSpaceTaken = false;
     }
 
     void ApplySettings(ControlSettingsRuntime.SettingsChange settings)
@@ -132,9 +133,12 @@ public sealed partial class InputManager : Component
             LetGo();
             Release();
             SteerWalker(0, 0);
+            Focus.IsSpaceTaken = false;
             return;
         }
-        switch (playerStateManager != null ? playerStateManager.CurrentState : PlayerState.Driver)
+        var state = playerStateManager != null ? playerStateManager.CurrentState : PlayerState.Driver;
+        Focus.IsSpaceTaken = keyboardOverride && state == PlayerState.Driver; // whoever brakes in a car wash presses nothing there
+        switch (state)
         {
             case PlayerState.Walk:
                 HorizontalInput = GasInput = BrakeInput = 0;
@@ -157,7 +161,7 @@ public sealed partial class InputManager : Component
         }
     }
 
-    /// <summary>A panel over the road takes all keys but the letters that steer and press the pedals.</summary>
+    /// <summary>A panel over the road takes all keys but the letters that steer and press the pedals, and the handbrake.</summary>
     bool HasKeys => keyboardOverride && Focus.Reaches(Object);
 
     static bool IsHeld(Key letter, Key arrow) => Devices.IsHeld(letter) || !Focus.HasPanel && Devices.IsHeld(arrow);
