@@ -24,7 +24,7 @@ public sealed class InboxPanel : Component
     static SceneObject? place;
 
     /// <summary>How many wait for an answer.</summary>
-    public static int Waiting => (ClanManager.Instance?.GetInvites().Count ?? 0)
+    public static int Waiting => (ClanManager.Instance?.OpenInvites.Count() ?? 0)
         + (FriendManager.Instance?.GetReceivedRequests().Count ?? 0);
 
     public static void Open()
@@ -84,7 +84,7 @@ public sealed class InboxPanel : Component
         content.Clear();
         var (clans, friends) = (ClanManager.Instance, FriendManager.Instance);
         if (clans != null)
-            foreach (var invite in clans.GetInvites())
+            foreach (var invite in clans.OpenInvites)
                 AddQuestion(Icons.Clan, clanColor, PlayerText.HarmlessName(invite.ClanName),
                     $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan",
                     yes => yes ? clans.AcceptInvite(invite.InviteId ?? "") : clans.RejectInvite(invite.InviteId ?? ""));

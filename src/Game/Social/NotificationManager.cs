@@ -277,6 +277,6 @@ public sealed class NotificationManager : Component
         if (NotificationPanel.Instance == null || invitation.InviteId is not { } id) return;
         NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, PlayerText.HarmlessName(invitation.ClanName),
             $"{PlayerText.HarmlessName(invitation.InviterUsername)} invites you to the clan", NotificationIcon.Player, showDeclineButton: true,
-            onAccept: () => _ = clans.AcceptInvite(id), onDecline: () => _ = clans.RejectInvite(id), isOpen: () => clans.HasInvite(id));
+            onAccept: () => _ = clans.AcceptInvite(id), onDecline: () => _ = clans.RejectInvite(id), isOpen: () => clans.OpenInvites.Any(invite => invite.InviteId == id));
     }
 }

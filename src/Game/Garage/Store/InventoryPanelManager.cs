@@ -90,7 +90,7 @@ public sealed class InventoryPanelManager : Component
         entries.Clear();
         if (UserDetailsJsonHandler.GetUserDetails() is not { } user) return;
         foreach (var (item, count) in FindSpare(user)) EntryOf(item).spareCount += count;
-        foreach (string key in user.OwnedCarKeys) AddEquippedFromCar(key);
+        foreach (var item in FindFitted(user)) EntryOf(item).equippedCount++;
     }
 
     /// <summary>What is on no car, and the cars themselves. Those are counted by their keys, for whatever was sold is gone.</summary>
@@ -102,19 +102,25 @@ public sealed class InventoryPanelManager : Component
             if (ResolveCarModel(key)?.store is { } car) yield return (car, 1);
     }
 
+    /// <summary>The parts on all cars, for which every car's save is read.</summary>
+    public static List<StoreItem> FindFitted(UserDetails user)
+    {
+        var fitted = new List<StoreItem>();
+        foreach (string key in user.OwnedCarKeys)
+        {
+            if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))?.visual is not { } visual) continue;
+            InstalledCosmeticParts.Visit(visual, ResolveCarModel(key), item =>
+            {
+                if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) fitted.Add(item);
+            });
+        }
+        return fitted;
+    }
+
     static CarScriptableData? ResolveCarModel(string ownedCarKey) =>
         CarRegistryHolder.TryGetCarById(ownedCarKey.Split(CarJsonHandler.OwnedCarKeySeparator)[0], out var model) ? model : null;
 
     OwnedEntry EntryOf(StoreItem item) => entries.TryGetValue(item.id, out var known) ? known : entries[item.id] = new(item);
-
-    void AddEquippedFromCar(string ownedCarKey)
-    {
-        if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return;
-        InstalledCosmeticParts.Visit(visual, ResolveCarModel(ownedCarKey), item =>
-        {
-            if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) EntryOf(item).equippedCount++;
-        });
-    }
 
     // ---- what is shown of it
 

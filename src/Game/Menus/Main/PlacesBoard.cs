@@ -19,6 +19,7 @@ public sealed class PlacesBoard : Component
 
     [Needed] public PlaceLook Garage = null!, Store = null!, Inventory = null!, Progress = null!;
 
+    int fitted; // parts on cars, as many as there were when the menu opened
     int shownReady, shownCrates;
     double nextLookAtCrates;
 
@@ -47,6 +48,7 @@ public sealed class PlacesBoard : Component
     protected override void Enabled()
     {
         UserDetailsJsonHandler.OnUserDetailsChanged += Refresh;
+        fitted = UserDetails.Instance is { } user ? InventoryPanelManager.FindFitted(user).Count : 0;
         Refresh();
     }
 
@@ -55,7 +57,7 @@ public sealed class PlacesBoard : Component
     void Refresh()
     {
         Garage.Figure = Count(UserDetails.Instance?.OwnedCarKeys.Count ?? 0);
-        Inventory.Figure = Count(UserDetails.Instance is { } user ? InventoryPanelManager.FindSpare(user).Sum(static owned => owned.Count) : 0);
+        Inventory.Figure = Count(UserDetails.Instance is { } user ? fitted + InventoryPanelManager.FindSpare(user).Sum(static owned => owned.Count) : 0);
     }
 
     protected override void Frame()

@@ -38,7 +38,9 @@ public sealed class ClanManager : Component
     static ClanManager() => Statics.ResetWith(static () => (OnClanInvitesChanged, OnClanInfoChanged) = (null, null));
 
     public List<ClanInviteInfo> GetInvites() => [.. _invites];
-    public bool HasInvite(string inviteId) => _invites.Exists(invite => invite.InviteId == inviteId);
+
+    /// <summary>Those that can be accepted: nobody is in two clans.</summary>
+    public IEnumerable<ClanInviteInfo> OpenInvites => _currentClan is null ? _invites : [];
 
     /// <summary>Null for a player in no clan.</summary>
     public UserClanInfo? GetCurrentClanInfo() => _currentClan;
