@@ -407,6 +407,22 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.StartsWith(Words.In("de")["Caught"].ToUpperInvariant(), told);
     }
 
+    [Fact]
+    public void Achievements_of_one_moment_are_told_one_after_the_other()
+    {
+        InfoToast.Build(Canvas.New("toast").Area);
+        new SceneObject("Notices").Add<AchievementNotices>();
+        StatisticsTracker.AddSpeedTrapHit();
+        StatisticsTracker.TryUpdateTopSpeed(70); // m/s
+        var told = new List<string>();
+        for (int second = 0; second < 8; second++)
+        {
+            GameLoop.Step(1);
+            if (InfoToast.IsSeen) told.Add(InfoToast.Instance!.infoToastText.Content.Split("   ")[0]);
+        }
+        Assert.Equal(["CAUGHT", "TWO HUNDRED"], told.Distinct().Order());
+    }
+
     [Theory]
     [InlineData(DriveDistanceKm, 12, "12 km", "12.0")]
     [InlineData(DriveDistanceKm, 2.75f, "2.8 km", "2.8")]

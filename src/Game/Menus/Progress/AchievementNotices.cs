@@ -1,17 +1,36 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>Says in a line what the player has just reached, wherever he is.</summary>
+/// <summary>Says in a line what the player has just reached, wherever he is; one after the other when it is several things at once.</summary>
 public sealed class AchievementNotices : Component
 {
     const string PrizeGreen = "#1E7D3C"; // dark enough for white paper
 
-    protected override void Enabled() => ProgressionManager.OnAchievementUnlocked += Tell;
-    protected override void Disabled() => ProgressionManager.OnAchievementUnlocked -= Tell;
+    readonly Queue<AchievementDefinition> news = []; // the first of them is being read
+
+    protected override void Enabled() => ProgressionManager.OnAchievementUnlocked += Note;
+    protected override void Disabled() => ProgressionManager.OnAchievementUnlocked -= Note;
+
+    void Note(AchievementDefinition achievement)
+    {
+        news.Enqueue(achievement);
+        if (news.Count == 1) StartRoutine(TellAll());
+    }
+
+    IEnumerator<Wait> TellAll()
+    {
+        while (news.TryPeek(out var achievement))
+        {
+            Tell(achievement);
+            yield return Wait.Until(static () => !InfoToast.IsSeen);
+            news.Dequeue();
+        }
+    }
 
     /// <summary>The prize has a colour of its own, so the title is a text that has its translation.</summary>
     static void Tell(AchievementDefinition achievement) =>
