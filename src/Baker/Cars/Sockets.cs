@@ -37,8 +37,8 @@ static class Sockets
         if (design.PlateFront > 0) yield return Plate(body, Sheet.Front, design.PlateFront, 0.012f);
         foreach (var (side, name) in new[] { (-1, "l"), (1, "r") })
         {
-            yield return Outwards($"socket_strobelight_01_{name}", body.On(Sheet.Front, new(side * 0.22f, design.BumperFront - 0.09f)),
-                0.004f);
+            yield return Outwards($"socket_strobelight_01_{name}", body.On(Sheet.Front, new(side * 0.34f, design.BumperFront - 0.09f)),
+                0.004f); // clear of the plate, which would hide them
             yield return Outwards($"socket_strobelight_02_{name}", body.On(Sheet.Front, new(side * 0.56f, design.BumperFront - 0.06f)),
                 0.004f);
         }
