@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
@@ -29,7 +30,8 @@ public sealed partial class VehicleManager
     }
 
     /// <summary>Somebody is about to sit down, or the car is being sold, or its owner has locked it and answers for it.</summary>
-    bool IsWantedEmpty => pendingDriver != null || Insists(Sign) || Insists(Ownership) || (IsForSale || IsLocked) && IsOwnedByLocalPlayer || NeedsCare;
+    bool IsWantedEmpty => pendingDriver != null || Insists(Sign) || Insists(Ownership) || (IsForSale || IsLocked) && IsOwnedByLocalPlayer
+        || isInTheWay || NeedsCare;
 
     /// <summary>Its last driver has vanished, and can neither park it nor end its being a ghost.</summary>
     bool NeedsCare => isAbandoned && HasRuntimeStateAuthority
@@ -113,6 +115,45 @@ public sealed partial class VehicleManager
         GameLog.Info($"[VehicleManager] Releasing state authority: car is empty. car='{Name}'");
         carManager.carInternalState.NetworkedObject.ReleaseAuthority();
         NetworkedObject.ReleaseAuthority();
+    }
+
+    // ---- a car that belongs to nobody would stand like a wall
+
+    const float LooksAhead = 1, PassesBy = 6; // s, m between the middles of two cars
+
+    bool isInTheWay; // of the car that the local player drives
+
+    bool IsDrivenAt
+    {
+        get
+        {
+            if (UsedInstance == null || UsedInstance == this || PassengerCount > 0 || IsIntangible) return false;
+            var (way, velocity) = (Transform.Position - UsedInstance.Transform.Position, UsedInstance.vehicleRigidbody.Velocity);
+            float meetsAfter = Vector3.Dot(way, velocity) / MathF.Max(velocity.LengthSquared(), 1);
+            return Vector3.DistanceSquared(way, velocity * Math.Clamp(meetsAfter, 0, LooksAhead)) < PassesBy * PassesBy;
+        }
+    }
+
+    /// <summary>Whoever drives at it simulates it by the time he hits it, and until it has rolled out.</summary>
+    IEnumerator<Wait> GiveWay()
+    {
+        while (true)
+        {
+            yield return Wait.Until(() => IsDrivenAt);
+            isInTheWay = true;
+            if (HasRuntimeStateAuthority) StandLoose();
+            else TickVehicle();
+            yield return Wait.Until(() => !IsDrivenAt);
+            isInTheWay = false;
+            if (HasRuntimeStateAuthority && PassengerCount == 0 && !IsLocked && gradualStop.ShouldUseGradualStop()) gradualStop.StartGradualStop();
+            TickVehicle();
+        }
+    }
+
+    void StandLoose()
+    {
+        gradualStop.CancelGradualStop();
+        if (vehicleRigidbody.IsKinematic) SyncDrivingPhysics();
     }
 
     protected override void AuthorityChanged()

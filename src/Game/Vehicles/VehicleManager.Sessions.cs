@@ -60,7 +60,7 @@ public sealed partial class VehicleManager
         foreach (var car in registered.ToArray())
         {
             if (userId.Length == 0 || car.VehicleOwnerUserId == userId) continue;
-            car.pendingDriver = null;
+            (car.pendingDriver, car.isInTheWay) = (null, false);
             if (player != null && car.GetSeatIndex(player) >= 0) car.GetOffVehicle(player);
             if (!car.HasRuntimeStateAuthority) continue;
             car.gradualStop.CancelGradualStop();

@@ -50,6 +50,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
         else TickVehicle();
         StartRoutine(KeepDriven());
+        StartRoutine(GiveWay());
         StartRoutine(LetThroughWhileAstray());
     }
 

@@ -243,6 +243,39 @@ public sealed class BoardingTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone)));
     }
 
+    static VehicleManager CarOf(string owner) => VehicleManager.All.First(car => car.VehicleOwnerUserId == owner);
+
+    [Fact]
+    public void A_parked_car_gives_way_when_somebody_else_rams_it()
+    {
+        var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        bob.Do(Arrive, 20f);
+        ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
+        ann.Do(static () => Car.AllowEmptyParkRelease());
+        ann.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone)));
+        bob.Do(static () =>
+        {
+            var car = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car =>
+            {
+                car.Get<VehicleManager>()!.VehicleOwnerUserId = "bob";
+                car.Transform.Position = new(0, 0.1f, -60);
+            }, RoomRunner.LocalPlayer).Get<VehicleManager>()!;
+            car.carManager.carValuesManager.InitializeCar();
+            Me.Sit(car);
+        });
+        Assert.True(town.RunUntil(() => bob.Ask(static () => CarOf("bob").isUsedByLocalPlayer)));
+        town.Run(1);
+        bob.Do(static () => CarOf("bob").vehicleRigidbody.Velocity = new(0, 0, 20));
+        town.Run(6);
+        Assert.InRange(ann.Ask(static () => CarOf("ann").Transform.Position.Z), 4, 40);
+        bob.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => CarOf("ann").NetworkedObject.StateAuthority.IsNone)));
+    }
+
     static void Build(Vector3 size, Vector3 middle) => new SceneObject("concrete").Add<BoxCollider>(box => (box.Size, box.Centre) = (size, middle));
 
     static void ParkBetweenWalls()
