@@ -171,7 +171,7 @@ public static class Focus
         }
         if (!acts || Current is not Control control) return;
         IsShown = true;
-        if (control is Slider or Choice { IsChangedByArrows: true } && FindConfirming(panel) is Button next)
+        if (control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true } && FindConfirming(panel) is Button next)
         {
             next.Press();
             UseUpKey();

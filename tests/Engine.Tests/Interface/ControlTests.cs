@@ -141,7 +141,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Enter_on_a_choice_that_arrows_change_presses_what_confirms_the_panel()
+    public void Enter_where_there_is_nothing_to_press_presses_what_confirms_the_panel()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -156,6 +156,11 @@ public class ControlTests
         save.Confirms = true;
         Hand.Tap(Key.Enter);
         Assert.Equal((2, 1), (kinds.Chosen, saved));
+        var page = New<Button>(panel, 0, 200);
+        page.Clicked += () => page.IsHere = true;
+        Hand.Click(page);
+        Hand.Tap(Key.Enter);
+        Assert.Equal(2, saved);
     }
 
     [Fact]

@@ -3,8 +3,14 @@ namespace Kestrava.Engine.Interface;
 /// <summary>Does something when it is clicked.</summary>
 public sealed class Button : Control, IPointerClick
 {
-    /// <summary>What to press next on its panel: Enter means it too where there is nothing to press, on a slider or on choices that arrows change.</summary>
+    /// <summary>
+    /// What to press next on its panel: Enter means it too where there is nothing to press, on a slider, on choices that arrows change, or on
+    /// <see cref="IsHere"/>.
+    /// </summary>
     public bool Confirms;
+
+    /// <summary>It leads to where the player is already.</summary>
+    public bool IsHere;
 
     public event Action? Clicked;
 

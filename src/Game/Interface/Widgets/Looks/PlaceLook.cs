@@ -17,7 +17,12 @@ public sealed class PlaceLook : Graphic, IContent
 
     /// <summary>Something waits there for the player, so the figure is warm.</summary>
     public bool Calls;
-    public bool IsHere;
+
+    public bool IsHere
+    {
+        get => Button.IsHere;
+        set => Button.IsHere = value;
+    }
 
     const float LabelAt = 54, Gap = 8;
 
