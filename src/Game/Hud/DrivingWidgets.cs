@@ -110,10 +110,11 @@ public static class DrivingWidgets
     }
 
     /// <summary>The key or pad button that does the same as a button, over its corner.</summary>
-    public static void Cap(this Area button, Hint hint)
+    /// <param name="rests">the key means something else while a screen such as the phone is open</param>
+    public static void Cap(this Area button, Hint hint, bool rests = false)
     {
         if (hint == default) return;
-        var cap = button.Child<KeyCap>("Key", cap => cap.Hint = hint);
+        var cap = button.Child<KeyCap>("Key", cap => (cap.Hint, cap.Rests) = (hint, rests));
         cap.Area.IgnoresLayout = true;
         cap.Area.Hang(At.BottomRight, 18, 17, -5, -5);
     }
@@ -135,7 +136,7 @@ public static class DrivingWidgets
         button.Get<PressLook>()!.Radius = size / 2;
         button.Get<Column>()!.Align = 0.5f;
         button.Area.Icon(icon, size * 0.46f, color);
-        button.Area.Cap(key);
+        button.Area.Cap(key, rests: true);
         return button;
     }
 }
@@ -158,11 +159,12 @@ public sealed class Dusk : Graphic
 public sealed class KeyCap : Graphic
 {
     public Hint Hint;
+    public bool Rests; // while a screen is open
 
     protected override void Draw(Pen pen)
     {
         string key = Hint.Text;
-        if (key.Length == 0 || DrivingWidgets.ForFingers || !KeyPress.IsNamedOn(Object.Parent!)) return;
+        if (key.Length == 0 || DrivingWidgets.ForFingers || Rests && Focus.HasPanel || !KeyPress.IsNamedOn(Object.Parent!)) return;
         float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
         pen.FloatingShadow(box, 5, 6, 2);
@@ -171,7 +173,7 @@ public sealed class KeyCap : Graphic
     }
 }
 
-/// <summary>The same, below a switch.</summary>
+/// <summary>The same, below a switch, whose key works while no screen is open.</summary>
 public sealed class KeyLetters : Graphic, IContent
 {
     public Hint Hint;
@@ -179,7 +181,10 @@ public sealed class KeyLetters : Graphic, IContent
     public float NaturalWidth => Pen.WidthOf(Hint.Text, Letters.Micro);
     public float HeightAt(float width) => Letters.Micro.Size;
 
-    protected override void Draw(Pen pen) => pen.Text(Hint.Text, pen.Width / 2, pen.Height / 2, Letters.Micro, Ink.Soft, 0.5f);
+    protected override void Draw(Pen pen)
+    {
+        if (!Focus.HasPanel) pen.Text(Hint.Text, pen.Width / 2, pen.Height / 2, Letters.Micro, Ink.Soft, 0.5f);
+    }
 }
 
 /// <summary>Splits a text of the game round its figure, so that only the figure is large.</summary>

@@ -108,8 +108,6 @@ public sealed class PlayerDetailPanel : Component
             if (_characterManager != null) UpdateTeleportButton();
             else if (Focus.Reaches(playerDetailContent)) OnCloseButtonClicked(); // he has left; a gift for him may still be written to its end
         }
-        if (IsOpen && Devices.LastUsed == DeviceKind.Keyboard && CharacterManager.LocalInstance is var player && player != null && player.IsInVehicle)
-            Focus.Rest(); // the handbrake's key must not befriend anybody
         if (hideWhileOpen != null) hideWhileOpen.SetActive(!playerDetailContent.IsActive && (playerListRoot == null || !playerListRoot.IsActive));
         if (Devices.WasPressed(Key.Tab) && (IsOpen || Focus.Reaches(Object))) OnListButtonClicked();
         else if ((Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) && IsOpen) OnCloseButtonClicked();
