@@ -3,6 +3,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
@@ -93,7 +94,9 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Whoever travels has left, also from the grid, or he would start half-way; who is put back on his wheels has not.</summary>
     void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext reason)
     {
-        if (Context is { HasFinished: false } context && car == context.Car && reason == VehicleTeleportContext.Default) RequestExit();
+        if (Context is not { HasFinished: false } context || car != context.Car || reason != VehicleTeleportContext.Default) return;
+        context.HasSunk = GameSpawner.BringsToLand;
+        RequestExit();
     }
 
     /// <summary>So has whoever takes another car, which no countdown holds.</summary>

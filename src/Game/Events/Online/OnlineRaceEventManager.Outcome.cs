@@ -22,6 +22,9 @@ public abstract partial class OnlineRaceEventManager
         /// <summary>The time ran out before anybody saw the finish, or he was the last to leave.</summary>
         public bool HasNoWinner { get; init; }
 
+        /// <summary>The sea took his car, and he was brought back to land.</summary>
+        public bool HasSunk { get; init; }
+
         /// <summary>Cash of his own that he has back then.</summary>
         public int ReturnedStake { get; init; }
     }
@@ -120,7 +123,7 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
     static OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
-        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving);
+        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving) { HasSunk = context.HasSunk };
         if (!context.IsHere) return unplaced;
         if (context.NetworkSession.EndedWithoutWinner) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total };
         if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place)) return unplaced;

@@ -34,7 +34,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public EventSession? EventSession;
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
-        public bool IsLeaving, HasBegun, HasFinished, UsedPot;
+        public bool IsLeaving, HasSunk, HasBegun, HasFinished, UsedPot;
         public OnlineRaceOutcome Outcome;
         public readonly HashSet<PlayerRef> SeenAtTheLine = [];
         public int JudgedResults;

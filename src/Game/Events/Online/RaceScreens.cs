@@ -71,7 +71,7 @@ public static class RaceScreens
     /// <returns>the seconds until the start, and what stands before them</returns>
     public static (Text Says, Text Seconds) AddLobby(Area screen, LobbyPage lobby, Action<RacePress> pressed)
     {
-        var page = screen.FullPage(top: 72);
+        var page = screen.FullPage().Hang(At.Middle, 1104, 564); // also in a high window
         var countdown = AddHead(page, lobby);
         var table = page.Child("Drivers").Band(1, 404, right: 380, y: 86);
         table.Object.Add<Grid>(grid => (grid.Columns, grid.Gap, grid.CellHeight) = (2, Surfaces.CardGap, 92));
@@ -224,7 +224,8 @@ public static class RaceScreens
     }
 
     static string WhyWithoutPlace(OnlineRaceEventManager.OnlineRaceOutcome outcome) =>
-        outcome.HasLeft ? "You left before the finish."
+        outcome.HasSunk ? "The car sank."
+        : outcome.HasLeft ? "You left before the finish."
         : outcome.HasNoWinner ? "Nobody reached the finish in time." : "The race broke off before the finish.";
 
     static void AddPlace(Area sheet, int place)
