@@ -450,6 +450,7 @@ public sealed class GameTests : Town, IDisposable
         string car = Ask(APIManager.Instance!.GetUserCarsAsync).Data![0].Id!;
         string listing = Ask(() => APIManager.Instance!.ListCarForSaleAsync(car, 1_500)).Data!.ListingId!;
         EndGame();
+        var desktop = ReadSaves();
         Wait(() => buyer.Earn(1_500));
         Assert.Equal(200, Wait(() => buyer.Call("POST", $"/marketplace/listings/{listing}/buy", new { price = 1_500 })).Status);
 
@@ -461,6 +462,9 @@ public sealed class GameTests : Town, IDisposable
             Assert.Equal((41_500, false, 0), (CurrencyManager.Cash, CarJsonHandler.CarSaveFileExists(sold), UserDetails.Instance!.OwnedCarKeys.Count));
             EndGame();
         }
+        PutSavesBack(desktop); // the news are told already
+        StartOnline();
+        Until(() => UserDetails.Instance!.OwnedCarKeys.Count == 0, seconds: 20);
     }
 
     [Fact]
