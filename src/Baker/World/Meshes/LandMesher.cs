@@ -114,8 +114,12 @@ public sealed class LandMesher
             var middle = P(i + 0.5f, j + 0.5f);
             if (MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) < Sunk || isNear && land.InTunnelMouth(middle)) return;
             bool level = MathF.Abs(a - c) < MathF.Abs(d - b);
-            bool exact = isNear && land.cover.IsNearBorder(middle);
-            int parts = exact ? 4 : land.cover.IsMixed(P(i, j), cell) ? (int)(cell / 4) : 1; // fields and squares end where they end
+            if (isNear && land.cover.IsNearBorder(middle))
+            {
+                AddBorder(i, j, level);
+                return;
+            }
+            int parts = land.cover.IsMixed(P(i, j), cell) ? (int)(cell / 4) : 1;
             if (parts == 1 && land.cover.SurfaceAt(middle) == Surface.Grass)
             {
                 AddQuad(Grass(i, j), Grass(i, j + 1), Grass(i + 1, j + 1), Grass(i + 1, j), level);
@@ -127,10 +131,63 @@ public sealed class LandMesher
                 {
                     float x = i + u * size, z = j + v * size;
                     var p = P(x + size / 2, z + size / 2);
-                    var (surface, crop) = exact ? land.cover.Exactly(p) : (land.cover.SurfaceAt(p), land.cover.CropAt(p));
+                    var (surface, crop) = (land.cover.SurfaceAt(p), land.cover.CropAt(p));
                     AddQuad(Add(x, z, surface, crop), Add(x, z + size, surface, crop), Add(x + size, z + size, surface, crop),
                         Add(x + size, z, surface, crop), level);
                 }
+        }
+
+        /// <summary>Fields, squares and tracks end in a line that runs across the cell, not in steps.</summary>
+        void AddBorder(int i, int j, bool level)
+        {
+            const int parts = 3;
+            var corners = new Corner[parts + 1, parts + 1];
+            for (int u = 0; u <= parts; u++)
+                for (int v = 0; v <= parts; v++) corners[u, v] = At(V(i + u / (float)parts, j + v / (float)parts));
+            for (int u = 0; u < parts; u++)
+                for (int v = 0; v < parts; v++)
+                {
+                    Corner a = corners[u, v], b = corners[u, v + 1], c = corners[u + 1, v + 1], d = corners[u + 1, v];
+                    AddParted(a, b, level ? c : d);
+                    AddParted(level ? a : b, c, d);
+                }
+        }
+
+        /// <summary>A point of the grid, and what covers the ground there.</summary>
+        readonly record struct Corner(Vector2 Point, (Surface Surface, Crop? Crop) Cover);
+
+        Corner At(Vector2 point) => new(point, land.cover.Exactly(P(point.X, point.Y)));
+
+        void AddParted(Corner a, Corner b, Corner c)
+        {
+            if (b.Cover == c.Cover) (a, b, c) = (b, c, a);
+            else if (a.Cover == c.Cover) (a, b, c) = (c, a, b);
+            if (a.Cover != b.Cover || a.Cover == c.Cover) // three that differ, or none
+            {
+                Fill(a.Cover, a.Point, b.Point, c.Point);
+                return;
+            }
+            Vector2 fromA = FindBorder(a, c), fromB = FindBorder(b, c);
+            Fill(a.Cover, a.Point, b.Point, fromB);
+            Fill(a.Cover, a.Point, fromB, fromA);
+            Fill(c.Cover, fromA, fromB, c.Point);
+        }
+
+        void Fill((Surface Surface, Crop? Crop) cover, Vector2 a, Vector2 b, Vector2 c) => mesh.Triangle(
+            Add(a.X, a.Y, cover.Surface, cover.Crop), Add(b.X, b.Y, cover.Surface, cover.Crop), Add(c.X, c.Y, cover.Surface, cover.Crop));
+
+        /// <summary>Where one cover ends between two corners: the same point from whichever side one asks, or a gap would show.</summary>
+        Vector2 FindBorder(Corner from, Corner to)
+        {
+            const int steps = 4; // to 8 cm
+            if ((from.Point.X, from.Point.Y).CompareTo((to.Point.X, to.Point.Y)) > 0) (from, to) = (to, from);
+            for (int i = 0; i < steps; i++)
+            {
+                var middle = At((from.Point + to.Point) / 2);
+                if (middle.Cover == from.Cover) from = middle;
+                else to = middle;
+            }
+            return (from.Point + to.Point) / 2;
         }
 
         // The edge across a cell joins its two most level corners, or steep slopes get teeth.
