@@ -8,9 +8,12 @@ public sealed class Rivers
     const float SpringArea = 110_000; // m² of land that a stream worth drawing drains
 
     const float BedDepth = 0.9f;     // metres below the land around
+    const float SeaBed = -1;         // metres; where a stream ends
     public const float WaterDepth = 0.45f;
 
     public readonly List<(Vector2[] Points, float[] Widths, float[] Heights)> Beds = [];
+
+    readonly List<(int Bed, int Point)?> mouths = []; // where each bed flows into another; none for the sea
 
     public Rivers(HeightField land)
     {
@@ -18,33 +21,38 @@ public sealed class Rivers
         coarse.Fill(land.At);
         var water = new Erosion(coarse);
         water.Run(0);
-        var done = new HashSet<int>();
+        var courses = new Dictionary<int, (int Bed, int Point)>(); // by square of the coarse land
         foreach (int spring in Enumerable.Range(0, coarse.Heights.Length)
                      .Where(i => coarse.Heights[i] > 0 && water.Catchment[i] > SpringArea).OrderBy(i => water.Catchment[i]).ToList())
         {
-            if (done.Contains(spring)) continue;
-            var points = new List<Vector2>();
-            var widths = new List<float>();
+            if (courses.ContainsKey(spring)) continue;
+            var squares = new List<int>();
             for (int i = spring; i >= 0; i = water.ReceiverOf(i))
             {
-                points.Add(coarse.Position(i % coarse.Columns, i / coarse.Columns));
-                widths.Add(Math.Min(9, 1.5f + MathF.Sqrt(water.Catchment[i]) / 250));
-                if (!done.Add(i) || coarse.Heights[i] <= 0) break;
+                squares.Add(i);
+                if (courses.ContainsKey(i) || coarse.Heights[i] <= 0) break;
             }
-            if (points.Count < 8) continue;
+            if (squares.Count < 8) continue;
+            var points = squares.Select(i => coarse.Position(i % coarse.Columns, i / coarse.Columns)).ToArray();
+            (int Bed, int Point)? mouth = courses.TryGetValue(squares[^1], out var joined) ? joined : null;
+            if (mouth is not null) points[^1] = Beds[joined.Bed].Points[joined.Point];
             for (int pass = 0; pass < 4; pass++)
-                for (int i = 1; i + 1 < points.Count; i++) points[i] = (points[i - 1] + 2 * points[i] + points[i + 1]) / 4;
-            Beds.Add(([.. points], [.. widths], [.. points.Select(land.At)]));
+                for (int i = 1; i + 1 < points.Length; i++) points[i] = (points[i - 1] + 2 * points[i] + points[i + 1]) / 4;
+            for (int i = 0; i < points.Length; i++) courses.TryAdd(squares[i], (Beds.Count, i));
+            Beds.Add((points, [.. squares.Select(i => Math.Min(9, 1.5f + MathF.Sqrt(water.Catchment[i]) / 250))], [.. points.Select(land.At)]));
+            mouths.Add(mouth);
         }
     }
 
     /// <summary>Digs the beds into the land, ever downhill, and remembers their floor.</summary>
     public void Dig(HeightField land)
     {
-        foreach (var (points, widths, heights) in Beds)
+        for (int bed = 0; bed < Beds.Count; bed++)
         {
+            var (points, widths, heights) = Beds[bed];
+            float lowest = mouths[bed] is var (other, at) ? Beds[other].Heights[at] : SeaBed;
             for (int i = 0; i < points.Length; i++)
-                heights[i] = Math.Min(i > 0 ? heights[i - 1] - 0.002f : float.MaxValue, Math.Max(land.At(points[i]) - BedDepth, -1));
+                heights[i] = Math.Min(i > 0 ? heights[i - 1] - 0.002f : float.MaxValue, Math.Max(land.At(points[i]) - BedDepth, lowest));
             for (int i = 0; i + 1 < points.Length; i++) Dig(land, points[i], points[i + 1], widths[i], heights[i], heights[i + 1]);
         }
     }
