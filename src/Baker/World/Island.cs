@@ -26,9 +26,11 @@ public sealed record Island(HeightField Land, RoadNetwork Roads, List<JunctionAr
         rivers.Dig(land);
         var ground = new GroundPlan(roads, junctions, rivers, land);
         ground.LayLots();
-        Earthworks.LevelLots(ground.Lots, land, Earthworks.Shape(roads, land));
-        Earthworks.Uncover(junctions, land);
+        bool[] underRoad = Earthworks.Shape(roads, land);
+        Earthworks.LevelLots(ground.Lots, land, underRoad);
         ground.Build();
+        Earthworks.LevelPlots(ground, land, underRoad);
+        Earthworks.Uncover(junctions, land);
         return new(land, roads, junctions, ground, rivers);
     }
 

@@ -92,6 +92,15 @@ public sealed class GroundPlan
         return low > 1 && high - low < drop;
     }
 
+    // The roads around have levelled their verges too, and nothing may stand half above one.
+    bool HasRoom(Lot lot)
+    {
+        var (place, yard) = (lot.Place, lot.Place.Yard);
+        float drop = place.Kind == PlaceKind.View ? 26 : 10;
+        return HasRoom(lot.Centre, lot.Along, place.Length, place.Width, drop)
+            && (yard.Y == 0 || HasRoom(lot.Yard, lot.Along, yard.X + 2 * Earthworks.Verge, yard.Y + 2 * Earthworks.Verge, float.MaxValue));
+    }
+
     void TakeBox(Vector2 centre, Vector2 along, float length, float width)
     {
         var right = Right(along);
@@ -120,9 +129,8 @@ public sealed class GroundPlan
                     {
                         var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + 3 + place.Width / 2);
                         float away = Vector2.Distance(centre, place.Position);
-                        if (away >= nearest || !HasRoom(centre, along, place.Length, place.Width, place.Kind == PlaceKind.View ? 26 : 10))
-                            continue;
-                        (nearest, best) = (away, new Lot(place, centre, along, link, s, side > 0));
+                        var lot = new Lot(place, centre, along, link, s, side > 0);
+                        if (away < nearest && HasRoom(lot)) (nearest, best) = (away, lot);
                     }
                 }
             }

@@ -26,6 +26,14 @@ public sealed class HeightField(float cell)
             Geometry.Mix(Heights[i + Columns], Heights[i + Columns + 1], u), v);
     }
 
+    /// <summary>The points within an outline's bounds, and so many more on each side.</summary>
+    public IEnumerable<(int Column, int Row)> Around(Vector2[] outline, int more)
+    {
+        for (int row = (int)(outline.Min(c => c.Y) / Cell) - more; row <= outline.Max(c => c.Y) / Cell + more; row++)
+            for (int column = (int)(outline.Min(c => c.X) / Cell) - more; column <= outline.Max(c => c.X) / Cell + more; column++)
+                yield return (column, row);
+    }
+
     /// <summary>Rise per metre towards east and north.</summary>
     public Vector2 Slope(Vector2 p, float reach = 0)
     {

@@ -8,7 +8,7 @@ namespace Kestrava.Baker.World.Roads;
 /// <summary>Cuttings, embankments, bridges and tunnels: the land makes room for the roads.</summary>
 public static class Earthworks
 {
-    const float Verge = 4.2f;          // metres of level ground beside the road; more than a cell of the height field
+    public const float Verge = 4.2f;          // metres of level ground beside the road; more than a cell of the height field
     const float Sink = 0.36f;          // metres that the land keeps below the asphalt
     const float Reach = 64;            // metres that a slope may run out
     const float BridgeAbove = 10;     // metres over the ground from which a bridge is cheaper than a bank
@@ -85,16 +85,37 @@ public static class Earthworks
     public static void LevelLots(IEnumerable<Lot> lots, HeightField land, bool[] underRoad)
     {
         foreach (var (lot, corners) in lots.SelectMany(lot => lot.Grounds.Select(corners => (lot, corners))))
+            foreach (var (column, row) in land.Around(corners, 8))
+            {
+                float outside = -SignedDistance(corners, land.Position(column, row)), away = Math.Max(0, outside - 3);
+                ref float height = ref land[column, row];
+                if (away < 24 && height > 0 && !underRoad[row * land.Columns + column])
+                    height = Math.Clamp(height, lot.Height - away * 1.6f, lot.Height + away * 1.6f);
+                else if (outside < LotEdge) height = Math.Min(height, lot.Height); // beside a road that climbs
+            }
+    }
+
+    /// <summary>
+    /// A house on a slope has ground of its own: the hill begins behind its walls, not in its windows. Halls and stacks of containers stand on
+    /// terraces.
+    /// </summary>
+    public static void LevelPlots(GroundPlan plan, HeightField land, bool[] underRoad)
+    {
+        const float steep = 1.1f, lotEdge = 6; // metres around a car park that stay as they are
+        foreach (var house in plan.Buildings.Where(house => house.Kind is not (Quarter.Centre or Quarter.Resort))) // those stand along pavements
         {
-            for (int row = (int)(corners.Min(c => c.Y) / land.Cell) - 8; row <= corners.Max(c => c.Y) / land.Cell + 8; row++)
-                for (int column = (int)(corners.Min(c => c.X) / land.Cell) - 8; column <= corners.Max(c => c.X) / land.Cell + 8; column++)
-                {
-                    float outside = -SignedDistance(corners, land.Position(column, row)), away = Math.Max(0, outside - 3);
-                    ref float height = ref land[column, row];
-                    if (away < 24 && height > 0 && !underRoad[row * land.Columns + column])
-                        height = Math.Clamp(height, lot.Height - away * 1.6f, lot.Height + away * 1.6f);
-                    else if (outside < LotEdge) height = Math.Min(height, lot.Height); // beside a road that climbs
-                }
+            var corners = house.Corners;
+            var lots = plan.Lots.Where(lot => Vector2.DistanceSquared(lot.Centre, house.Centre) < 200 * 200).SelectMany(lot => lot.Grounds).ToArray();
+            float ground = land.At(house.Centre);
+            foreach (var (column, row) in land.Around(corners, 5))
+            {
+                var p = land.Position(column, row);
+                ref float height = ref land[column, row];
+                if (height <= 0 || underRoad[row * land.Columns + column] || lots.Any(lot => SignedDistance(lot, p) > -lotEdge)) continue;
+                float rise = steep * Math.Max(0, -SignedDistance(corners, p) - land.Cell);
+                height = Math.Min(height, ground + rise);
+                if (house.Kind == Quarter.Industry) height = Math.Max(height, ground - rise);
+            }
         }
     }
 
@@ -102,16 +123,12 @@ public static class Earthworks
     public static void Uncover(IEnumerable<JunctionArea> junctions, HeightField land)
     {
         foreach (var junction in junctions)
-        {
-            var outline = junction.Outline;
-            for (int row = (int)(outline.Min(c => c.Y) / land.Cell) - 1; row <= outline.Max(c => c.Y) / land.Cell + 1; row++)
-                for (int column = (int)(outline.Min(c => c.X) / land.Cell) - 1; column <= outline.Max(c => c.X) / land.Cell + 1; column++)
-                {
-                    var p = land.Position(column, row);
-                    if (SignedDistance(outline, p) > -land.Cell)
-                        land[column, row] = Math.Min(land[column, row], junction.HeightOf(p) - Sink);
-                }
-        }
+            foreach (var (column, row) in land.Around(junction.Outline, 1))
+            {
+                var p = land.Position(column, row);
+                if (SignedDistance(junction.Outline, p) > -land.Cell)
+                    land[column, row] = Math.Min(land[column, row], junction.HeightOf(p) - Sink);
+            }
     }
 
     /// <returns>the points of the height field that lie under a road</returns>
