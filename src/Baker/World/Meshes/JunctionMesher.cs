@@ -22,7 +22,7 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
             LayAsphalt(junction, Detail.Far, 0.6f);
             for (int i = 0; i < junction.Mouths.Length; i++) LayCorner(junction, i);
             if (junction.Mouths.Length > 2)
-                foreach (var mouth in junction.Mouths) PaintMouth(mouth);
+                foreach (var mouth in junction.Mouths) PaintMouth(mouth, HasPriority(junction, mouth));
             foreach (var from in junction.Mouths)
                 foreach (var to in junction.Mouths)
                     if (RunsOn(from, to) && (Walk(from) == 0 || from == Widest(junction))) PaintThrough(junction, from, to);
@@ -140,8 +140,17 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
         }
     }
 
-    /// <summary>A line to stop at, and in town a zebra crossing.</summary>
-    void PaintMouth(Mouth mouth)
+    /// <summary>A road that runs on waits for none that is smaller or ends here.</summary>
+    static bool HasPriority(JunctionArea junction, Mouth mouth)
+    {
+        return Runs(mouth) && junction.Mouths.All(other => other.Link.Road == mouth.Link.Road
+            || other.Link.Road.Style.SpeedKmh < mouth.Link.Road.Style.SpeedKmh || !Runs(other));
+
+        bool Runs(Mouth one) => junction.Mouths.Any(other => RunsOn(one, other) || RunsOn(other, one));
+    }
+
+    /// <summary>A line to stop at for who has to wait, and in town a zebra crossing.</summary>
+    void PaintMouth(Mouth mouth, bool hasPriority)
     {
         var link = mouth.Link;
         var style = link.Road;
@@ -161,7 +170,7 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
         if (zebra)
             for (float x = -half + 0.5f; x < half - 0.6f; x += 0.95f) Lay(0.8f, 4, x, x + 0.48f);
         // whoever comes to the junction drives on the right: that is the right half at a link's end, the left one at its start
-        if (mouth.AtStart ? style.Backward == 0 : style.Forward == 0) return;
+        if ((mouth.AtStart ? style.Backward : style.Forward) == 0 || hasPriority && !zebra) return;
         float stop = zebra ? 5 : 0.6f, middle = (style.Backward - style.Forward) * style.Style.LaneWidth / 2;
         if (mouth.AtStart) Lay(stop, stop + 0.4f, -half + 0.3f, middle - 0.1f);
         else Lay(stop, stop + 0.4f, middle + 0.1f, half - 0.3f);

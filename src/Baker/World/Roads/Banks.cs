@@ -16,13 +16,14 @@ public static class Banks
         {
             if (link.Road.Style.Pavement > 0 || link.Road.Bridge
                 || link.Road.Class is RoadClass.Dock or RoadClass.DragStrip or RoadClass.Ramp) continue;
-            for (int i = 0; i < link.Points.Length; i++)
+            for (int i = 0; i < link.Points.Length; i++) link.Leans[i] = LeanOf(link, i);
+            Soften(link.Leans);
+            for (int i = 0; i < link.Points.Length; i++) // last, or a slit opens where the level junction begins
             {
                 float s = i * link.Spacing;
-                float ends = SmoothStep(0, LevelEnds, s - link.CutAtStart) * SmoothStep(0, LevelEnds, link.Length - link.CutAtEnd - s);
-                link.Leans[i] = LeanOf(link, i) * ends;
+                link.Leans[i] *= SmoothStep(link.Spacing, LevelEnds, s - link.CutAtStart)
+                    * SmoothStep(link.Spacing, LevelEnds, link.Length - link.CutAtEnd - s);
             }
-            Soften(link.Leans);
         }
     }
 
