@@ -182,7 +182,6 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 stock.Stand(Colours.Cars[dice.Next(Colours.Cars.Length)], spot.At(kerb + 1.02f), spot.Height(kerb + 1), spot.Ahead, pitch: -spot.Climb);
                 break;
             case 2: benches.Put(spot.At(spot.Wall + 0.1f), spot.Height(spot.Wall), -outwards); break;
-            case 3: Put("lamp", kerb + 0.3f, -outwards); break;
             case 4: Put("planter", spot.Wall, outwards); break;
             case 6: ParkBicycles(2, spot.At(spot.Wall), spot.Along, outwards); break;
             case 7: Put("wheelie bin", spot.Wall, -outwards, 0, Colours.Bins[dice.Next(Colours.Bins.Length)]); break;
