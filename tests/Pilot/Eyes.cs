@@ -122,9 +122,11 @@ static class Eyes
         foreach (var car in VehicleManager.All)
         {
             string seats = string.Join(", ", car.GetSeatOccupants().Select(static one => $"{one.Character.Nickname} on {one.SeatIndex}"));
-            Console.WriteLine($"  {car.Name} of {RoomRunner.Players.Where(one => RoomRunner.UserIdOf(one) == car.VehicleOwnerUserId).Select(static one => RoomRunner.NameOf(one, "himself")).FirstOrDefault("nobody")}, "
+            var owners = RoomRunner.Players.Where(one => RoomRunner.UserIdOf(one) == car.VehicleOwnerUserId);
+            Console.WriteLine($"  {car.Name} of {owners.Select(static one => RoomRunner.NameOf(one, "himself")).FirstOrDefault("nobody")}, "
                 + $"simulated by {car.NetworkedObject.StateAuthority}, at {Traveller.Show(car.Transform)}: {(seats.Length > 0 ? seats : "empty")}"
-                + $"{(car.IsForSale ? $", for sale at {car.SalePriceCash}" : car.IsLocked ? ", locked" : "")}{(car.IsIntangible ? ", a ghost" : "")}{LooksOf(car.carManager)}");
+                + $"{(car.IsForSale ? $", for sale at {car.SalePriceCash}" : car.IsLocked ? ", locked" : "")}"
+                + $"{(car.IsIntangible ? ", a ghost" : "")}{LooksOf(car.carManager)}");
         }
         var people = new List<CharacterManager>();
         SceneLoader.FindAll(people);
@@ -148,7 +150,8 @@ static class Eyes
         {
             if (LoadingScreenSingleton.Instance is LoadingScreenSingleton { isVisible: true }) return "loading";
             string scene = GameState.IsInMenu ? $"menu, {MenuTransitionManager.Instance?.CurrentState}"
-                : CanvasElementsManager.Instance is CanvasElementsManager { ActiveOverlay: not GameplayOverlay.None } road ? $"road, {road.ActiveOverlay}" : "road";
+                : CanvasElementsManager.Instance is CanvasElementsManager { ActiveOverlay: not GameplayOverlay.None } road ? $"road, {road.ActiveOverlay}"
+                : "road";
             var panels = new List<FocusPanel>();
             SceneLoader.FindAll(panels);
             string open = string.Join(", ", panels.Where(static panel => panel.IsActiveAndEnabled).Select(static panel => panel.Name));

@@ -91,7 +91,8 @@ public sealed class OwnCarsTests : WholeGame
         Assert.True(Me.EnterVehicle(VehicleManager.All[0], VehicleManager.DriverSeatIndex));
         Until(() => Me.isDriver, "the first car");
 
-        var podium = MapRegistry.ActiveLayout!.Holograms.OfType<PodiumShowroomZone>().Single().slots.Single(static slot => slot.offer.visual!.vinyls is { Length: > 0 });
+        var podium = MapRegistry.ActiveLayout!.Holograms.OfType<PodiumShowroomZone>().Single()
+            .slots.Single(static slot => slot.offer.visual!.vinyls is { Length: > 0 });
         Assert.True(podium.offer.TryGetRegistryCar(out var model));
         var price = podium.offer.ResolvePrice(model);
         CurrencyManager.AddCurrency(price.type, price.amount);

@@ -70,7 +70,8 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         foreach (var (from, to) in ((float, float)[])[(-half, -drive), (drive, half)])
         {
             // on a slope the kerb is the top of a wall
-            float foot = MathF.Min(-0.5f, Enumerable.Range(0, 9).Min(i => island.Land.At(gate + toRoad * 0.5f + right * Mix(from, to, i / 8f))) - height - 0.4f);
+            float lowest = Enumerable.Range(0, 9).Min(i => island.Land.At(gate + toRoad * 0.5f + right * Mix(from, to, i / 8f)));
+            float foot = MathF.Min(-0.5f, lowest - height - 0.4f);
             mesh.Box(new(from, foot, -0.12f), new(to, 0.12f, 0.12f), Surface.Kerb, pose: pose);
         }
         mesh.Box(new(-drive, -0.5f, -0.12f), new(drive, -0.005f, 0.12f), Surface.Asphalt, worn, pose); // no gap where the drive leans away
@@ -81,9 +82,11 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     void LayBays(Lot lot, Vector2 rear, float height, Vector2 right, uint atRear, uint atFront)
     {
         float half = lot.Place.Length / 2;
-        var row = new Piece(Cut(rear, height, right, 300), Cut(rear - Right(right) * BayLength, height, right, 300 + BayLength), chunks.At(lot.Centre), Detail.Near);
+        var row = new Piece(
+            Cut(rear, height, right, 300), Cut(rear - Right(right) * BayLength, height, right, 300 + BayLength), chunks.At(lot.Centre), Detail.Near);
         for (float from = -half, to = -half + 0.3f; from < half; from = to, to = MathF.Min(to + Bay, half))
-            row.Strip(Surface.Asphalt, new(from, 0), new(to, 0), LaneMiddle - (to - from) / 2, LaneMiddle + (to - from) / 2, from * 7, atRear, atRear, atFront, atFront);
+            row.Strip(Surface.Asphalt, new(from, 0), new(to, 0),
+                LaneMiddle - (to - from) / 2, LaneMiddle + (to - from) / 2, from * 7, atRear, atRear, atFront, atFront);
     }
 
     /// <summary>Where cars go to and fro between the bays; what is left on either side of their two lanes is hardly worn.</summary>
@@ -91,7 +94,8 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     {
         float half = lot.Place.Length / 2, lanes = MathF.Min(halfWidth, 2 * LaneMiddle);
         var across = Right(right);
-        var aisle = new Piece(Cut(middle - right * half, height, across, 0), Cut(middle + right * half, height, across, 2 * half), chunks.At(lot.Centre), Detail.Near);
+        var aisle = new Piece(
+            Cut(middle - right * half, height, across, 0), Cut(middle + right * half, height, across, 2 * half), chunks.At(lot.Centre), Detail.Near);
         aisle.Strip(Surface.Asphalt, new(-lanes, 0), new(lanes, 0), -2 * LaneMiddle, 2 * LaneMiddle, 0, worn, worn, worn, worn);
         if (lanes == halfWidth) return;
         aisle.Strip(Surface.Asphalt, new(-halfWidth, 0), new(-lanes, 0), FarFromLanes, FarFromLanes + halfWidth - lanes, 0, worn, worn, worn, worn);
@@ -118,7 +122,8 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
                 if (!hasWalk && away > road) next = next with { Right = next.Right * flare };
                 var piece = new Piece(last, next, chunks.At(lot.Centre), detail);
                 float left = MathF.Min(side, 0) * HalfDrive;
-                piece.Strip(Surface.Asphalt, new(left, 0), new(left + HalfDrive, 0), FarFromLanes + left, FarFromLanes + left + HalfDrive, 0, worn, worn, worn, worn);
+                piece.Strip(Surface.Asphalt, new(left, 0), new(left + HalfDrive, 0),
+                    FarFromLanes + left, FarFromLanes + left + HalfDrive, 0, worn, worn, worn, worn);
                 last = next;
                 // slabs from the yard to the pavement, and hidden below its own
                 if (hasWalk && away < road) piece.Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));

@@ -154,7 +154,8 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             {
                 var piece = new Piece(before, cut, chunks.At(at), Detail.Near);
                 piece.Strip(Surface.Pavement, new(-half, 0), new(half, 0), Tint.Grey(0.9f));
-                foreach (int side in Piece.Sides) piece.Sweep(side, Surface.Kerb, Tint.Grey(0.8f), new(half, 0), new(half + 0.08f, 0), new(half + 0.08f, -0.3f));
+                foreach (int side in Piece.Sides)
+                    piece.Sweep(side, Surface.Kerb, Tint.Grey(0.8f), new(half, 0), new(half + 0.08f, 0), new(half + 0.08f, -0.3f));
             }
             last = cut;
         }

@@ -6,7 +6,7 @@ namespace Kestrava.Engine.Content;
 /// <summary>Arrays of plain records in baked files: a count, then the memory as it is. They load as fast as the disk reads.</summary>
 public static class RawArrays
 {
-    /// <summary>For what lives as long as the land: it stays where it is, and is not copied about when the memory is cleaned. Its places hold anything.</summary>
+    /// <summary>For what lives as long as the land: it is not copied about when the memory is cleaned. Its places hold anything.</summary>
     public static T[] New<T>(int count) where T : unmanaged => GC.AllocateUninitializedArray<T>(count, pinned: true);
 
     public static void WriteArray<T>(this BinaryWriter file, ReadOnlySpan<T> array) where T : unmanaged

@@ -237,7 +237,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         await Until.SoInGame(() => this == null || !_lifecycleInProgress && !_purchaseEnforceQueued);
         if (this == null || !RoomRunner.IsRunning || ResolveOwnedVehicle() != null) return;
         await SwitchToOwnedCarAsync(key);
-        if (wasDriven && CharacterManager.LocalInstance is CharacterManager driver && driver != null && ResolveOwnedVehicle() is VehicleManager car && car != null)
+        if (wasDriven && CharacterManager.LocalInstance is CharacterManager driver && driver != null
+            && ResolveOwnedVehicle() is VehicleManager car && car != null)
             driver.EnterVehicle(car, VehicleManager.DriverSeatIndex);
     }
 

@@ -121,7 +121,8 @@ public sealed class DailyRewardsManager : Component
     {
         if (_data is null || note.Split('/') is not [var week, var day, var end] || string.CompareOrdinal(end, _data.LastClaimEndsUtc) <= 0
             || ProgressionTimeUtil.TimeUntil(end).TotalSeconds > 2 * ProgressPanelRefreshClock.GetDurationSeconds(DailyRewards) // by a wrong clock
-            || !int.TryParse(week, CultureInfo.InvariantCulture, out int weekIndex) || !int.TryParse(day, CultureInfo.InvariantCulture, out int lastDay)) return;
+            || !int.TryParse(week, CultureInfo.InvariantCulture, out int weekIndex)
+            || !int.TryParse(day, CultureInfo.InvariantCulture, out int lastDay)) return;
         var mine = IsDayClaimed(CurrentStreakDay) ? (_data.WeekIndex, _data.CurrentStreakDay) : default;
         if (mine.CompareTo((weekIndex, lastDay)) < 0) (_data.WeekIndex, _data.CurrentStreakDay) = (weekIndex, lastDay);
         _data.ClaimedDays = [.. Enumerable.Range(1, Math.Clamp(_data.CurrentStreakDay, 1, MaxDays))];

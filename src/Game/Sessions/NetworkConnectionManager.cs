@@ -105,7 +105,8 @@ public sealed partial class NetworkConnectionManager : Component
         session.Lost += HandleLostSession;
         var result = await session.StartGameAsync(UserId);
         stop.ThrowIfCancellationRequested();
-        Diagnose($"start_game_done | session={lobby.Rooms.Said(session.SessionName)} region={wish.Settings?.FixedRegion} shutdown_reason={result.ShutdownReason}");
+        Diagnose($"start_game_done | session={lobby.Rooms.Said(session.SessionName)} region={wish.Settings?.FixedRegion} "
+            + $"shutdown_reason={result.ShutdownReason}");
         if (!result.Ok) EndSession();
         if (result.ShutdownReason == ShutdownReason.ServerGone) lobby.Leave(); // it does not know yet
         return result;

@@ -24,7 +24,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
     public bool IsInLobby => lobby.State == ConnectionState.Connected;
     public bool IsReady => IsInLobby && IsChannelOpen && !IsTakenOver;
 
-    /// <summary>The account plays on another machine. Only a start that the player wants takes it back, or the two would throw each other out for ever.</summary>
+    /// <summary>The account plays on another machine. Only a start that the player wants takes it back, or the two would always throw each other out.</summary>
     public bool IsTakenOver
     {
         get => NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect;

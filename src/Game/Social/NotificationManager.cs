@@ -188,7 +188,8 @@ public sealed class NotificationManager : Component
     /// <summary>Of a car by its key, or of an item by its id.</summary>
     static string NameOf(string thing)
     {
-        if (CarJsonHandler.TryParseOwnedCarKey(thing, out string model, out _)) return CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : thing;
+        if (CarJsonHandler.TryParseOwnedCarKey(thing, out string model, out _))
+            return CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : thing;
         return References.StoreItemDatabase?.GetById(thing) is { category: not StoreCategory.Car } item ? item.displayName : "";
     }
 
@@ -277,6 +278,7 @@ public sealed class NotificationManager : Component
         if (NotificationPanel.Instance == null || invitation.InviteId is not { } id) return;
         NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, PlayerText.HarmlessName(invitation.ClanName),
             $"{PlayerText.HarmlessName(invitation.InviterUsername)} invites you to the clan", NotificationIcon.Player, showDeclineButton: true,
-            onAccept: () => _ = clans.AcceptInvite(id), onDecline: () => _ = clans.RejectInvite(id), isOpen: () => clans.OpenInvites.Any(invite => invite.InviteId == id));
+            onAccept: () => _ = clans.AcceptInvite(id), onDecline: () => _ = clans.RejectInvite(id),
+            isOpen: () => clans.OpenInvites.Any(invite => invite.InviteId == id));
     }
 }

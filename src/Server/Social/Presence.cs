@@ -123,7 +123,7 @@ sealed class Presence : Rounds
     public async Task<Whereabouts> Of(string user, string asker) =>
         (await OfFriends(asker)).Find(friend => friend.FriendId == user) ?? throw new Refused(403, "Only friends can be followed.");
 
-    /// <summary>Two friends who set out to each other at the same moment would only change places: the first one goes, and the other one waits for him.</summary>
+    /// <summary>Two friends who set out to each other at the same moment would only change places: the first one goes, the other one waits for him.</summary>
     public async Task SetOut(string user, string friend)
     {
         await Of(friend, user);

@@ -221,7 +221,8 @@ public sealed class TogetherTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => RoomRunner.Players.Count == 1)));
         bob.Do(static () => Of(static box => box.Owner != "left alone").ForEach(static box => box.NetworkedObject.RequestAuthority()));
         Assert.True(town.RunUntil(() => bob.Ask(static () => Of(static box => box.HasStateAuthority).Count == 5)));
-        bob.Do(static () => Of(static box => box.Owner is "removed" or "hers" or "parked by her").ForEach(static box => RoomRunner.Despawn(box.NetworkedObject)));
+        bob.Do(static () => Of(static box => box.Owner is "removed" or "hers" or "parked by her")
+            .ForEach(static box => RoomRunner.Despawn(box.NetworkedObject)));
         bob.Do(static () => Of(static box => box.Owner == "taken").ForEach(static box =>
         {
             box.Owner = "moved";

@@ -101,7 +101,8 @@ public sealed class OfflineEventTests : IDisposable
 
     void LayRound()
     {
-        (Vector3, Vector3)[] square = [(new(0, 0, 0), Vector3.UnitY), (new(0, 0, 90), Vector3.UnitY), (new(90, 0, 90), Vector3.UnitY), (new(90, 0, 0), Vector3.UnitY)];
+        (Vector3, Vector3)[] square =
+            [(new(0, 0, 0), Vector3.UnitY), (new(0, 0, 90), Vector3.UnitY), (new(90, 0, 90), Vector3.UnitY), (new(90, 0, 0), Vector3.UnitY)];
         var line = new SceneObject("line").Add<RoadLineRenderer>(static line => line._materialTemplate = RoadLineLook.ForCourse());
         finish.Object.Parent!.Get<DriftChallengeDefinition>()!.roadLineRenderer = line.Object.Add<CourseRoadLineRenderer>(course =>
             (course._lineRenderer, course._courseAsset) = (line, RoadLineCourseAsset.FromRoad(square, isClosed: true)));

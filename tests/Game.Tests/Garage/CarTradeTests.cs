@@ -293,7 +293,8 @@ public sealed class CarTradeTests : IDisposable
         bob.Do(static () => line = "cut");
         bob.Do(static () => AnnsCar!.AskForPurchase());
         Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
-        var answer = ann.Ask(static () => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>().SwitchToOwnedCarAsync(AnnsCar!.SaleOwnedCarKey).Result.ToString());
+        var answer = ann.Ask(static () =>
+            new SceneObject("cars").Add<OwnedCarSwitchCoordinator>().SwitchToOwnedCarAsync(AnnsCar!.SaleOwnedCarKey).Result.ToString());
         Assert.Equal(nameof(OwnedCarSwitchResult.Failed), answer);
     }
 

@@ -59,7 +59,8 @@ public sealed class DriveTests(ITestOutputHelper output)
             for (float along = follower.PresentationFocusDistance; along < follower.PresentationRoadEndDistance; along += step)
             {
                 Assert.True(follower.TrySamplePresentationDistance(along, out var next));
-                Assert.True(Vector3.Distance(last ?? next.worldPosition, next.worldPosition) < furthest, $"from edge {edge} it leaps from {last:0} to {next.worldPosition:0}");
+                Assert.True(Vector3.Distance(last ?? next.worldPosition, next.worldPosition) < furthest,
+                    $"from edge {edge} it leaps from {last:0} to {next.worldPosition:0}");
                 last = next.worldPosition;
             }
             lines++;

@@ -92,7 +92,8 @@ public sealed class RouteDriver
         var tick = NavRoadFollow.Tick(network, position, forward, 5, ref road, ref nowhere, allowChosenStep: true);
         if (tick.weight <= 0) return false;
         sbyte sign = road.lastAcceptedTravelSign;
-        float bend = NavRoadFollow.OccupiedEdgePathYawDegrees(network, road.occupied, sign, RoadFlowSteeringAssist.LookaheadMeters(speed), tick.occupiedTangent);
+        float ahead = RoadFlowSteeringAssist.LookaheadMeters(speed);
+        float bend = NavRoadFollow.OccupiedEdgePathYawDegrees(network, road.occupied, sign, ahead, tick.occupiedTangent);
         var command = RoadFlowSteeringAssist.ComposeRoadSteer(sign, forward, tick.occupiedTangent, tick.desiredT, road.occupied.t, speed, bend);
         speed = Maths.MoveTowards(speed, 14, Acceleration * Step);
         yaw += speed * Step * MathF.Tan(command.applied * WidestSteering * Maths.Radians) / Wheelbase;

@@ -51,7 +51,8 @@ static class Lorry
     static MeshBuilder Wheel()
     {
         var wheel = new MeshBuilder();
-        wheel.Lathe([new(0, 0.28f), new(0, 0.46f), new(0.05f, 0.51f), new(0.09f, Tyre), new(0.25f, Tyre), new(0.29f, 0.51f), new(0.34f, 0.46f), new(0.33f, 0.31f)],
+        wheel.Lathe(
+            [new(0, 0.28f), new(0, 0.46f), new(0.05f, 0.51f), new(0.09f, Tyre), new(0.25f, Tyre), new(0.29f, 0.51f), new(0.34f, 0.46f), new(0.33f, 0.31f)],
             20, Surface.Rubber);
         wheel.Lathe([new(0.33f, 0.31f), new(0.30f, 0.28f), new(0.17f, 0.25f), new(0.17f, 0.15f), new(0.31f, 0.11f), new(0.32f, 0)], 20, Surface.Steel,
             tint: Tint.Grey(1.2f));
@@ -134,8 +135,10 @@ static class Lorry
     {
         mesh.Box(side * 0.8f - 0.06f, 0.22f, 1.3f, side * 0.8f + 0.06f, Bed - 0.14f, 1.42f, Surface.Steel);
         mesh.Box(side * 0.8f - 0.14f, 0.18f, 1.22f, side * 0.8f + 0.14f, 0.22f, 1.5f, Surface.Steel);
-        foreach (float y in (ReadOnlySpan<float>)[0.55f, 0.86f]) mesh.Box(side * 1.18f - 0.015f, y, -2.3f, side * 1.18f + 0.015f, y + 0.12f, 1.1f, Surface.Steel);
-        foreach (float z in (ReadOnlySpan<float>)[-2.1f, -0.6f, 0.9f]) mesh.Box(side * 1.15f - 0.02f, 0.5f, z - 0.03f, side * 1.15f + 0.02f, Bed - 0.1f, z + 0.03f, Surface.Wall, grey);
+        foreach (float y in (ReadOnlySpan<float>)[0.55f, 0.86f])
+            mesh.Box(side * 1.18f - 0.015f, y, -2.3f, side * 1.18f + 0.015f, y + 0.12f, 1.1f, Surface.Steel);
+        foreach (float z in (ReadOnlySpan<float>)[-2.1f, -0.6f, 0.9f])
+            mesh.Box(side * 1.15f - 0.02f, 0.5f, z - 0.03f, side * 1.15f + 0.02f, Bed - 0.1f, z + 0.03f, Surface.Wall, grey);
         for (float z = Rear + 0.8f; z < Head; z += 2.2f)
             mesh.Box(side * 1.225f - 0.01f, Bed - 0.10f, z - 0.05f, side * 1.225f + 0.01f, Bed - 0.05f, z + 0.05f, Surface.Indicator);
         mesh.Box(side * 1.02f - 0.2f, 0.25f, Rear + 0.02f, side * 1.02f + 0.2f, 0.8f, Rear + 0.04f, Surface.Rubber); // against spray

@@ -104,7 +104,8 @@ public sealed partial class RouteFollower
         ref readonly var first = ref _route.steps[entry]; // a route that is set or mended here begins in the middle of the path
         RouteTracker.TryConnectorChainArclength(_network, connector, new(first.edgeId, first.enterS, 0, 0), out float start);
         float along = start + routeDistance - first.cumulativeDistance;
-        if (along < start - NoLength || along > ConnectorChainLength(connector) + NoLength || !TryFindOnConnector(connector, along, out var place)) return false;
+        if (along < start - NoLength || along > ConnectorChainLength(connector) + NoLength) return false;
+        if (!TryFindOnConnector(connector, along, out var place)) return false;
         float t = RouteTracker.TryGetRouteStepIndex(_route, place.edgeId, out int step) ? SampleLaneT(_route.steps[step], place.s) : 0;
         sample = SampleSnap(place with { t = t });
         return true;

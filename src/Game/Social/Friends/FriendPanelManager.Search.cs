@@ -96,7 +96,8 @@ public sealed partial class FriendPanelManager
         ShowResults(found?.Players is { Count: > 0 });
         if (found?.Players is not { Count: > 0 } players)
         {
-            Say(response.IsSuccess ? $"Nobody is called \"{PlayerText.HarmlessName(_lastSearchQuery)}\"." : "The search failed. Please try again.", isRefusal: true);
+            Say(response.IsSuccess ? $"Nobody is called \"{PlayerText.HarmlessName(_lastSearchQuery)}\"."
+                : "The search failed. Please try again.", isRefusal: true);
             return;
         }
         if (counts)
