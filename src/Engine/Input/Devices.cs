@@ -103,7 +103,7 @@ public static class Devices
             case About.MousePosition:
                 MousePosition = new(report.Value.X, report.Value.Y);
                 MouseMove += report.Move;
-                LastUsed = DeviceKind.Mouse;
+                if (report.Move != Vector2.Zero) LastUsed = DeviceKind.Mouse; // the window puts the pointer somewhere too
                 break;
             case About.MouseButton:
                 Switch(heldMouse, pressedMouse, releasedMouse, report);

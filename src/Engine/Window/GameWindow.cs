@@ -13,7 +13,7 @@ public sealed unsafe class GameWindow : IDisposable
     readonly SDL_Window* window;
     readonly SDL_GLContextState* context;
     readonly Dictionary<SDL_JoystickID, nint> pads = [];
-    bool isPointerLocked, isTyping;
+    bool isPointerLocked, isPointerPlaced, isTyping; // placed: the next movement is the window's own
     ulong nextBeat; // nanoseconds
 
     public GL Gl { get; }
@@ -106,7 +106,11 @@ public sealed unsafe class GameWindow : IDisposable
     /// <summary>Once before each frame.</summary>
     public void ReadEvents()
     {
-        if (Devices.IsPointerLocked != isPointerLocked) SDL_SetWindowRelativeMouseMode(window, isPointerLocked = Devices.IsPointerLocked);
+        if (Devices.IsPointerLocked != isPointerLocked)
+        {
+            SDL_SetWindowRelativeMouseMode(window, isPointerLocked = Devices.IsPointerLocked);
+            isPointerPlaced = true;
+        }
         if (Devices.IsTyping != isTyping)
         {
             isTyping = Devices.IsTyping;
@@ -157,8 +161,10 @@ public sealed unsafe class GameWindow : IDisposable
                 break;
 
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION:
-                if (e.motion.which != SDL_TOUCH_MOUSEID)
-                    Devices.ReportMouse(new Vector2(e.motion.x, e.motion.y) * density, new Vector2(e.motion.xrel, e.motion.yrel) * density);
+                if (e.motion.which == SDL_TOUCH_MOUSEID) break;
+                var move = isPointerPlaced ? Vector2.Zero : new Vector2(e.motion.xrel, e.motion.yrel) * density;
+                isPointerPlaced = false;
+                Devices.ReportMouse(new Vector2(e.motion.x, e.motion.y) * density, move);
                 break;
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN or SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP:
                 if (e.button.which == SDL_TOUCH_MOUSEID) break;
