@@ -1,4 +1,6 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 
 namespace Kestrava.Game.Tests.Hud;
 
@@ -45,5 +47,23 @@ public class HudZoneTests
         Assert.False(waiting.IsVisible);
         other.RequestShow();
         Assert.False(other.IsVisible);
+    }
+
+    [Fact]
+    public void The_points_of_an_event_are_there_again_after_a_look_at_the_map()
+    {
+        var road = Canvas.New("road").Area;
+        var points = EventScoreHud.New(road);
+        points.RequestShow();
+        foreach (bool isBack in (bool[])[false, true])
+        {
+            road.Object.SetActive(isBack);
+            controller.Object.SetActive(isBack);
+            GameLoop.Step(1 / 60f);
+            Assert.Equal(isBack, points.IsVisible);
+        }
+        points.Clear();
+        GameLoop.Step(1 / 60f);
+        Assert.False(points.IsVisible);
     }
 }

@@ -20,7 +20,7 @@ public sealed class EventScoreHud : HudEntity
     [Needed] public EventRewardText rewardText = null!;
 
     int currentScore, oneStarTarget, twoStarTarget, threeStarTarget;
-    bool hasTargets;
+    bool hasTargets, isWanted;
     Routine? bonus;
 
     public static EventScoreHud New(Area screen) => New<EventScoreHud>(screen, HudZone.EventScore, 1, static (hud, panel) =>
@@ -35,7 +35,25 @@ public sealed class EventScoreHud : HudEntity
         UpdateDisplay();
     }
 
-    protected override void Disabled() => RequestHide();
+    public override void RequestShow()
+    {
+        isWanted = true;
+        base.RequestShow();
+    }
+
+    public override void RequestHide()
+    {
+        isWanted = false;
+        base.RequestHide();
+    }
+
+    protected override void Disabled() => base.RequestHide();
+
+    /// <summary>No new points may come for a while after the driver has looked at the map.</summary>
+    protected override void Frame()
+    {
+        if (isWanted && !IsVisible) base.RequestShow();
+    }
 
     // ---- points
 
