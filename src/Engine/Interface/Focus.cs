@@ -214,11 +214,10 @@ public static class Focus
         int along = control is Choice { IsUpright: true } ? -(int)towards.Y : (int)towards.X;
         if (changesValue != false) changesValue = along != 0 && control.Change(along) || changesValue == true;
         if (changesValue == true) return;
-        if (Next(panel, control, towards) is not Control next)
-        {
-            if (control.Object.FindInParents<ScrollView>() is ScrollView rest) rest.Step((int)towards.Y); // text to read
-            return;
-        }
+        var next = Next(panel, control, towards);
+        if (control.Object.FindInParents<ScrollView>() is ScrollView text && text.ScrollsDown
+            && (next == null || StandsBeside(next, text)) && text.Step((int)towards.Y)) return; // there is more to read
+        if (next == null) return;
         Set(next);
         if (next.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(next.Area);
     }
@@ -260,6 +259,12 @@ public static class Focus
     /// <summary>Neither is above the other, even if a few pixels say so.</summary>
     static bool StandBeside(SKRect one, SKRect other) =>
         MathF.Min(one.Bottom, other.Bottom) - MathF.Max(one.Top, other.Top) > MathF.Min(one.Height, other.Height) / 2;
+
+    static bool StandsBeside(Control control, ScrollView list)
+    {
+        var (one, other) = (control.Area.BoundsOnScreen, list.Window.BoundsOnScreen);
+        return Gap(one.Left, one.Right, other.Left, other.Right) > 0;
+    }
 
     static float Gap(float low, float high, float otherLow, float otherHigh) => MathF.Max(0, MathF.Max(otherLow - high, low - otherHigh));
 

@@ -62,12 +62,13 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     Vector2 Start => Content.AnchoredPosition + new Vector2(-Content.Size.X * Content.Pivot.X, Content.Size.Y * (1 - Content.Pivot.Y))
         + Window.Size * (new Vector2(Content.AnchorMin.X, Content.AnchorMin.Y - 1) + (Content.AnchorMax - Content.AnchorMin) * Content.Pivot);
 
-    void MoveTo(Vector2 start)
+    bool MoveTo(Vector2 start)
     {
         var change = start - Start;
-        if (change.LengthSquared() < 1e-8f) return;
+        if (change.LengthSquared() < 1e-8f) return false;
         Content.AnchoredPosition += change;
         Moved?.Invoke();
+        return true;
     }
 
     /// <summary>Keeps a place between the ends.</summary>
@@ -108,11 +109,12 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     public void Scrolled(PointerEvent e) => Step(e.Wheel);
 
     /// <param name="notches">of a wheel, positive towards the beginning</param>
-    public void Step(float notches)
+    /// <returns>false at the end</returns>
+    public bool Step(float notches)
     {
         Velocity = Vector2.Zero;
         float way = notches * NotchLength;
-        MoveTo(Kept(Start + (ScrollsDown ? new Vector2(0, -way) : new Vector2(way, 0))));
+        return MoveTo(Kept(Start + (ScrollsDown ? new Vector2(0, -way) : new Vector2(way, 0))));
     }
 
     protected internal override void Frame()

@@ -261,9 +261,13 @@ public class ControlTests
         var content = window.Child("content").Hang(At.TopLeft, 300, 600);
         var list = window.Object.Add<ScrollView>(view => view.Content = content);
         var last = New<Button>(content, 0, 0);
+        var beside = New<Button>(panel, 400, 100);
+        Focus.Set(last);
         GameLoop.Step(0.01f);
-        for (int i = 0; i < 4; i++) Hand.Tap(Key.Down);
-        Assert.True(last.ShowsFocus && list.NormalizedPosition.Y < 0.8f, $"{list.NormalizedPosition}");
+        for (int i = 0; i < 8; i++) Hand.Tap(Key.Down);
+        Assert.True(last.ShowsFocus && list.NormalizedPosition.Y < 0.01f, $"{list.NormalizedPosition}");
+        Hand.Tap(Key.Down);
+        Assert.True(beside.ShowsFocus);
     }
 
     [Fact]

@@ -35,6 +35,7 @@ public sealed class UnlockItemPanelHandler : Component
 
     [Needed] Area column = null!;
     [Needed] Surface veil = null!;
+    [Needed] Text tapHint = null!;
 
     readonly List<RewardRevealAnimator> _animators = [];
     readonly List<Routine?> plays = [];
@@ -56,9 +57,10 @@ public sealed class UnlockItemPanelHandler : Component
         var column = panel.Column(10).Hang(At.Middle, Width);
         column.Text("Yours now", Letters.Headline, align: 0.5f).HasShadow = true;
         var rows = column.Column(10, "Rows");
-        column.Text("Tap to go on", Letters.Label, Ink.Soft, 0.5f);
+        var tapHint = column.Text("Tap to go on", Letters.Label, Ink.Soft, 0.5f);
+        column.Row(align: 0.5f).KeyHint(Hint.Confirm, "Continue");
         return screen.Object.Add<UnlockItemPanelHandler>(won =>
-            (won.contentPanel, won.content, won.Glow, won.column, won.veil) = (panel.Object, rows, glow, column, veil));
+            (won.contentPanel, won.content, won.Glow, won.column, won.veil, won.tapHint) = (panel.Object, rows, glow, column, veil, tapHint));
     }
 
     protected override void Created()
@@ -97,6 +99,7 @@ public sealed class UnlockItemPanelHandler : Component
         ClearRows();
         column.Hang(isBeside ? At.Right : At.Middle, Width, x: isBeside ? 2 * Surfaces.Margin : 0);
         (veil.IsEnabled, Glow.IsEnabled, stagger) = (!isBeside, !isBeside, isBeside ? OneByOne : rowStagger);
+        tapHint.Object.SetActive(Devices.LastUsed == DeviceKind.Touch);
         contentPanel.SetActive(true);
         GameLog.Info("[Screen] Won");
         Array.Sort(entries, WorstToBest);
