@@ -24,13 +24,14 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
 
     static readonly uint worn = Tint.Of(0.1f, 0.1f, 0.8f), dusty = Tint.Of(0.1f, 1, 0.8f);
 
-    readonly Random dice = new(13);
-    readonly Benches benches = new(stock, 14);
+    readonly Benches benches = new(stock);
+    Random dice = null!; // of the car park that is being laid
 
     public void Lay()
     {
         foreach (var lot in island.Ground.Lots)
         {
+            dice = Dice.At(lot.Centre);
             var toRoad = Unit(Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre);
             LayAsphalt(lot, toRoad);
             Furnish(lot, toRoad);

@@ -20,12 +20,14 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 
     internal const float PlinthDepth = 5; // metres below the floor: houses stand on slopes, too
 
-    const int Variants = 3;     // of each kind of house; every one costs draw calls
+    const int Variants = 3;     // of each kind of house; every one costs draw calls. The first is the narrowest
+
+    const float Narrowest = 0.8f; // of a detached house's width, or its windows look squeezed
 
     /// <summary>Where the paths of houses meet the pavement.</summary>
     public readonly List<Vector2> Gates = [];
 
-    readonly Random dice = new(11);
+    Random dice = null!; // of the plot that is being built on
     int last; // number of the house that was built before
 
     /// <summary>
@@ -37,6 +39,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     {
         foreach (var plot in island.Ground.Buildings)
         {
+            dice = Dice.At(plot.Centre);
             if (plot.Kind == Quarter.Industry && Plan.Basins.Any(basin => SignedDistance(basin, plot.Centre) > -95)) StackContainers(plot);
             else Build(plot);
         }
@@ -61,8 +64,9 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
             int number = last = (last + 1 + dice.Next(Variants - 1)) % Variants; // never the neighbour's
             if (isCorner) number %= 2;
+            if (row.Gap < 0.1f && Kit.Width(row.Family, number) * Narrowest > frontage / count) number = 0; // or it would stand on the road round the corner
             float wide = Kit.Width(row.Family, number), stretch = frontage / count / wide;
-            if (row.Gap < 0.1f) stretch = Math.Clamp(stretch, 0.8f, 1.15f);
+            if (row.Gap < 0.1f) stretch = Math.Clamp(stretch, Narrowest, 1.15f);
             var at = door + plot.Along * ((i + 0.5f) / count - 0.5f) * frontage;
             stock.Stand(isCorner ? $"{row.Thing} corner {number}" : $"{row.Thing} {number}", at, floor, front, PlasterTint(),
                 new(stretch, 1, depth));
@@ -199,10 +203,10 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             stock.Stand(thing, at, cover.Level(at) + up, facing, tint, new(size));
         }
         float half = plot.Length / 2;
-        Vector3 Paint() => Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle());
-        if (dice.Next(2) == 0) Put($"truck {last % 2}", half * (dice.NextSingle() - 0.5f), fromWall, plot.Along, Paint(), half: halfLorry);
+        Vector3 Paint() => Containers.PaintFrom(dice);
+        if (dice.Next(2) == 0) Put($"truck {dice.Next(2)}", half * (dice.NextSingle() - 0.5f), fromWall, plot.Along, Paint(), half: halfLorry);
         int corner = dice.Next(2) * 2 - 1;
-        for (int k = 0; k <= dice.Next(2); k++) Put("container", corner * (half - 4), fromWall - 1.6f, front, Paint(), k * 2.62f);
+        for (int k = 0; k <= dice.Next(2); k++) Put("container", corner * (half - 4), fromWall - 1.6f, front, Paint(), k * Containers.Tall);
         Put($"oak {1 + dice.Next(3)}", -corner * (half + 4.5f), 1 + 2 * dice.NextSingle(), front, size: 0.8f + 0.4f * dice.NextSingle());
         for (int i = 0; i < 3; i++)
             Put("bush 1", -corner * (half + 2 + 2 * i), 0.5f + dice.NextSingle(), Heading(dice.Next(360)),
@@ -256,15 +260,12 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     /// </summary>
     void StackContainers(Building plot)
     {
-        for (float x = -plot.Length / 2 + 4; x < plot.Length / 2 - 3; x += 6.6f)
-            for (float z = -plot.Width / 2 + 2; z < plot.Width / 2 - 1; z += 2.7f)
+        for (float x = -plot.Length / 2 + 4; x < plot.Length / 2 - 3; x += Containers.Long)
+            for (float z = -plot.Width / 2 + 2; z < plot.Width / 2 - 1; z += Containers.Wide)
             {
-                if ((int)(z / 2.7f) % 4 == 3) continue;
+                if ((int)(z / Containers.Wide) % 4 == 3) continue;
                 var at = plot.Centre + plot.Along * x + Right(plot.Along) * z;
-                int high = (int)(Ripple.At(at.X / 14, at.Y / 9, 71) * 4.4f);
-                for (int k = 0; k < high; k++)
-                    stock.Stand("container", at, cover.Level(at) + k * 2.62f, Right(plot.Along),
-                        Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle()));
+                Containers.Stack(stock, island.Land, at, cover.Level(at), Right(plot.Along), (int)(Ripple.At(at.X / 14, at.Y / 9, 71) * 4.4f));
             }
     }
 }

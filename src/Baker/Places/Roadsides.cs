@@ -17,7 +17,7 @@ public sealed class Roadsides(Island island, Streets streets, Stock stock)
     const float Stretch = 75;       // metres after which the roadside changes
     const float Tight = 0.007f;     // 1/m; in such bends one must see where the road goes
 
-    readonly Random dice = new(17);
+    Random dice = null!; // of the spot that is being planted
 
     public void Plant()
     {
@@ -39,6 +39,7 @@ public sealed class Roadsides(Island island, Streets streets, Stock stock)
         var cut = road[s];
         float edge = road.Link.Road.HalfWidth, theme = Ripple.At(s / Stretch + road.Link.From.Id * 7.3f, side * 5 + road.Link.To.Id * 3.1f, 81);
         var outwards = Unit(new Vector2(cut.Right.X, cut.Right.Z)) * side;
+        dice = Dice.At(cut.PlanAt(side * edge));
         bool isOpen = island.Land.At(cut.PlanAt(side * (edge + 70))) < 1 || road.Bend(s) > Tight, isHigh = cut.Middle.Y > 140;
         if (theme < 0.40f) Put("wall", 4.6f, outwards);
         else if (isOpen || theme > 0.60f) Scatter();

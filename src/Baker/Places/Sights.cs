@@ -13,8 +13,6 @@ namespace Kestrava.Baker.Places;
 /// <summary>What one steers by: each sight of the plan gets its shape and the ground that it needs.</summary>
 public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock stock)
 {
-    readonly Random dice = new(5);
-
     public void Build()
     {
         BuildDocks();
@@ -118,16 +116,14 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
     // On whatever the houses and roads left free.
     void StackContainers()
     {
-        for (float x = 1440; x < 2240; x += 6.5f)
-            for (float z = 335; z < 800; z += 2.7f)
+        for (float x = 1440; x < 2240; x += Containers.Long)
+            for (float z = 335; z < 800; z += Containers.Wide)
             {
                 var p = V(x, z);
-                if ((int)(x / 6.5f) % 9 > 6 || (int)(z / 2.7f) % 12 > 6 || Ripple.At(x / 60, z / 60, 72) < 0.46f) continue;
+                if ((int)(x / Containers.Long) % 9 > 6 || (int)(z / Containers.Wide) % 12 > 6 || Ripple.At(x / 60, z / 60, 72) < 0.46f) continue;
                 if (!island.Ground.IsFree(p, 6) || island.Land.At(p) < 3 || Plan.Basins.Any(basin => SignedDistance(basin, p) > -38))
                     continue;
-                for (int k = 0; k < (int)(Ripple.At(x / 14, z / 9, 71) * 5.2f); k++)
-                    stock.Stand("container", p, island.Land.At(p) + k * 2.62f, V(0, 1), Colours.Boxes[dice.Next(Colours.Boxes.Length)]
-                        * (1.1f + 0.5f * dice.NextSingle()));
+                Containers.Stack(stock, island.Land, p, island.Land.At(p), V(0, 1), (int)(Ripple.At(x / 14, z / 9, 71) * 5.2f));
             }
     }
 
@@ -212,6 +208,7 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
     /// <summary>Parasols and boats on the sand of Silver Strand.</summary>
     void DressBeach()
     {
+        var dice = new Random(5);
         for (int i = 0; i < 900; i++)
         {
             var p = V(3350 + 900 * dice.NextSingle(), 300 + 320 * dice.NextSingle());

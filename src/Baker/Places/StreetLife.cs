@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.World;
+using Kestrava.Baker.World.Land;
 using Kestrava.Baker.World.Placing;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
@@ -21,10 +22,10 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     const int GiveWay = 9;          // number of its sign
 
     readonly Island island = world.Island;
-    readonly Random dice = new(12);
-    readonly Benches benches = new(stock, 13);
+    readonly Benches benches = new(stock);
     readonly Signposts signposts = new(world.Island.Roads);
     int signpostCount;
+    Random dice = null!; // of the place that is being furnished
 
     // What the plan has put into the strip beside the kerb, so that no car is parked on a lamp.
     readonly ILookup<(int, int), Vector2> props = world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(Cell);
@@ -55,7 +56,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         bool centre = island.Use.BuiltUp(middle) > 0.5f && Contains(Plan.Quarters[0].Corners, middle);
         foreach (int side in Sides)
         {
-            int number = dice.Next(5);
+            int number = Dice.At(middle * side).Next(5);
             for (float s = link.CutAtStart + 9; s < link.Length - link.CutAtEnd - 9; s += Step, number++)
             {
                 float walk = streets.Walk(link, s); // in a village it begins and ends with the houses
@@ -111,6 +112,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 
     void Furnish(Spot spot, int number, bool centre)
     {
+        dice = Dice.At(spot.At(spot.Wall));
         var outwards = spot.Outwards;
         void Put(string thing, float away, Vector2 facing, Vector3? tint = null, float size = 1, float on = 0) =>
             stock.Stand(thing, spot.At(away, on), spot.Height(away, on), facing, tint, new(size));
@@ -192,12 +194,12 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     /// <summary>Bins wait at the kerb, fences stand before gardens, with a gap at each path.</summary>
     void FurnishSuburb(Spot spot, int number, bool isParked)
     {
-        if (island.Use.IsIndustry(spot.At(0)) || !HasHouse(spot.At(spot.Wall))) return;
+        if (island.Use.IsIndustry(spot.At(0)) || HouseBehind(spot.At(spot.Wall)) is not { } house) return;
         if (number % 4 == 2 && !isParked)
             for (int i = 0; i < 1 + dice.Next(2); i++)
                 stock.Stand("wheelie bin", spot.At(spot.Strip - 0.3f, 0.75f * i), spot.Height(spot.Strip, 0.75f * i), -spot.Outwards,
                     Colours.Bins[dice.Next(Colours.Bins.Length)]);
-        if (number % 3 == 0) return;
+        if (number % 3 == 0 || house.Kind is Quarter.Centre or Quarter.Resort) return; // their shops open onto the pavement
         for (int i = 0; i < 2; i++)
         {
             var at = spot.At(spot.Wall + 0.75f, -1.2f + i * 2.4f);
@@ -205,7 +207,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    bool HasHouse(Vector2 pavement) => island.Ground.Buildings.Any(house =>
+    Building? HouseBehind(Vector2 pavement) => island.Ground.Buildings.FirstOrDefault(house =>
         Vector2.DistanceSquared(house.Centre, pavement) < 1600 && SignedDistance(house.Corners, pavement) > -GardenDeep);
 
     /// <summary>Who comes to a larger road gives way; behind each junction the limit is told again.</summary>
@@ -235,6 +237,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     void CloseLane(Link link)
     {
         var road = link.Road;
+        dice = Dice.At(link.Points[link.Points.Length / 2]);
         if (link.Length < 220 || road.Class is not (RoadClass.Main or RoadClass.Country or RoadClass.Boulevard)
             || dice.Next(5) != 0) return;
         float s = link.Length * (0.35f + 0.3f * dice.NextSingle());
@@ -288,6 +291,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     {
         var p = prop.Pose.Position;
         var facing = Heading(prop.Pose.Yaw);
+        dice = Dice.At(p);
         float height = streets.Top(p);
         var road = streets.At(p);
         if (road is { OnAsphalt: true, Span: Span.Ground }) return;
@@ -387,6 +391,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     // ---- posters
 
     const float PosterEvery = 430; // metres between two of them
+    const float Steepest = 0.15f;  // metres that the land may rise in each below one, or a foot would hang in the air
 
     /// <summary>Beside fast roads, where one looks ahead anyway: turned a little towards those who come.</summary>
     void PutUpPosters()
@@ -402,7 +407,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 var at = point + right * (link.Road.HalfWidth + 9.5f);
                 if (link.Spans[(int)(s / link.Spacing)] != Span.Ground || taken.Any(other =>
                     Vector2.DistanceSquared(other, at) < PosterEvery * PosterEvery)) continue;
-                if (!island.Ground.IsFree(at, 5) || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > 1.6f
+                if (!island.Ground.IsFree(at, 5) || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > 1.6f || island.Land.Slope(at, 4).Length() > Steepest
                     || island.Use.Wood(at) > 0 || streets.Walk(link, s) > 0) continue; // people live where there are pavements
                 taken.Add(at);
                 for (int i = 0; i < 5; i++) island.Ground.Claim(at - along * i * 9 - right * 0.35f * i, 7); // nothing grows before it

@@ -10,13 +10,14 @@ namespace Kestrava.Baker.Places;
 /// <summary>Behind some car parks stands what gave the place its name.</summary>
 sealed class Yards(Island island, Stock stock)
 {
-    readonly Random dice = new(21);
+    Random dice = null!; // of the yard that is being filled
 
     public void Build()
     {
         foreach (var lot in island.Ground.Lots.Where(lot => lot.Place.Yard.Y > 0))
         {
             var yard = new Yard(lot, stock);
+            dice = Dice.At(lot.Yard);
             switch (lot.Place.Name)
             {
                 case "Corvessa Arena": BuildArena(yard); break;
