@@ -279,10 +279,26 @@ public sealed class Placements
                 if (node.Arms.Count >= 3 && link.Length > 160
                     && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain or RoadClass.Motorway)
                 {
-                    var (point, along) = Alignment.At(link.Points, s);
-                    Add("direction sign", point + Right(along) * back * (edge + 1), -along * back);
+                    var (at, facing) = Sign(s);
+                    if (LampBefore(at, facing) is { } away) (at, facing) = Sign(s - back * (away + 1.5f));
+                    Add("direction sign", at, facing);
+
+                    (Vector2 At, Vector2 Facing) Sign(float s)
+                    {
+                        var (point, along) = Alignment.At(link.Points, s);
+                        return (point + Right(along) * back * (edge + 1), -along * back);
+                    }
                 }
         }
+    }
+
+    /// <summary>How far before a sign the lamp stands that would hide its text from those who come, in metres.</summary>
+    float? LampBefore(Vector2 sign, Vector2 facing)
+    {
+        const float reach = 25, beside = 3; // metres
+        var hiding = Props.Where(prop => prop.Kind == "street lamp").Select(lamp => lamp.Pose.Position - sign)
+            .Where(way => Vector2.Dot(way, facing) is > 0 and < reach && MathF.Abs(Cross(way, facing)) < beside).ToArray();
+        return hiding.Length == 0 ? null : hiding.Min(way => Vector2.Dot(way, facing));
     }
 
     void Add(string kind, Vector2 p, Vector2 facing)
