@@ -31,7 +31,7 @@ public sealed class PersonRow : Component
         words.Grow = 1;
         var line = words.Row(7);
         var name = line.Text("", Letters.BodyBold);
-        (name.IsLiteral, name.Cuts) = (true, true);
+        (name.IsLiteral, name.Cuts, name.SmallestSize) = (true, true, 11);
         var number = line.Text("", Letters.Label, Ink.Faint);
         number.IsLiteral = true;
         var where = words.Text("", Letters.Label, Ink.Soft);

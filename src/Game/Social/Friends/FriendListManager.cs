@@ -89,7 +89,7 @@ public sealed class FriendListItemUI : Component
         var light = row.Child<PresenceLight>("Light");
         light.Area.SizeDelta = new(15);
         var name = row.Text("", Letters.BodyBold);
-        (name.IsLiteral, name.Cuts, name.Area.Grow) = (true, true, 1);
+        (name.IsLiteral, name.Cuts, name.SmallestSize, name.Area.Grow) = (true, true, 11, 1);
         var join = row.Button("Join", kind: ButtonKind.Paper);
         join.Area.SizeDelta = new(0, 30);
         return row.Object.Add<FriendListItemUI>(item => (item.friendNameText, item.joinButton, item.onlineIndicator) = (name, join, light));
