@@ -112,7 +112,7 @@ public sealed class ConfirmationPanelController : Component
         _ => "JUNKYARD CRATE",
     };
 
-    /// <summary>Tokens pay: how many there are, and how many it takes.</summary>
+    /// <summary>Tokens pay: so many of those in the backpack, or how many there are of those it takes.</summary>
     public void ShowToken(Texture? upgradeIcon, string title, int totalOwned, int costForStep, Action? onApprove, Action? onCancel)
     {
         Ask("", "");
@@ -123,7 +123,7 @@ public sealed class ConfirmationPanelController : Component
             (photo.Texture, photo.KeepsAspect) = (upgradeIcon, true);
             photo.Area.SizeDelta = new(58, 40);
         }
-        AddWords(title, $"{costForStep}  <color=#F5F7FA80>of {totalOwned}", totalOwned >= costForStep, null);
+        AddWords(title, $"{Math.Min(costForStep, totalOwned)}  <color=#F5F7FA80>of {Math.Max(costForStep, totalOwned)}", totalOwned >= costForStep, null);
         AddWayBack();
         AddMain("Use", Approve);
     }
