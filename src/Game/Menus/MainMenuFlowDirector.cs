@@ -36,6 +36,7 @@ public sealed partial class MainMenuFlowDirector : Component
             MainMenuStartupGate.NotifyReady();
             yield break;
         }
+        LevelUpScreen.StartCounting();
         OfflineEventUIController.PayOpenPrizes();
         string source = AnalyticsContext.ConsumePendingMenuEnterSource();
         var step = UserDetails.Instance?.IntroFlowStep ?? IntroFlowStep.Nickname;

@@ -19,6 +19,10 @@ public static class UnitSettingsUtility
     public static string GetSpeedUnitLabel() => IsMetric() ? "KPH" : "MPH";
     public static string GetDistanceUnitLabel() => IsMetric() ? "KM" : "MI";
 
+    /// <summary>"1.6 km", as it stands on maps and signs.</summary>
+    public static string FormatDistance(float distanceMeters) =>
+        $"{GetDisplayDistance(distanceMeters):0.0} {GetDistanceUnitLabel().ToLowerInvariant()}";
+
     public static string FormatSpeed(float speedMetersPerSecond, string format) =>
         $"{GetDisplayedSpeed(speedMetersPerSecond).ToString(format)} {GetSpeedUnitLabel()}";
 }

@@ -2,6 +2,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Events.Entrances;
 
@@ -15,15 +16,25 @@ public sealed class EntranceSign : Component
     protected override void Enabled()
     {
         UserDetailsJsonHandler.OfflineEventStarsChanged += Refresh;
+        GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
         Refresh();
     }
 
-    protected override void Disabled() => UserDetailsJsonHandler.OfflineEventStarsChanged -= Refresh;
+    protected override void Disabled()
+    {
+        UserDetailsJsonHandler.OfflineEventStarsChanged -= Refresh;
+        GeneralSettingsRuntime.SettingsChanged -= ShowNewUnits;
+    }
+
+    void ShowNewUnits(GeneralSettingsRuntime.SettingsChange change)
+    {
+        if (change.SpeedUnitChanged) Refresh();
+    }
 
     void Refresh()
     {
         int best = Plan.Mode.IsOffline() ? UserDetailsJsonHandler.GetOfflineEventBestStars(Plan.Name) : 0;
-        string length = FormattableString.Invariant($"{Length * Plan.Laps / 1000:0.0} km");
+        string length = UnitSettingsUtility.FormatDistance(Length * Plan.Laps);
         Words.SetValue("a", best > 0 ? $"{length}, {best} of 3 stars" : length);
         int cash = Plan.Mode.IsOffline() ? Plan.Cash.Skip(best).Sum() : Plan.Cash[0];
         Words.SetValue("c", cash > 0 ? $"{cash:N0} <sprite=0>" : "");

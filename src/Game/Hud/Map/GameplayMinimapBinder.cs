@@ -6,6 +6,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Hud.Map;
 
@@ -56,7 +57,7 @@ public sealed class GameplayMinimapBinder : Component
         if (Clock.UnscaledTime < nextDistance) return;
         nextDistance = Clock.UnscaledTime + DistanceEvery;
         ring.Distance = PlayerRouteNavigation.Instance is { } host && host.Follower is { HasRoute: true } route
-            ? MinimapNavigationAdapter.FormatDistance(route.CalculateRemainingDistance()) : "";
+            ? UnitSettingsUtility.FormatDistance(route.CalculateRemainingDistance()) : "";
     }
 
     /// <summary>Who is fast looks further.</summary>

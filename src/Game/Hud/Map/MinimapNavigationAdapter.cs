@@ -150,11 +150,8 @@ public sealed class MinimapNavigationAdapter : Component
         _navigateButton.Object.SetActive(CanNavigate);
         var look = _navigateButton.Get<ButtonLook>()!;
         (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
-        (title.Content, says.Content) = HasRoute ? ("On the way", FormatDistance(_lastRemainingDistance))
+        (title.Content, says.Content) = HasRoute ? ("On the way", UnitSettingsUtility.FormatDistance(_lastRemainingDistance))
             : _selecting ? ("Where to?", aim.IsHeld ? "Move the map until the place lies under the cross." : "Tap a place on the map.")
             : ("Pick a destination", "Press Navigate, then the place you want to go to.");
     }
-
-    public static string FormatDistance(float metres) =>
-        $"{UnitSettingsUtility.GetDisplayDistance(metres):0.0} {UnitSettingsUtility.GetDistanceUnitLabel().ToLowerInvariant()}";
 }

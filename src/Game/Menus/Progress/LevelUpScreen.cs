@@ -21,10 +21,15 @@ public sealed class LevelUpScreen : Component
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
+    static int Xp => UserDetails.Instance?.Progress.Xp ?? 0;
+
+    /// <summary>From here on a rise counts: before the first menu pays what was still open when the game ended.</summary>
+    public static void StartCounting() => seenLevel ??= ProgressionManager.GetLevelForXp(Xp);
+
     /// <summary>Opens when the player comes back with more than he left with; he goes on himself.</summary>
     public static LevelUpScreen? OpenIfRisen()
     {
-        int xp = UserDetails.Instance?.Progress.Xp ?? 0, level = ProgressionManager.GetLevelForXp(xp), before = seenLevel ?? level;
+        int xp = Xp, level = ProgressionManager.GetLevelForXp(xp), before = seenLevel ?? level;
         seenLevel = level;
         if (level <= before) return null;
         var canvas = Canvas.New("Level up", OverMenu);
