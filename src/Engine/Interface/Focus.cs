@@ -169,7 +169,7 @@ public static class Focus
             if (isNew) changesValue = null;
             Move(panel, wanted);
         }
-        if (!acts || Current is not Control control) return;
+        if (!acts || Current is not Control control || !IsOpenToTouches(control.Object)) return;
         IsShown = true;
         if (control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true } && FindConfirming(panel) is Button next)
         {
@@ -177,6 +177,14 @@ public static class Focus
             UseUpKey();
         }
         else control.Act();
+    }
+
+    /// <summary>What shields a place from a second click also stops a key that is pressed twice.</summary>
+    static bool IsOpenToTouches(SceneObject element)
+    {
+        for (var at = element; at != null; at = at.Parent)
+            if (at.Get<Group>() is Group group && !group.CatchesTouches) return false;
+        return true;
     }
 
     static Button? FindConfirming(FocusPanel panel)

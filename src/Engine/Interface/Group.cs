@@ -10,7 +10,7 @@ public sealed class Group : Component
     /// <summary>False: buttons and the like below are off.</summary>
     public bool IsInteractable = true;
 
-    /// <summary>False: pointers pass through.</summary>
+    /// <summary>False: pointers pass through, and Enter presses nothing.</summary>
     public bool CatchesTouches = true;
 
     public bool IgnoresGroupsAbove;

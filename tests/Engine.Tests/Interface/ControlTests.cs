@@ -113,6 +113,22 @@ public class ControlTests
     }
 
     [Fact]
+    public void A_place_shielded_from_clicks_is_shielded_from_keys()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var group = panel.Object.Add<Group>(group => group.CatchesTouches = false);
+        int presses = 0;
+        New<Button>(panel, 0, 0).Clicked += () => presses++;
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Enter);
+        Assert.Equal(0, presses);
+        group.CatchesTouches = true;
+        Hand.Tap(Key.Enter);
+        Assert.Equal(1, presses);
+    }
+
+    [Fact]
     public void Arrows_change_a_value_up_to_its_end_and_then_leave_it()
     {
         var panel = screen.Child("panel").Fill();
