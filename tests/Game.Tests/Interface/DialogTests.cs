@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
@@ -38,6 +39,27 @@ public class DialogTests
         ConfirmationDialog.Show("Three?", "YES", "NO", yes => answers.Add($"three {yes}"));
         dialog.Hide();
         Assert.Equal(["two False"], answers);
+    }
+
+    [Fact]
+    public void The_key_that_asked_answers_only_once_the_question_can_be_read()
+    {
+        int answers = 0;
+        ConfirmationDialog.Show("Quit?", "YES", "NO", _ => answers++);
+        Step(0.1f);
+        Enter();
+        Assert.Equal((0, true), (answers, ConfirmationDialog.IsOpen));
+        Step(0.3f);
+        Enter();
+        Assert.Equal((1, false), (answers, ConfirmationDialog.IsOpen));
+
+        static void Enter()
+        {
+            Devices.ReportKey(Key.Enter, true);
+            Step(0.02f);
+            Devices.ReportKey(Key.Enter, false);
+            Step(0.02f);
+        }
     }
 
     [Fact]
