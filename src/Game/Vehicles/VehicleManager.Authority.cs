@@ -123,11 +123,14 @@ public sealed partial class VehicleManager
 
     bool isInTheWay; // of the car that the local player drives
 
+    /// <summary>Who stands beside somebody's car leaves it to its owner, and to whoever comes next.</summary>
+    bool IsUnderway => carManager.gasInput > 0 || gradualStop.ShouldUseGradualStop();
+
     bool IsDrivenAt
     {
         get
         {
-            if (UsedInstance == null || UsedInstance == this || PassengerCount > 0 || IsIntangible) return false;
+            if (UsedInstance == null || UsedInstance == this || !UsedInstance.IsUnderway || PassengerCount > 0 || IsIntangible) return false;
             var (way, velocity) = (Transform.Position - UsedInstance.Transform.Position, UsedInstance.vehicleRigidbody.Velocity);
             float meetsAfter = Vector3.Dot(way, velocity) / MathF.Max(velocity.LengthSquared(), 1);
             return Vector3.DistanceSquared(way, velocity * Math.Clamp(meetsAfter, 0, LooksAhead)) < PassesBy * PassesBy;

@@ -272,8 +272,8 @@ public sealed class BoardingTests : IDisposable
         bob.Do(static () => CarOf("bob").vehicleRigidbody.Velocity = new(0, 0, 20));
         town.Run(6);
         Assert.InRange(ann.Ask(static () => CarOf("ann").Transform.Position.Z), 4, 40);
-        bob.Do(static () => Me.ExitVehicle());
-        Assert.True(town.RunUntil(() => ann.Ask(static () => CarOf("ann").NetworkedObject.StateAuthority.IsNone)));
+        bob.Do(static () => CarOf("bob").vehicleRigidbody.Teleport(CarOf("ann").Transform.Position + new Vector3(3, 0, 0), Quaternion.Identity));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => CarOf("ann").NetworkedObject.StateAuthority.IsNone)), "whoever stands beside it keeps it");
     }
 
     static void Build(Vector3 size, Vector3 middle) => new SceneObject("concrete").Add<BoxCollider>(box => (box.Size, box.Centre) = (size, middle));
