@@ -12,10 +12,12 @@ static class Containers
 
     public static void Stack(Stock stock, HeightField land, Vector2 at, float foot, Vector2 facing, int high)
     {
-        if (land.Slope(at, Long / 2).Length() > Steepest) return;
+        if (!IsLevel(land, at, Long / 2)) return;
         var dice = Dice.At(at);
         for (int i = 0; i < high; i++) stock.Stand("container", at, foot + i * Tall, facing, PaintFrom(dice));
     }
+
+    public static bool IsLevel(HeightField land, Vector2 at, float reach) => land.Slope(at, reach).Length() <= Steepest;
 
     public static Vector3 PaintFrom(Random dice) => Colours.Boxes[dice.Next(Colours.Boxes.Length)] * (1.1f + 0.5f * dice.NextSingle());
 }

@@ -193,9 +193,11 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
     void FillYard(Building plot, Vector2 front)
     {
         const float fromWall = 3.6f, halfLorry = 7; // metres
-        void Put(string thing, float along, float away, Vector2 facing, Vector3? tint = null, float up = 0, float size = 1, float half = 0)
+        void Put(string thing, float along, float away, Vector2 facing, Vector3? tint = null, float up = 0, float size = 1, float half = 0,
+            float level = 0)
         {
             var at = plot.Centre + front * (plot.Width / 2 + away) + plot.Along * along;
+            if (level > 0 && !Containers.IsLevel(island.Land, at, level)) return;
             float room = half > 0 ? 3.5f : 2.2f;
             foreach (float end in (ReadOnlySpan<float>)[-half, 0, half])
                 if (streets.At(at + facing * end)?.Beyond < room) return;
@@ -204,9 +206,11 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         }
         float half = plot.Length / 2;
         Vector3 Paint() => Containers.PaintFrom(dice);
-        if (dice.Next(2) == 0) Put($"truck {dice.Next(2)}", half * (dice.NextSingle() - 0.5f), fromWall, plot.Along, Paint(), half: halfLorry);
+        if (dice.Next(2) == 0)
+            Put($"truck {dice.Next(2)}", half * (dice.NextSingle() - 0.5f), fromWall, plot.Along, Paint(), half: halfLorry, level: halfLorry);
         int corner = dice.Next(2) * 2 - 1;
-        for (int k = 0; k <= dice.Next(2); k++) Put("container", corner * (half - 4), fromWall - 1.6f, front, Paint(), k * Containers.Tall);
+        for (int k = 0; k <= dice.Next(2); k++)
+            Put("container", corner * (half - 4), fromWall - 1.6f, front, Paint(), k * Containers.Tall, level: Containers.Long / 2);
         Put($"oak {1 + dice.Next(3)}", -corner * (half + 4.5f), 1 + 2 * dice.NextSingle(), front, size: 0.8f + 0.4f * dice.NextSingle());
         for (int i = 0; i < 3; i++)
             Put("bush 1", -corner * (half + 2 + 2 * i), 0.5f + dice.NextSingle(), Heading(dice.Next(360)),

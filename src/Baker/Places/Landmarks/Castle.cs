@@ -7,7 +7,7 @@ namespace Kestrava.Baker.Places.Landmarks;
 /// <summary>Broken walls between four round towers, on a hill.</summary>
 static class Castle
 {
-    const float Foot = -4; // metres; it reaches into the slope
+    const float Foot = -12; // metres; it reaches into the slope
     const int Keep = 1; // the tower that is wider and higher than the rest
 
     static readonly Vector3[] corners = [new(-16, 0, 10), new(18, 0, 6), new(6, 0, -20), new(-14, 0, -14)];

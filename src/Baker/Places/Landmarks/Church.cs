@@ -9,15 +9,16 @@ namespace Kestrava.Baker.Places.Landmarks;
 static class Church
 {
     const float TowerTop = 17.4f, TowerMiddle = -2.2f; // metres: its height without the roof, and where it stands along z
+    const float Foot = -3;     // metres; it reaches into the slope
     const float Window = 4.6f; // metres from one to the next
 
     public static MeshBuilder Build(bool fine)
     {
         uint lime = Tint.Of(0.98f, 0.93f, 0.84f), band = Tint.Grey(0.8f);
         var mesh = new MeshBuilder();
-        mesh.Box(-4.5f, 0, -24, 4.5f, 7, -4, Surface.Wall, lime);
+        mesh.Box(-4.5f, Foot, -24, 4.5f, 7, -4, Surface.Wall, lime);
         mesh.Prism([new(-5, 6.8f), new(5, 6.8f), new(0, 12)], -24.4f, -4, Surface.Roof, Tint.Grey(0.9f));
-        mesh.Box(-2.8f, 0, -5, 2.8f, 17, 0.6f, Surface.Wall, lime);
+        mesh.Box(-2.8f, Foot, -5, 2.8f, 17, 0.6f, Surface.Wall, lime);
         mesh.Box(-3, 11.6f, -5.2f, 3, 11.9f, 0.8f, Surface.Wall, band);
         mesh.Box(-3.05f, 17, -5.25f, 3.05f, TowerTop, 0.85f, Surface.Wall, band);
         AddSpire(mesh);
@@ -30,7 +31,7 @@ static class Church
             {
                 var wall = Matrix4x4.CreateRotationY(side * MathF.PI / 2) * Matrix4x4.CreateTranslation(side * 4.5f, 0, -7 - i * Window);
                 AddArch(mesh, wall, 0, 2.2f, 0.55f, 2.2f, Surface.Window, Tint.Grey(1, 0.9f), fine);
-                mesh.Box(side * 4.7f - 0.35f, 0, -9.6f - i * Window, side * 4.7f + 0.35f, 5.6f, -9 - i * Window, Surface.Wall,
+                mesh.Box(side * 4.7f - 0.35f, Foot, -9.6f - i * Window, side * 4.7f + 0.35f, 5.6f, -9 - i * Window, Surface.Wall,
                     Tint.Grey(0.85f)); // buttress
             }
         return mesh;
