@@ -32,6 +32,7 @@ static class Airfield
     // ---- the hangar
 
     const float Half = 13, Depth = 30, Shoulder = 1.5f, Rise = 8.5f; // metres; the roof's arch begins at the shoulder
+    const float Lining = 0.15f; // metres below the roof, or both would flicker
     const int Ribs = 14;
 
     /// <summary>An arched hall of 26 by 30 m, its doors open, with a small aeroplane in front.</summary>
@@ -39,6 +40,7 @@ static class Airfield
     {
         var mesh = new MeshBuilder();
         for (int i = 0; i < Ribs; i++) AddRoof(mesh, Arch(i), Arch(i + 1), hasEdge: i is > 0 and < Ribs - 1);
+        mesh.Box(-Half, 0, -Depth - 0.1f, Half, Shoulder, -Depth + 0.1f, Surface.Sheet); // the foot of the back wall
         foreach (int side in Sides)
         {
             mesh.Box(side * Half - 0.1f, 0, -Depth, side * Half + 0.1f, 1.6f, 0, Surface.Sheet);
@@ -57,14 +59,16 @@ static class Airfield
     /// <summary>A strip of the roof from outside and inside, and its part of the back wall.</summary>
     static void AddRoof(MeshBuilder mesh, Vector2 a, Vector2 b, bool hasEdge)
     {
-        mesh.Quad(new(a, 0), new(a, -Depth), new(b, -Depth), new(b, 0), Surface.Sheet);
-        mesh.Quad(new(a, -Depth), new(a, 0), new(b, 0), new(b, -Depth), Surface.Sheet, Tint.Grey(0.5f, 0.4f));
+        mesh.Quad(new(a, -Depth), new(a, 0), new(b, 0), new(b, -Depth), Surface.Sheet);
         uint first = mesh.Add(new(0, Shoulder, -Depth), -Vector3.UnitZ, default, Surface.Sheet);
         mesh.Add(new(a, -Depth), -Vector3.UnitZ, a, Surface.Sheet);
         mesh.Add(new(b, -Depth), -Vector3.UnitZ, b, Surface.Sheet);
         mesh.Triangle(first, first + 2, first + 1);
         mesh.Triangle(first, first + 1, first + 2);
         if (hasEdge) mesh.Beam(new(a, 0.1f), new(b, 0.1f), 0.18f, Surface.Wall, red);
+        a.Y -= Lining;
+        b.Y -= Lining;
+        mesh.Quad(new(a, 0), new(a, -Depth), new(b, -Depth), new(b, 0), Surface.Sheet, Tint.Grey(0.5f, 0.4f));
     }
 
     static MeshBuilder Plane()

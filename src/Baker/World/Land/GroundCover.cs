@@ -48,7 +48,7 @@ public sealed class GroundCover
 
     byte Find(Vector2 p)
     {
-        if (Contains(Plan.LevelGround[1].Corners, p)) return Paved + 1;
+        if (Contains(Plan.LevelGround[1].Corners, p) || Contains(Plan.Apron, p)) return Paved + 1;
         foreach (var ramp in ramps)
         {
             var away = p - ramp.Position;

@@ -49,6 +49,9 @@ public static partial class Plan
         ([V(1400, 330), V(2300, 290), V(2300, 640), V(2240, 800), V(1700, 800), V(1400, 640)], 3.4f),        // docks
     ];
 
+    /// <summary>Concrete in and before the hangars of the airfield.</summary>
+    public static readonly Vector2[] Apron = Box(V(3978, 1939), Heading(81.2f), 108, 60);
+
     /// <summary>Water with straight walls, cut into the quays.</summary>
     public static readonly Vector2[][] Basins =
     [
