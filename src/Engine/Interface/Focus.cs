@@ -14,6 +14,7 @@ public static class Focus
 {
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
     const double FillsWithin = 0.5; // seconds that a new screen may take
+    const double SecondPress = 0.3; // seconds in which many people press once more
     const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.25f;   // how straight something must lie to the left or right
@@ -34,7 +35,7 @@ public static class Focus
     static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
     static long typingEnded = long.MaxValue; // the frame in which it did
     static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
-    static double actsFrom, openedAt;
+    static double actsFrom, openedAt, pressedAt = double.NegativeInfinity;
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
     public static bool IsShown { get; private set; }
@@ -110,7 +111,9 @@ public static class Focus
         changedAt = Clock.Frame;
         bool wasLast = Panel == panel;
         panels.Remove(panel);
-        if (wasLast) Set(panel.Returns != null && panel.Returns.IsActiveAndEnabled ? panel.Returns : null);
+        if (!wasLast) return;
+        openedAt = Clock.UnscaledTime; // what lay below it
+        Set(panel.Returns != null && panel.Returns.IsActiveAndEnabled ? panel.Returns : null);
     }
 
     internal static void PointerPressed(SceneObject? over)
@@ -169,8 +172,9 @@ public static class Focus
             if (isNew) changesValue = null;
             Move(panel, wanted);
         }
-        if (!acts || Current is not Control control || !IsOpenToTouches(control.Object)) return;
+        if (!acts || Current is not Control control || IsSecondPress || !IsOpenToTouches(control.Object)) return;
         IsShown = true;
+        pressedAt = Clock.UnscaledTime;
         if (control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true } && FindConfirming(panel) is Button next)
         {
             next.Press();
@@ -178,6 +182,9 @@ public static class Focus
         }
         else control.Act();
     }
+
+    /// <summary>The first one changed the screen, so this one was not meant for what stands there now.</summary>
+    static bool IsSecondPress => openedAt >= pressedAt && Clock.UnscaledTime < pressedAt + SecondPress;
 
     /// <summary>What shields a place from a second click also stops a key that is pressed twice.</summary>
     static bool IsOpenToTouches(SceneObject element)
@@ -333,7 +340,8 @@ public static class Focus
         direction = Vector2.Zero;
         typingEnded = long.MaxValue;
         changedAt = -1;
-        actsFrom = 0;
+        actsFrom = openedAt = 0;
+        pressedAt = double.NegativeInfinity;
         IsSpaceTaken = false;
     }
 }

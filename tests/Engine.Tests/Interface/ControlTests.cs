@@ -129,6 +129,26 @@ public class ControlTests
     }
 
     [Fact]
+    public void A_key_pressed_twice_presses_nothing_on_the_screen_that_it_opened_or_laid_bare()
+    {
+        int opened = 0, bought = 0;
+        var (menu, shop) = (screen.Child("menu").Fill(), screen.Child("shop").Fill());
+        shop.Object.SetActive(false);
+        shop.Object.Add<FocusPanel>();
+        menu.Object.Add<FocusPanel>();
+        New<Button>(menu, 0, 0).Clicked += () => { opened++; shop.Object.SetActive(true); };
+        New<Button>(shop, 0, 0).Clicked += () => { bought++; shop.Object.SetActive(false); };
+        GameLoop.Step(0.01f);
+        for (int press = 1; press <= 3; press++)
+        {
+            Hand.Tap(Key.Enter);
+            Hand.Tap(Key.Enter);
+            Assert.Equal(((press + 1) / 2, press / 2), (opened, bought));
+            GameLoop.Step(0.3f);
+        }
+    }
+
+    [Fact]
     public void Arrows_change_a_value_up_to_its_end_and_then_leave_it()
     {
         var panel = screen.Child("panel").Fill();
