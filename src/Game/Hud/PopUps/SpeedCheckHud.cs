@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
@@ -64,8 +65,10 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         hud.currentSpeedText = head.Text("", Letters.Lead.Running());
         head.Spring();
         hud.startResetButton = head.Button("Reset");
-        hud.startResetButton.Area.SizeDelta = new(70, 30);
-        hud.exitButton = head.IconButton(Icons.Close, 30);
+        hud.startResetButton.Area.SizeDelta = new(70, 36);
+        hud.exitButton = head.IconButton(Icons.Close, 36);
+        hud.exitButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.exitButton, Key.Delete, PadButton.Down));
+        hud.exitButton.Area.Cap(RoadKeys.LeaveEvent);
         for (int i = 0; i < hud.measurements.Length; i++)
         {
             var row = card.Row(8);

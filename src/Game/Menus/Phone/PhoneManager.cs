@@ -108,6 +108,7 @@ public sealed class PhoneManager : Component
         words.Grow = 1;
         infoAppName = words.Text("", Letters.BodyBold);
         infoText = words.Text("", Letters.Label, Ink.Soft);
+        (infoText.SmallestSize, infoText.Cuts) = (10, true);
         informationDialog = card.Object;
         card.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
     }
