@@ -56,6 +56,7 @@ public sealed partial class APIManager : Component
         LoadLocalUserDetails();
         IsTimeAwaited = !HasNetworkTime && IsServerInReach();
         CurrencyManager.InitializeBalances(UserDetails.Instance);
+        CarPurchase.Settle();
         Ledger.Begin();
         RaceStake.SettleAll();
         CarJsonHandler.CarWritten += NoteChangedCar;

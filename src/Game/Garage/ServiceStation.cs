@@ -71,12 +71,17 @@ public abstract class ServiceStation(CarManager car, string? advert)
     void Pay(bool free)
     {
         if (!IsReady) return;
-        if (!free && !new CurrencyAmount(Price, CurrencyType.Cash).TrySpend())
+        var cost = new CurrencyAmount(free ? 0 : Price, CurrencyType.Cash);
+        if (!cost.CanAfford())
         {
             InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
             return;
         }
-        Serve();
+        CarPurchase.TryComplete(Car.carValuesManager!.ownedCarKey, () => cost.TrySpend(), () =>
+        {
+            Serve();
+            return true;
+        });
         Update();
         TransactionCompleted?.Invoke();
     }

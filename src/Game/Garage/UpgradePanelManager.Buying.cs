@@ -8,7 +8,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage;
 
-// prices, locks, and how a step comes into the car: paid first, written into the car's save, and given back when that fails
+// prices, locks, and how a step comes into the car: paid and written into the car's save, or neither
 public sealed partial class UpgradePanelManager
 {
     bool IsTierOwned(int tier) => selectedUpgrade!.tiers[tier]?.store is null || currentCarUpgradesData.HasPurchasedTier(selectedUpgrade.partType, tier);
@@ -54,17 +54,17 @@ public sealed partial class UpgradePanelManager
     {
         if (!CanModifyCurrentVehicle() || !TryResolveUpgradeEconomy(selectedUpgrade!.tiers[tierIndex], out var economy)) return;
         var price = new CurrencyAmount(economy?.price ?? 0, economy?.currency ?? CurrencyType.Cash);
-        if (!price.TrySpend()) StoreRouting.NotEnough(price.type);
-        else if (!Fit(tierIndex)) CurrencyManager.RefundCurrency(price.type, price.amount);
-        else FinishPurchase(tierIndex, price.amount >= 1 ? InfoToast.ToastId.Purchased : InfoToast.ToastId.Equipped);
+        if (!price.CanAfford()) StoreRouting.NotEnough(price.type);
+        else if (CarPurchase.TryComplete(Values!.ownedCarKey, () => price.TrySpend(), () => Fit(tierIndex)))
+            FinishPurchase(tierIndex, price.amount >= 1 ? InfoToast.ToastId.Purchased : InfoToast.ToastId.Equipped);
     }
 
     public void ApplyUpgradeWithToken(int tierIndex, StoreItem? token, int tokensNeeded)
     {
         if (!CanModifyCurrentVehicle() || token is null || tokensNeeded <= 0) return;
-        if (!InventoryService.TryConsume(token, tokensNeeded)) StoreRouting.NotEnough(CurrencyType.Token);
-        else if (!Fit(tierIndex)) InventoryService.Add(token, tokensNeeded);
-        else FinishPurchase(tierIndex, InfoToast.ToastId.Purchased);
+        if (!InventoryService.Has(token, tokensNeeded)) StoreRouting.NotEnough(CurrencyType.Token);
+        else if (CarPurchase.TryComplete(Values!.ownedCarKey, () => InventoryService.TryConsume(token, tokensNeeded), () => Fit(tierIndex)))
+            FinishPurchase(tierIndex, InfoToast.ToastId.Purchased);
     }
 
     public void EquipUpgrade(int tierIndex)

@@ -29,6 +29,7 @@ public sealed class UserDetails
     public HashSet<string> KnownSales { get; set; } = new(StringComparer.Ordinal); // from hand to hand, on any device of the account
     public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
     public List<OpenPrize> OpenPrizes { get; set; } = []; // of events whose result still lies open
+    public OpenPurchase? OpenPurchase { get; set; } // for a car, while its own file is written
     public int SelectedCharacterModelId { get; set; }
     public int SelectedProfilePictureId { get; set; }
     public IntroFlowStep IntroFlowStep { get; set; }

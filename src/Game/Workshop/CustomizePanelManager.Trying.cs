@@ -147,7 +147,7 @@ public sealed partial class CustomizePanelManager
             return false;
         }
         if (!CanCommitCurrentVehicle()
-            || !change.Exchange.TryComplete(change.Commit ?? carValuesManager!.CommitAppearanceFromLive, isPaidByAdvert))
+            || !change.Exchange.TryComplete(carValuesManager!.ownedCarKey, change.Commit ?? carValuesManager.CommitAppearanceFromLive, isPaidByAdvert))
         {
             RevertToEquipped(change);
             InfoToast.Show(InfoToast.ToastId.ActionFailed);

@@ -1,5 +1,4 @@
 using Kestrava.Game.Economy;
-using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Workshop;
 
@@ -66,35 +65,15 @@ public sealed class PartExchange
         _ => InventoryService.GetCount(item) > alreadyTaken ? 0 : item.price,
     };
 
-    /// <summary>
-    /// Wallet and backpack stand in another file than the car. So what comes off is in the backpack before the car's save lacks it, and what it costs is
-    /// taken afterwards: a game that dies in between has too much and never too little.
-    /// </summary>
     /// <param name="commit">writes the car's save; false leaves wallet and backpack as they were too</param>
-    public bool TryComplete(Func<bool> commit, bool isPaidByAdvert = false)
-    {
-        if (!isPaidByAdvert && !CurrencyManager.HasEnough(cost)
-            || !backpack.TrueForAll(static change => InventoryService.Has(change.Item, -change.Amount))) return false;
-        InventoryService.BeginBatch(); // one save for all of it
-        bool isDone = false;
-        try
-        {
-            foreach (var item in returned) InventoryService.Add(item, 1);
-            if (returned.Count > 0) UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!);
-            isDone = commit();
-        }
-        finally
-        {
-            if (isDone) Pay(isPaidByAdvert);
-            else returned.ForEach(static item => InventoryService.TryConsume(item, 1));
-            InventoryService.EndBatch();
-        }
-        return isDone;
-    }
+    public bool TryComplete(string ownedCarKey, Func<bool> commit, bool isPaidByAdvert = false) =>
+        (isPaidByAdvert || CurrencyManager.HasEnough(cost)) && backpack.TrueForAll(static change => InventoryService.Has(change.Item, -change.Amount))
+        && CarPurchase.TryComplete(ownedCarKey, () => Pay(isPaidByAdvert), commit);
 
     void Pay(bool isPaidByAdvert)
     {
         if (!isPaidByAdvert) CurrencyManager.TryRemoveCurrency(cost);
+        foreach (var item in returned) InventoryService.Add(item, 1);
         foreach (var (item, amount) in backpack)
         {
             if (amount > 0) InventoryService.Add(item, amount);

@@ -10,7 +10,7 @@ namespace Kestrava.Game.Tests.Economy;
 
 /// <summary>
 /// The game is killed in every moment of a purchase. At its next start the player has what he had or what he bought: never the price gone without the
-/// thing, and never a part that is neither on the car nor in the backpack.
+/// thing nor the thing without the price, and never a part that is neither on the car nor in the backpack, or on both.
 /// </summary>
 public sealed class KilledBuyerTests : PlayerWithMoney
 {
@@ -36,8 +36,11 @@ public sealed class KilledBuyerTests : PlayerWithMoney
         CurrencyManager.AddCurrency(CurrencyType.Cash, 500_000);
         Assert.NotEmpty(CarOwnershipManager.AcquireCar(Model("coupe")));
         Assert.True(PutOn(OldRim) && (deed != "a rim out of the backpack" || PutOn(BetterRim)));
-        GameLoop.Quit(); // saves everything
-        EnterAgain();
+        for (int start = 0; start < 2; start++) // the days begin to count with the first
+        {
+            GameLoop.Quit(); // saves everything
+            EnterAgain();
+        }
         int before = Worth();
         CarJsonHandler.CarWritten += KeepMoment;
         Assert.True(deeds[deed]());
@@ -65,7 +68,7 @@ public sealed class KilledBuyerTests : PlayerWithMoney
             worths.Add(Worth());
         }
         Assert.Equal(after, worths[^1]);
-        Assert.All(worths, worth => Assert.True(worth >= Math.Min(before, after), $"{before} became {string.Join(", ", worths)}"));
+        Assert.All(worths, worth => Assert.True(worth == before || worth == after, $"{before} became {string.Join(", ", worths)}"));
     }
 
     [Fact]
@@ -116,7 +119,7 @@ public sealed class KilledBuyerTests : PlayerWithMoney
     static bool PutOn(int rim)
     {
         int worn = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(Key))!.visual!.frontWheel.rimId;
-        return new PartExchange().Take(Rim(rim)).Return(Rim(worn)).TryComplete(() => CarJsonHandler.TryPatchDocument(Key, car =>
+        return new PartExchange().Take(Rim(rim)).Return(Rim(worn)).TryComplete(Key, () => CarJsonHandler.TryPatchDocument(Key, car =>
         {
             car.carValues.visual!.frontWheel.rimId = car.carValues.visual.rearWheel.rimId = rim;
         }, createIfMissing: false));
