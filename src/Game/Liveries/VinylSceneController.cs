@@ -44,6 +44,11 @@ public sealed partial class VinylSceneController : Component
     public int GetVinylCount() => vinylEntries.Count;
     public VinylDecalData? GetVinylDataAtIndex(int index) => IsValid(index) ? vinylEntries[index].data.Clone() : null;
     public bool IsVinylCommittedAt(int index) => IsValid(index) && vinylEntries[index].isCommitted;
+
+    /// <summary>The paid decal in whose place another one is tried.</summary>
+    public VinylInfo? FindReplaced(int index) =>
+        IsValid(index) && vinylEntries[index].committedReplaceSnapshot is { } before ? References.VinylDatabase!.GetVinylByNetId(before.netId) : null;
+
     public bool HasAnyUnpaidVinyl => vinylEntries.Exists(static entry => !entry.isCommitted);
 
     bool IsValid(int index) => (uint)index < (uint)vinylEntries.Count;

@@ -360,7 +360,9 @@ public sealed partial class VinylPanelController : WorkshopPanel
         {
             var store = References.VinylDatabase!.GetVinylByNetId(scene.GetVinylDataAtIndex(index)!.netId)?.store;
             if (!scene.IsVinylCommittedAt(index)) change.Exchange.Take(store);
-            if (chosen.Length == 1) change.About = store?.displayName ?? "";
+            if (chosen.Length > 1) continue;
+            change.About = store?.displayName ?? "";
+            if (scene.FindReplaced(index) is { } replaced) change.About += $" instead of {replaced.store?.displayName}";
         }
         Tell(change);
     }
