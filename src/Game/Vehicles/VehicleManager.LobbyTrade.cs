@@ -99,7 +99,7 @@ public sealed partial class VehicleManager
 
     // ---- the seller. He gives away only what he has offered himself, once, and for the price that was agreed.
 
-    readonly record struct Sending(int TradeId, CarDeal Deal, string BuyerUserId);
+    readonly record struct Sending(int TradeId, CarDeal Deal, PlayerRef Buyer, string BuyerUserId);
 
     Sending? sending;
 
@@ -112,17 +112,17 @@ public sealed partial class VehicleManager
             && !HasDriver && pendingDriver == null; // he is taking it back
         if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
-            sending = new(tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash), ownedCarKey, priceCash, IsSale: true), buyerUserId);
-            _ = LobbyTrade_SendToBuyerAsync(buyer, sending.Value, json!);
+            sending = new(tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash), ownedCarKey, priceCash, IsSale: true), buyer, buyerUserId);
+            _ = LobbyTrade_SendToBuyerAsync(sending.Value, json!);
             return;
         }
         GameLog.Warn($"[LobbyTrade] Seller missing car save JSON for '{ownedCarKey}'.");
         RPC_LobbyTrade_SellerFailed(tradeId);
     }
 
-    async Task LobbyTrade_SendToBuyerAsync(PlayerRef buyer, Sending sale, string json)
+    async Task LobbyTrade_SendToBuyerAsync(Sending sale, string json)
     {
-        var (tradeId, deal, _) = sale;
+        var (tradeId, deal, buyer, _) = sale;
         bool isAgreed = await CarDeals.TryAgree(deal);
         if (this == null) return;
         if (!isAgreed)
@@ -180,9 +180,12 @@ public sealed partial class VehicleManager
         sending = null;
     }
 
-    /// <summary>The seller was away for so long that the buyer has taken what he bought out of his garage.</summary>
-    static bool HasItFromGarage(Sending sale) =>
-        CharacterManager.FindByUserId(sale.BuyerUserId) is var buyer && buyer != null && buyer.SpawnedOwnedCarKeys.ToArray().Contains(sale.Deal.OwnedCarKey);
+    /// <summary>
+    /// The seller was away for so long that the buyer has taken what he bought out of his garage, or the buyer left: when he starts again, he brings it.
+    /// </summary>
+    static bool HasItFromGarage(Sending sale) => GetPlayerFromUserId(sale.BuyerUserId) != sale.Buyer
+        || CharacterManager.FindByUserId(sale.BuyerUserId) is var buyer && buyer != null
+        && buyer.SpawnedOwnedCarKeys.ToArray().Contains(sale.Deal.OwnedCarKey);
 
     // ---- the buyer. He takes only what he has asked for, and pays what he was shown.
 

@@ -164,14 +164,19 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => cid.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob" && !AnnsCar.IsForSale)), cid.Ask(Sight));
     }
 
-    /// <summary>The buyer paid and left. What he bought stands in his garage, and nobody sees it offered for ever.</summary>
-    [Fact]
-    public void A_car_whose_buyer_has_left_leaves_the_room_too()
+    /// <summary>The buyer paid and left. What he bought stands in his garage, and comes with him when he starts again: nobody sees it twice.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_car_whose_buyer_has_left_leaves_the_room_too(bool isBackAtOnce)
     {
         var (ann, bob) = WithAnOffer();
+        ann.Do(static () => line = "cut");
         bob.Do(static () => AnnsCar!.AskForPurchase());
         Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
         town.Vanish(bob);
+        if (isBackAtOnce) Enter("bob", -6);
+        ann.Do(static () => line = "");
         Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
         town.Run(22);
         Assert.Equal("no car", ann.Ask(Sight));
