@@ -1,4 +1,3 @@
-using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Interface.Style;
@@ -18,15 +17,11 @@ public static class CrateReveal
 
     static UnlockItemPanelHandler.RewardEntry ToEntry(CrateRollEngine.CrateRewardView view)
     {
-        string title = view.reward is { kind: RewardKind.StoreItem or RewardKind.Token, storeItem: { } item } ? item.displayName : view.title;
-        return new(PictureOf(view.reward), title, view.amount, view.rarity);
+        var item = view.reward.kind == RewardKind.Token ? null : view.reward.ResolveStoreItem();
+        return new(item, view.reward.amount, PictureOf(view.reward), view.title, view.amount, view.rarity);
     }
 
-    public static Picture PictureOf(RewardGrant reward) => reward switch
-    {
-        { car: { } car } => frame => frame.Car(car.carId, 84),
-        { kind: RewardKind.Cash or RewardKind.Gold or RewardKind.Gem } =>
-            Pictures.Sign(ItemIcons.Of((CurrencyType)(int)reward.kind), ItemIcons.ColorOf((CurrencyType)(int)reward.kind)),
-        _ => Pictures.Sign(ItemIcons.Of(reward.storeItem), ColorSheet.Instance.GetTierColor(reward.rarity)),
-    };
+    static Picture PictureOf(RewardGrant reward) => reward.kind is RewardKind.Cash or RewardKind.Gold or RewardKind.Gem
+        ? Pictures.Sign(ItemIcons.Of((CurrencyType)(int)reward.kind), ItemIcons.ColorOf((CurrencyType)(int)reward.kind))
+        : Pictures.Sign(ItemIcons.Of(reward.storeItem), ColorSheet.Instance.GetTierColor(reward.rarity));
 }

@@ -162,7 +162,7 @@ public sealed class InventoryPanelManager : Component
     /// <summary>What nobody has put in order comes last.</summary>
     static int CategoryOrder(StoreCategory category) => Array.IndexOf(categoryOrder, category) is >= 0 and var place ? place : int.MaxValue;
 
-    static string? CompatibleCarName(StoreItem item) => item.category == StoreCategory.Car ? item.displayName
+    internal static string? CompatibleCarName(StoreItem item) => item.category == StoreCategory.Car ? item.displayName
         : CarSpecificCosmeticIndex.TryGetOwningCar(item, out string? id) && CarRegistryHolder.TryGetCarById(id, out var car) ? car.carName : null;
 
     void AddItem(StoreItem item, int count)

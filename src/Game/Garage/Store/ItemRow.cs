@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -11,10 +12,10 @@ namespace Kestrava.Game.Garage.Store;
 public sealed class ItemRow : Component
 {
     public const float Height = 68;
-    const float PictureSize = 44;
+    const float PictureWidth = 74, PictureHeight = 44;
 
     [Needed] public Area Picture = null!;
-    [Needed] public Text Title = null!, Amount = null!;
+    [Needed] public Text Title = null!, Kind = null!, Amount = null!;
     [Needed] public WordTag Tier = null!;
 
     public static ItemRow New(Area parent)
@@ -24,24 +25,43 @@ public sealed class ItemRow : Component
         row.Object.Get<Surface>()!.Radius = Surfaces.Card;
         var inside = row.Child("Content");
         inside.Grow = 1;
-        inside.Object.Add<Row>(layout => (layout.Gap, layout.Padding) = (16, new(12, 0, 20, 0)));
+        inside.Object.Add<Row>(layout => (layout.Gap, layout.Padding) = (12, new(8, 0, 20, 0)));
         var picture = inside.Column(name: "Picture");
-        picture.SizeDelta = new(PictureSize, PictureSize);
-        var title = inside.Text("", Letters.Lead);
-        (title.Cuts, title.Area.Grow) = (true, 1);
+        picture.SizeDelta = new(PictureWidth, PictureHeight);
+        var words = inside.Column(4, "Words");
+        words.Grow = 1;
+        var title = words.Text("", Letters.Lead);
+        var kind = words.Text("", Letters.Label, Ink.Soft);
+        title.Cuts = kind.Cuts = true;
         var amount = inside.Text("", Letters.Lead, Ink.Soft);
         var tier = inside.Tag("");
-        return row.Object.Add<ItemRow>(item => (item.Picture, item.Title, item.Amount, item.Tier) = (picture, title, amount, tier));
+        return row.Object.Add<ItemRow>(item => (item.Picture, item.Title, item.Kind, item.Amount, item.Tier) = (picture, title, kind, amount, tier));
     }
 
-    public void Bind(StoreItem item, int count) =>
-        Bind(Pictures.Sign(Icons.Star, ColorSheet.Instance.GetTierColor(item.tier)), item.displayName, $"x {count}", item.tier);
+    /// <summary>A name such as "Swan neck" says little: the thing itself is seen, with what it is or for which car.</summary>
+    public void Bind(StoreItem item, int count)
+    {
+        Bind(PictureOf(item), item.displayName, RewardTextFormatter.ItemQuantity(count), item.tier);
+        string kind = InventoryPanelManager.CompatibleCarName(item) is { } car ? $"For {car}" : StoreItemTitleUtility.GetTitle(item);
+        if (item.category == StoreCategory.Car || kind == item.displayName) return;
+        Kind.Content = kind;
+        Kind.Object.SetActive(true);
+    }
+
+    static Picture PictureOf(StoreItem item) => frame =>
+    {
+        if (item.category == StoreCategory.Car) frame.Car(item.id[(item.id.IndexOf('/') + 1)..], PictureWidth);
+        else if (item.category != StoreCategory.BodyKit && ItemPhoto.Of(item) is var photo && photo != null) // thin skirts can't be made out this small
+            frame.Child<Image>("Photo", image => (image.Texture, image.KeepsAspect) = (photo, true)).Area.SizeDelta = new(PictureWidth, PictureHeight);
+        else Pictures.Sign(ItemIcons.Of(item), ColorSheet.Instance.GetTierColor(item.tier))(frame);
+    };
 
     public void Bind(Picture? icon, string title, string amount, StoreTier tier)
     {
         Picture.Clear();
         icon?.Invoke(Picture);
         (Title.Content, Amount.Content) = (title, amount);
+        Kind.Object.SetActive(false);
         (Tier.Content, Tier.Color) = (tier.ToString(), ColorSheet.Instance.GetTierColor(tier));
         Tier.Object.SetActive(tier != StoreTier.F); // nobody needs to hear that he won the least
     }

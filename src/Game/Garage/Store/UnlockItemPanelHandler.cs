@@ -72,6 +72,7 @@ public sealed class UnlockItemPanelHandler : Component
     protected override void Destroyed() => RewardService.OnRewardsToShow -= ShowWon;
 
     void ShowWon(Economy.RewardEntry[] rewards) => ShowInternal([.. rewards.Select(static won => new RewardEntry(
+        won.item is { category: not StoreCategory.Upgrade } ? won.item : null, won.count,
         won.icon is { } icon ? Pictures.Sign(icon, ColorSheet.Instance.GetTierColor(won.tier)) : null, won.title, won.amount, won.tier))]);
 
     public static void Show(Picture? productSprite, CurrencyAmount price) => Show(productSprite, price.IsValid ? price.ToFormattedString() : "");
