@@ -17,13 +17,13 @@ public sealed class KilledBuyerTests : PlayerWithMoney
     const int Frames = 12;
     const int OldRim = 3, BetterRim = 13;
 
-    static readonly Dictionary<string, Func<bool>> deeds = new()
+    static readonly Dictionary<string, Func<KilledBuyerTests, bool>> deeds = new()
     {
-        ["a car"] = static () => Model("hatch").store!.GetPrice().TrySpend() && CarOwnershipManager.AcquireCar(Model("hatch")).Length > 0,
-        ["a better rim"] = static () => PutOn(BetterRim),
-        ["a rim out of the backpack"] = static () => PutOn(OldRim),
-        ["a crate"] = static () => CrateService.TryBuyOpen(References.CrateDatabase!.Get("junkyard"), out _, out _),
-        ["the gift of the day"] = static () => DailyRewardsManager.Instance!.TryClaim(1, out _),
+        ["a car"] = static buyer => Model("hatch").store!.GetPrice().TrySpend() && CarOwnershipManager.AcquireCar(Model("hatch")).Length > 0,
+        ["a better rim"] = static buyer => buyer.PutOn(BetterRim),
+        ["a rim out of the backpack"] = static buyer => buyer.PutOn(OldRim),
+        ["a crate"] = static buyer => CrateService.TryBuyOpen(References.CrateDatabase!.Get("junkyard"), out _, out _),
+        ["the gift of the day"] = static buyer => DailyRewardsManager.Instance!.TryClaim(1, out _),
     };
 
     public static TheoryData<string> Deeds => [.. deeds.Keys];
@@ -42,8 +42,9 @@ public sealed class KilledBuyerTests : PlayerWithMoney
             EnterAgain();
         }
         int before = Worth();
+        moments.Clear();
         CarJsonHandler.CarWritten += KeepMoment;
-        Assert.True(deeds[deed]());
+        Assert.True(deeds[deed](this));
         CarJsonHandler.CarWritten -= KeepMoment;
         int after = Worth();
         for (int frame = 0; frame < Frames; frame++)
@@ -116,11 +117,12 @@ public sealed class KilledBuyerTests : PlayerWithMoney
 
     static string Key => Player.SelectedOwnedCarKey!;
 
-    static bool PutOn(int rim)
+    bool PutOn(int rim)
     {
         int worn = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(Key))!.visual!.frontWheel.rimId;
         return new PartExchange().Take(Rim(rim)).Return(Rim(worn)).TryComplete(Key, () => CarJsonHandler.TryPatchDocument(Key, car =>
         {
+            KeepMoment(); // paid, and not on the car yet
             car.carValues.visual!.frontWheel.rimId = car.carValues.visual.rearWheel.rimId = rim;
         }, createIfMissing: false));
     }
