@@ -298,7 +298,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         switch (prop.Kind)
         {
             case "street lamp": stock.Stand("lamp", p, height, facing); break;
-            case "chevron" when road?.Link.Road.Name != "Beach Road": stock.Stand("chevron", p, height, facing); break;
+            case "chevron" when road?.Link.Road.Name != "Beach Road": // in sight of the road, also behind a wall
+                stock.Stand("chevron", p, MathF.Max(height, road?.Height ?? height), facing);
+                break;
             case "direction sign" when road is { } leads && !IsInFirstPicture(p):
                 PutSignpost(p, height, facing, leads);
                 if (road?.Link.Road.Class is RoadClass.Country) stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing); // for walkers
