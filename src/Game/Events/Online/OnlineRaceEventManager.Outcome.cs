@@ -27,6 +27,9 @@ public abstract partial class OnlineRaceEventManager
 
         /// <summary>Cash of his own that he has back then.</summary>
         public int ReturnedStake { get; init; }
+
+        /// <summary>Others know who has won, or nobody will.</summary>
+        public bool HasBrokenOff => Placement == 0 && !HasLeft && !HasSunk && !HasNoWinner;
     }
 
     const float FastestCar = 150, NearTheLine = 150; // m/s; m

@@ -211,8 +211,11 @@ public static class RaceScreens
         head.Row().Tag(isPot ? "POT RACE" : "NORMAL RACE", isPot ? Ink.Gold : Ink.Cash);
         if (placement > 0) AddPlace(sheet, placement);
         else sheet.Text(WhyWithoutPlace(outcome), Letters.Lead, Ink.Soft).Wraps = true;
-        if (!outcome.HasNoWinner) sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
-        sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>" : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead);
+        if (!outcome.HasNoWinner && !outcome.HasBrokenOff)
+            sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
+        sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
+            : isPot && outcome.HasBrokenOff ? "The winner gets the pot. If nobody wins, you get your entry back."
+            : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead).Wraps = true;
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
         again.Area.SizeDelta = new(0, 56);
@@ -226,7 +229,7 @@ public static class RaceScreens
     static string WhyWithoutPlace(OnlineRaceEventManager.OnlineRaceOutcome outcome) =>
         outcome.HasSunk ? "The car sank."
         : outcome.HasLeft ? "You left before the finish."
-        : outcome.HasNoWinner ? "Nobody reached the finish in time." : "The race broke off before the finish.";
+        : outcome.HasBrokenOff ? "The race broke off before the finish." : "Nobody reached the finish in time.";
 
     static void AddPlace(Area sheet, int place)
     {
