@@ -247,6 +247,28 @@ public class ControlTests
     }
 
     [Fact]
+    public void Enter_does_not_lead_away_from_a_button_that_names_it_and_may_not_be_pressed_yet()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        Button away = New<Button>(panel, 0, 0), repair = New<Button>(panel, 0, 100);
+        (away.LeadsAway, repair.Confirms, repair.IsInteractable) = (true, true, false);
+        int left = 0, repaired = 0;
+        away.Clicked += () => left++;
+        repair.Clicked += () => repaired++;
+        GameLoop.Step(1);
+        Hand.Tap(Key.Enter);
+        repair.IsInteractable = true; // now there is a dent
+        GameLoop.Step(1);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((0, 1), (left, repaired));
+        Hand.Tap(Key.Up);
+        GameLoop.Step(1);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((1, 1), (left, repaired));
+    }
+
+    [Fact]
     public void Arrows_enter_a_list_where_one_sees_it()
     {
         var panel = screen.Child("panel").Fill();
