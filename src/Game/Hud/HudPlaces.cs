@@ -31,6 +31,7 @@ public sealed class HudPlaces : Component
 {
     const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104;
     const float BesideSheet = 48; // to the right, while a sheet covers the left
+    const float BelowToasts = 116; // in a workshop, where they come up at the top
 
     readonly Dictionary<HudZone, Area> places = [];
     Area left = null!, middle = null!, right = null!;
@@ -75,7 +76,7 @@ public sealed class HudPlaces : Component
     public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false)
     {
         middle.Hang(At.Top, NewsWidth, x: hasSheet ? BesideSheet : 0, y: 20);
-        if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: 28);
+        if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: hasWayBack ? BelowToasts : 28);
         else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : hasWayBack ? 84 : 28);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         var timing = places[HudZone.Timing];

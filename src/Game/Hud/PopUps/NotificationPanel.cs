@@ -5,6 +5,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -164,7 +165,7 @@ public sealed class NotificationPanel : HudEntity
         place!.Hang(shownAt.On, DrivingWidgets.NoticeWidth, x: shownAt.X, y: shownAt.Y);
     }
 
-    /// <summary>Screens over the road have their lists and tabs on the left; only the suspension has its sliders on the right.</summary>
+    /// <summary>Screens over the road have their lists and tabs on the left; only the suspension and the services stand on the right.</summary>
     static (Vector2 On, float X, float Y) FreePlace
     {
         get
@@ -172,12 +173,15 @@ public sealed class NotificationPanel : HudEntity
             const float BelowHead = 84;
             if (GameState.IsInMenu) return (At.Top, 0, BelowHead);
             if (PersistentMenuBackButton.IsOverRoad)
-                return (CanvasElementsManager.Instance?.ActiveOverlay == GameplayOverlay.Suspension ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
+                return (IsRightTaken ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
             if (EventUIController.ShowsResult) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, 28);
             return ChatUIController.IsOpen ? (At.TopLeft, ChatUIController.RightEdge + 12, 28)
                 : (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : 28);
         }
     }
+
+    static bool IsRightTaken => !CanvasElementsManager.IsStorePanelVisible
+        && TuningDetailsManager.Instance is { IsSuspensionOpen: true } or { IsMaintenanceOpen: true };
 
     static (Icon Icon, SKColor Color) LookOf(NotificationIcon icon) => icon switch
     {
