@@ -27,7 +27,7 @@ public static class ItemIcons
 
     public static Icon Of(UpgradePartType part) => part switch
     {
-        UpgradePartType.Intake => Icons.Nitro,
+        UpgradePartType.Intake => Icons.AirFilter,
         UpgradePartType.Turbo => Icons.Turbo,
         UpgradePartType.ECU => Icons.Engine,
         UpgradePartType.FuelSystem => Icons.Fuel,

@@ -37,6 +37,7 @@ public static class Icons
     public static readonly Icon Nitro = Both(
         "M13.2 10.2l-3.7 5h2.3l-.9 3.7 3.9-5.2h-2.4z",
         Box(7.4f, 7.4f, 9.2f, 14, 3.4f) + "M10.2 7.2V4.8h3.6v2.4M8.6 2.8h6.8");
+    public static readonly Icon AirFilter = Lines(Box(2.6f, 4.8f, 18.8f, 14.4f, 2.2f) + "M5.8 15.4l2.1-6.8 2.1 6.8 2-6.8 2 6.8 2.1-6.8 2.1 6.8");
     public static readonly Icon Wash = Lines("M12 3c3.9 4.5 6.4 7.8 6.4 11.2a6.4 6.4 0 0 1-12.8 0C5.6 10.8 8.1 7.5 12 3z M12 17.4a3.3 3.3 0 0 0 3.2-3.2");
     public static readonly Icon Engine = Lines(
         "M2.6 9.4v7.4M2.6 13.1h3.2M5.8 9.6h2.5L10 8h5.6l2 2.2v3.1h2.1v-2.1h1.9v7h-1.9v-2.1h-2.1v3.1H11l-2.3-2.4H5.8z "

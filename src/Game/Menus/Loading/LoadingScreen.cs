@@ -26,7 +26,7 @@ public static class LoadingScreen
 
         screen.Child<Wordmark>().Area.Hang(At.TopLeft, x: Sides, y: 64);
         var figures = screen.Child("Figures").Fill();
-        figures.Text("Preparing the world", Letters.Lead).Area.Hang(At.BottomLeft, x: Sides, y: 112);
+        figures.Text("On the way", Letters.Lead).Area.Hang(At.BottomLeft, x: Sides, y: 112);
         var percent = figures.Text("", Letters.Lead.Running(), align: 1);
         percent.Area.Hang(At.BottomRight, 80, 24, Sides, 112);
         var bar = figures.Child<RoadBar>();
