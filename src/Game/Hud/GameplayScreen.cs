@@ -27,7 +27,7 @@ public sealed class GameplayScreen : Component
     [Needed] public CanvasElementsManager canvas = null!;
     [Needed] public Group news = null!;
 
-    bool isForFingers, hasWayBack, hasSheet;
+    bool isForFingers, hasWayBack, hasSheet, hasPhone;
 
     /// <summary>Builds it on an empty canvas. Screens that lie over the road stand in <paramref name="panels"/> of the order.</summary>
     public static CanvasElementsManager New(Area screen, int panels)
@@ -54,7 +54,7 @@ public sealed class GameplayScreen : Component
     protected override void Frame()
     {
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
-            || hasSheet != IsLeftCovered) Arrange();
+            || hasSheet != IsLeftCovered || hasPhone != canvas.phoneUIVisible) Arrange();
         places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive); // it goes with what stands below it
         news.Alpha = CanvasElementsManager.HasOwnHead ? 0 : 1;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
@@ -74,11 +74,11 @@ public sealed class GameplayScreen : Component
     void Arrange()
     {
         bool fingers = isForFingers = DrivingWidgets.ForFingers;
-        (hasWayBack, hasSheet) = (PersistentMenuBackButton.IsOverRoad, IsLeftCovered);
+        (hasWayBack, hasSheet, hasPhone) = (PersistentMenuBackButton.IsOverRoad, IsLeftCovered, canvas.phoneUIVisible);
         foreach (var part in forKeys) part.SetActive(!fingers);
         foreach (var part in forFingers) part.SetActive(fingers);
         minimap.Arrange(fingers);
-        places.Arrange(fingers, hasWayBack, hasSheet);
+        places.Arrange(fingers, hasWayBack, hasSheet, hasPhone);
     }
 
     Area ForKeys(Area parent) => Variant(parent, forKeys, "For keys");

@@ -29,7 +29,7 @@ public enum HudZone
 /// </summary>
 public sealed class HudPlaces : Component
 {
-    const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104;
+    const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104, NoticeHeight = 98;
     const float BesideSheet = 48; // to the right, while a sheet covers the left
     const float BelowToasts = 116; // in a workshop, where they come up at the top
 
@@ -52,7 +52,7 @@ public sealed class HudPlaces : Component
         places[HudZone.Drift] = places[HudZone.Jump] = places[HudZone.Skill];
         Add(middle, HudZone.News);
         left = screen.Column(Gap, "Left");
-        Add(left, HudZone.Notice, 98).Object.Add<FocusFrame>(); // who reads a result can answer too
+        Add(left, HudZone.Notice, NoticeHeight).Object.Add<FocusFrame>(); // who reads a result can answer too
         Add(left, HudZone.EventValue, 108, DrivingWidgets.SideWidth);
         Add(left, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
         right = screen.Column(Gap, "Right");
@@ -73,15 +73,18 @@ public sealed class HudPlaces : Component
     /// <summary>Fingers have the map above and the pedals below, so the sides begin lower and the timing joins them.</summary>
     /// <param name="hasWayBack">a button stands in the corner</param>
     /// <param name="hasSheet">a sheet covers the left, and notices stand beside it</param>
-    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false)
+    /// <param name="hasPhone">the phone covers the right, and from there the timing is switched on</param>
+    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false, bool hasPhone = false)
     {
         middle.Hang(At.Top, NewsWidth, x: hasSheet ? BesideSheet : 0, y: 20);
+        float top = forFingers ? 186 : hasWayBack ? 84 : 28;
         if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: hasWayBack ? BelowToasts : 28);
-        else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: forFingers ? 186 : hasWayBack ? 84 : 28);
+        else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: top);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         var timing = places[HudZone.Timing];
-        timing.Object.SetParent(forFingers ? right.Object : Object);
-        timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: 238);
+        timing.Object.SetParent(forFingers && !hasPhone ? right.Object : Object);
+        if (hasPhone) timing.Hang(At.TopLeft, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: top + NoticeHeight + Gap);
+        else timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: 238);
     }
 
     /// <summary>Room that stays while nothing is there.</summary>
