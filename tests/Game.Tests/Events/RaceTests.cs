@@ -300,6 +300,27 @@ public sealed class RaceTests : IDisposable
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 
+    [Theory]
+    [InlineData(Speed)]
+    [InlineData(Drift)]
+    public void Whoever_comes_in_at_the_last_moment_has_finished_though_his_word_comes_later(string race)
+    {
+        Meet(race);
+        foreach (var peer in peers)
+            peer.Do(static () =>
+            {
+                ((OnlineSpeedRaceEventManager)Races).longestRaceSeconds = 3;
+                if (OnlineRaceEventManager.ResolveDefinition(Binding) is OnlineDriftRaceDefinition drift) drift.raceDurationSeconds = 0; // the least
+            });
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var cid = peers[2];
+        Assert.True(town.RunUntil(() => cid.Ask(static () => RaceSessionInstance.SecondsUntil(Races.Session!.RaceEndTick)) < 0.04f, 12), "No end");
+        cid.Do(static () => Races.Session!.RequestSetFinishScore((RoomRunner.CurrentTick - Races.Session!.RaceStartTick) * RoomRunner.TickLength, 400));
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Screens.resultView.IsVisible)), "No result");
+        Assert.Equal(1, cid.Ask(static () => place));
+    }
+
     [Fact]
     public void Whoever_is_not_on_the_grid_at_the_start_has_his_money_back_and_reads_why()
     {

@@ -89,7 +89,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     /// <summary>While somebody slides, more points may come.</summary>
     protected internal override void PublishFinalOutcomesIfAuthority(RaceSessionInstance session)
     {
-        if (!session.HasPendingRacers || RaceSessionInstance.SecondsUntil(session.RaceEndTick) == 0) base.PublishFinalOutcomesIfAuthority(session);
+        if (!session.HasPendingRacers || session.IsTimeUp) base.PublishFinalOutcomesIfAuthority(session);
     }
 
     /// <summary>The most points; equal points by time, and then by who came into the room first.</summary>

@@ -110,11 +110,14 @@ public sealed partial class RaceSessionInstance
     {
         if (ParticipantCount == 0 && FinalOutcomeCount == 0) End(RaceSessionState.Aborted);
         if (SessionState != RaceSessionState.Active || RoomRunner.CurrentTick < settledFrom) return;
-        bool isOver = !HasPendingRacers || RoomRunner.CurrentTick >= RaceEndTick;
+        bool isOver = !HasPendingRacers || IsTimeUp;
         if (isOver) CaptureRemainingResults();
         if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager)) manager.PublishFinalOutcomesIfAuthority(this);
         if (isOver) End(RaceSessionState.Completed);
     }
+
+    /// <summary>Also for whoever came in at the last moment, and whose word was still on its way.</summary>
+    internal bool IsTimeUp => RoomRunner.CurrentTick >= RaceEndTick + SecondsToTicks(PlaceSettlesAfter);
 
     /// <summary>Somebody has not finished yet.</summary>
     internal bool HasPendingRacers
