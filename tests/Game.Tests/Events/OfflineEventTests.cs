@@ -67,6 +67,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("crosses the start of a round again", "Time ran out before the finish.")]
     [InlineData("leaves", "You left the event.")]
     [InlineData("takes another car", "You left the event.")]
+    [InlineData("loses the car to its owner", "You left the event.")]
     [InlineData("has no car", "Get into a car first.")]
     public void The_player_reads_what_was_missing(string does, string why)
     {
@@ -76,6 +77,7 @@ public sealed class OfflineEventTests : IDisposable
         Assert.Equal(does != "has no car", EventManagerBase.TryStartEventByKey(Course, new(null, does == "has no car" ? null : car, null, false)));
         if (does == "finishes" || does.Contains("round")) finish.OnHologramEnter(null, car);
         if (does == "leaves") EventStateController.Instance!.TryRequestExitActiveSession(EventEndReason.Cancelled);
+        if (does == "loses the car to its owner") car.DespawnWithOccupantCleanup();
         if (does == "takes another car") TestDrive.SpawnCar("roadster", new(20, 0.1f, 0)).vehicleManager.EnableLocalDriverMode();
         for (int frame = 0; frame < 70; frame++) GameLoop.Step(1 / 60f);
         var said = new List<Text>();

@@ -244,6 +244,12 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         if (current != null && current != vehicle) FinishSession(EventEndReason.Cancelled);
     }
 
+    /// <summary>Its owner took a borrowed one back.</summary>
+    void HandleVehicleGone(VehicleManager gone)
+    {
+        if (gone == vehicle) FinishSession(EventEndReason.Cancelled);
+    }
+
     // ---- the end
 
     public void RequestExit() => FinishSession(EventEndReason.Cancelled);
@@ -274,10 +280,12 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         TeleportManager.VehicleTeleported += HandleVehicleTeleported;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
+        VehicleManager.OnVehicleDespawned += HandleVehicleGone;
     }
 
     protected override void Disabled()
     {
+        VehicleManager.OnVehicleDespawned -= HandleVehicleGone;
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         FinishSession(EventEndReason.Cancelled);

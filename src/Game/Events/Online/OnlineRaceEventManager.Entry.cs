@@ -105,14 +105,22 @@ public abstract partial class OnlineRaceEventManager
         if (Context is { HasBegun: true, HasFinished: false } context && current != null && current != context.Car) RequestExit();
     }
 
+    /// <summary>And whoever lost a borrowed one to its owner: the others would wait for him.</summary>
+    void HandleVehicleGone(VehicleManager gone)
+    {
+        if (Context is { HasBegun: true, HasFinished: false } context && gone == context.Car) RequestExit();
+    }
+
     protected override void Enabled()
     {
         TeleportManager.VehicleTeleported += HandleVehicleTeleported;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
+        VehicleManager.OnVehicleDespawned += HandleVehicleGone;
     }
 
     protected override void Disabled()
     {
+        VehicleManager.OnVehicleDespawned -= HandleVehicleGone;
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         RequestExit();
