@@ -50,7 +50,6 @@ public static class Kit
         // streets
         ["bench"] = _ => [new(90, StreetFurniture.Bench())],
         ["planter"] = _ => [new(90, StreetFurniture.Planter())],
-        ["bollard"] = _ => [new(90, StreetFurniture.Bollard())],
         ["pole"] = _ => [new(60, StreetFurniture.Pole(8)), new(260, StreetFurniture.Pole(3))],
         ["wires"] = _ => [new(75, StreetFurniture.Wires())],
         ["manhole"] = _ => [new(60, StreetFurniture.Manhole())],
@@ -60,10 +59,7 @@ public static class Kit
         ["traffic light"] = _ => [new(220, StreetSigns.TrafficLight())],
         ["flag"] = n => [new(350, StreetSigns.Flag(n))],
         ["lights"] = n => [new(150, StreetFurniture.Lights(n))],
-        ["bicycle"] = _ => [new(25, ParkedThings.Bicycle(16)), new(70, ParkedThings.Bicycle(8))],
         ["truck"] = n => [new(120, Lorry.Build(n, fine: true)), new(500, Lorry.Build(n, fine: false))],
-        ["chevron"] = _ => [new(250, StreetSigns.Chevron())],
-        ["marker"] = _ => [new(150, StreetSigns.MarkerPost())],
         ["sea wall"] = _ => [new(500, StreetFurniture.SeaWall())],
 
         // landmarks

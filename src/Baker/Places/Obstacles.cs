@@ -1,13 +1,14 @@
 using System.Numerics;
 using Kestrava.Baker.Places.Landmarks;
+using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Places;
 
 /// <summary>
-/// What of a thing stops a car. Trunks are posts, houses and containers are boxes, the other large things are as solid as they look from afar.
-/// Small things in streets stop nobody: they give way.
+/// What of a thing stops a car. Trunks are posts, houses and heavy things are boxes, the other large things are as solid as they look from afar.
+/// Light things in streets stop nobody: they give way.
 /// </summary>
 static class Obstacles
 {
@@ -15,7 +16,8 @@ static class Obstacles
     const float HouseHeight = 8;
 
     static readonly string[] houses = ["old town", "boulevard", "high", "suburb", "fishing", "farm", "industrial"];
-    static readonly string[] trunks = ["oak", "fir", "poplar", "palm", "pole"];
+    static readonly string[] trunks = ["oak", "fir", "poplar", "palm", "pole", "flag", "traffic light"];
+    static readonly string[] heavy = ["container", "tyres", "bale", "planter", "bench"];
     static readonly string[] large =
     [
         "lighthouse", "crane", "ship", "stand", "pits", "gantry", "tower", "hangar", "turbine", "church", "castle", "obelisk",
@@ -28,9 +30,11 @@ static class Obstacles
     {
         string family = name.TrimEnd("0123456789 ".ToCharArray()).Replace(" corner", "");
         if (trunks.Contains(family)) AddTrunk(pose, barriers);
+        else if (family == "signpost")
+            foreach (int side in MeshExtensions.Sides) AddTrunk(Matrix4x4.CreateTranslation(side * Signpost.PostAside, 0, 0) * pose, barriers, thick: 0.1f);
         else if (houses.Contains(family)) AddHouse(levels[^1].Mesh, pose, barriers);
         else if (family == "rock") barriers.Append(Kit.Mirrored(Fields.Rock(name[^1] - '0', detail: 1)), pose);
-        else if (family == "container") AddBox(levels[^1].Mesh, pose, barriers);
+        else if (heavy.Contains(family)) AddBox(levels[^1].Mesh, pose, barriers);
         else if (large.Contains(family)) barriers.Append(levels[^1].Mesh, pose);
         else if (family.StartsWith("car ")) barriers.Box(new(-0.88f, 0.2f, -2.1f), new(0.88f, 1.3f, 2.1f), Surface.Steel, pose: pose);
         else if (family == "sitter") barriers.Box(new(-0.5f, 0, -0.3f), new(0.5f, 1.2f, 0.5f), Surface.Timber, pose: pose); // nobody drives through people
@@ -39,10 +43,10 @@ static class Obstacles
     }
 
     /// <summary>Three faces are enough: there are thousands.</summary>
-    static void AddTrunk(Matrix4x4 pose, MeshBuilder barriers)
+    static void AddTrunk(Matrix4x4 pose, MeshBuilder barriers, float thick = 0.25f)
     {
-        Vector3 At(int i, float height) =>
-            Vector3.Transform(new(0.25f * MathF.Sin(i * MathF.Tau / 3), height, 0.25f * MathF.Cos(i * MathF.Tau / 3)), pose);
+        float turn = MathF.Tau / 3 * MathF.Sign(pose.GetDeterminant()); // what is mirrored is solid from outside, too
+        Vector3 At(int i, float height) => Vector3.Transform(new(thick * MathF.Sin(i * turn), height, thick * MathF.Cos(i * turn)), pose);
         for (int i = 0; i < 3; i++) barriers.Quad(At(i, Deep), At(i, 2.5f), At(i + 1, 2.5f), At(i + 1, Deep), Surface.Bark);
     }
 

@@ -19,6 +19,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     const float GardenDeep = 14;    // metres from a fence to the house that it belongs to
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
     const float Roots = 1.7f;       // metres from a tree's middle that other things keep
+    const float Clearing = 2.6f;    // metres round a wall of tyres or a bale in which nothing grows
     const int GiveWay = 9;          // number of its sign
 
     readonly Island island = world.Island;
@@ -317,11 +318,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                     stock.Stand("drum", p + Heading(i * 120) * 0.36f, height, Heading(i * 50),
                         Colours.Boxes[dice.Next(Colours.Boxes.Length)]);
                 break;
-            case "crate":
-                for (int i = 0; i < 2 + dice.Next(4); i++) // two below, one on top
-                    stock.Stand("crate", p + facing * (i % 3 == 2 ? 0 : (i % 3 - 0.5f) * 1.0f) + Right(facing) * (i / 3 * 1.0f),
-                        height + (i % 3 == 2 ? 0.75f : 0), Heading(prop.Pose.Yaw + dice.Next(12)));
-                break;
+            case "crate": StackCrates(p, prop.Pose.Yaw); break;
             case "palm":
                 stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null, new(0.9f + 0.3f * dice.NextSingle()));
                 for (int i = -1; i < 2; i += 2)
@@ -329,10 +326,31 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                         null, new(0.55f + 0.15f * dice.NextSingle()));
                 if (road is { Walk: > 0 } street) FurnishShade(p, facing, Right(street.Along) * MathF.Sign(street.Side));
                 break;
-            case "tyre wall": stock.Stand("tyres", p, height, Right(facing)); break;
-            case "hay bale" when island.Ground.IsFree(p, 2): stock.Stand("bale", p, height, Heading(dice.Next(360))); break;
+            case "tyre wall":
+                stock.Stand("tyres", p, height, Right(facing));
+                island.Ground.Claim(p, Clearing);
+                break;
+            case "hay bale" when island.Ground.IsFree(p, 2):
+                stock.Stand("bale", p, height, Heading(dice.Next(360)));
+                island.Ground.Claim(p, Clearing);
+                break;
             case "avenue tree": stock.Stand($"poplar {1 + dice.Next(2)}", p, height, facing, null,
                 new(0.9f + 0.2f * dice.NextSingle())); break;
+        }
+    }
+
+    /// <summary>Two below, one on top. On a slope each stands on its own ground, and none on top.</summary>
+    void StackCrates(Vector2 p, float yaw)
+    {
+        const float steepest = 0.06f; // metres between the two below
+        var facing = Heading(yaw);
+        for (int i = 0, count = 2 + dice.Next(4); i < count; i++)
+        {
+            var row = p + Right(facing) * (i / 3);
+            float rear = streets.Top(row - facing / 2), front = streets.Top(row + facing / 2);
+            var towards = Heading(yaw + dice.Next(12));
+            if (i % 3 < 2) stock.Stand("crate", row + facing * (i % 3 - 0.5f), i % 3 == 0 ? rear : front, towards);
+            else if (MathF.Abs(front - rear) < steepest) stock.Stand("crate", row, MathF.Max(front, rear) + 0.75f, towards);
         }
     }
 

@@ -12,6 +12,7 @@ namespace Kestrava.Baker.Places.Street;
 static class Signpost
 {
     const float Half = 1.8f, Foot = 2.1f, Frame = 0.07f; // metres: half the board's width, where it begins, and what it has around it
+    public const float PostAside = Half * 0.7f;
     const float LineHeight = 0.35f, NameWidth = 2.5f, DigitWidth = LineHeight * Signs.DigitWidth / Signs.NameHeight; // metres
 
     public static MeshBuilder Build(Direction[] lines, bool isMotorway)
@@ -19,7 +20,7 @@ static class Signpost
         float top = Foot + lines.Length * LineHeight;
         uint frame = isMotorway ? Tint.Of(0.03f, 0.10f, 0.42f) : Tint.Grey(0.05f);
         var mesh = new MeshBuilder();
-        foreach (int side in Sides) mesh.Tube(new(side * Half * 0.7f, 0, 0.05f), new(side * Half * 0.7f, Foot, 0.05f), 0.045f, Surface.Steel, 7);
+        foreach (int side in Sides) mesh.Tube(new(side * PostAside, 0, 0.05f), new(side * PostAside, Foot, 0.05f), 0.045f, Surface.Steel, 7);
         mesh.Box(-Half - Frame, Foot - Frame, 0, Half + Frame, top + Frame, 0.1f, Surface.Enamel, frame);
         mesh.Box(-Half - Frame, Foot - Frame, -0.005f, Half + Frame, top + Frame, 0, Surface.Steel, Tint.Grey(0.2f)); // what oncoming drivers see
         foreach (float rail in (ReadOnlySpan<float>)[0.2f, 0.8f])

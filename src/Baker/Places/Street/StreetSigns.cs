@@ -95,7 +95,7 @@ public static class StreetSigns
     public static MeshBuilder Chevron()
     {
         var mesh = new MeshBuilder();
-        mesh.Tube(new(0, -1.5f, 0), new(0, 1.9f, 0), 0.035f, Surface.Steel, 6); // where the land falls away, too
+        mesh.Tube(new(0, -1.5f, 0), new(0, 1, 0), 0.035f, Surface.Steel, 6); // where the land falls away, too
         mesh.Box(-0.45f, 1, -0.02f, 0.45f, 1.8f, 0.02f, Surface.Wall, Tint.Of(0.75f, 0.05f, 0.04f));
         foreach (int side in Sides)
             foreach (float x in (ReadOnlySpan<float>)[-0.3f, 0.08f])

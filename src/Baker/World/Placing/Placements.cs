@@ -260,7 +260,7 @@ public sealed class Placements
                     else if (link.Road.Class == RoadClass.Motorway && metre % 12 == 0 && side > 0)
                         Add("street lamp", verge, Right(along) * -side);
                     else if (!town && metre % 12 == 6 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain)
-                        Add("marker post", verge, along);
+                        Add("marker post", point + Right(along) * side * (link.Road.HalfWidth + 0.55f), along); // before a wall or rail
                     if (town && metre % 11 == 5)
                         Add(chance.Cell(metre, link.From.Id) switch { < 0.3f => "bin", < 0.5f => "bench", < 0.7f => "bollard",
                             < 0.85f => "hydrant", _ => "news stand" }, verge + Right(along) * side * 0.8f, Right(along) * -side);

@@ -38,8 +38,10 @@ public sealed record PropKind(string Name, string Sound, int rewardMultiplier, f
         ["barrier"] = new("barrier", "wood", 1, 0.02f),
         ["lamp"] = pole with { Name = "lamp", IsLit = true, rewardMultiplier = 2, carSpeedLoss = 0.08f, minImpactSpeed = 4, toppleMinSpeed = 7 },
         ["finger post"] = pole with { Name = "finger post" },
+        ["marker"] = pole with { Name = "marker", Sound = "plastic", carSpeedLoss = 0.01f },
         ["cone"] = new("cone", "plastic", 0, 0) { IsPushed = true },
         ["drum"] = new("drum", "plastic", 0, 0.01f) { IsPushed = true, pushImpulse = 9 },
+        ["bicycle"] = new("bicycle", "metal", 0, 0.01f) { IsPushed = true, pushImpulse = 7, pushUpwardImpulse = 2 },
         ["wheelie bin"] = new("wheelie bin", "plastic", 0, 0.03f) { IsPushed = true, pushImpulse = 7, pushUpwardImpulse = 2 },
     };
 
