@@ -12,6 +12,7 @@ namespace Kestrava.Baker.World.Meshes;
 /// <summary>The ground of the island in three levels of detail.</summary>
 public sealed class LandMesher
 {
+    const float NearCell = 4; // metres
     const float Sunk = -1.2f; // metres; what lies lower is never seen through the water
 
     readonly Island island;
@@ -28,7 +29,7 @@ public sealed class LandMesher
 
     public void Shape(Chunks chunks) => Parallel.ForEach(chunks.All, chunk =>
     {
-        Lay(chunk, Detail.Near, cell: 4, skirt: 2);
+        Lay(chunk, Detail.Near, NearCell, skirt: 2);
         chunk.FirstRoadIndex = chunk[Detail.Near].Indices.Count;
         Lay(chunk, Detail.Middle, cell: 8, skirt: 6);
         Lay(chunk, Detail.Far, cell: 16, skirt: 25);
@@ -41,6 +42,9 @@ public sealed class LandMesher
             if (Vector2.DistanceSquared(point, p) < room * room && island.Land.At(p) < height + 8) return true;
         return false;
     }
+
+    /// <summary>Whether the cell round a point is part of such a hole.</summary>
+    public bool IsOpen(Vector2 p) => InTunnelMouth(V(MathF.Floor(p.X / NearCell) + 0.5f, MathF.Floor(p.Y / NearCell) + 0.5f) * NearCell);
 
     /// <param name="skirt">metres that the rim hangs down, so that no gap shows towards a coarser neighbour</param>
     void Lay(Chunk chunk, Detail detail, float cell, float skirt)

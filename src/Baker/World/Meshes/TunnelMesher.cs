@@ -92,11 +92,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
                 var at = piece.A.At(side * radius * 0.5f, lampHeight);
                 piece.Mesh.Box(new(-0.16f, 0, -1.1f), new(0.16f, 0.07f, 1.1f), Surface.TunnelGlow, pose: Turned(piece.A.Along, at));
             }
-            if (number % 12 == 6)
-            {
-                var wayOut = Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f));
-                piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.TunnelGlow, Tint.Of(0.05f, 0.75f, 0.35f), wayOut);
-            }
+            if (number % 12 == 6) HangWayOut(piece, radius, way: piece.A.S < (from + to) / 2 ? -1 : 1);
             if (number++ % 2 == 0)
             {
                 var lamp = piece.A.At(0, lampHeight - 0.3f);
@@ -104,6 +100,17 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
                 stock.Shine(piece.Chunk, new(lamp, -Vector3.UnitY, warm, 17, 360, 0.10f, true)); // 360°: the ceiling gets its share
             }
         }
+    }
+
+    /// <summary>A green board with a lit arrow that points to the nearer mouth.</summary>
+    static void HangWayOut(Piece piece, float radius, int way)
+    {
+        const float front = -0.05f, middle = 0.21f; // metres
+        var pose = Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f));
+        piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.Enamel, Tint.Of(0.01f, 0.30f, 0.11f), pose);
+        Vector3 tip = new(front, middle, way * 0.36f);
+        foreach (var tail in (ReadOnlySpan<Vector3>)[new(front, middle, way * -0.36f), new(front, middle + 0.13f, way * 0.2f), new(front, middle - 0.13f, way * 0.2f)])
+            piece.Mesh.Beam(Vector3.Transform(tail, pose), Vector3.Transform(tip, pose), 0.022f, Surface.TunnelGlow);
     }
 
     static Matrix4x4 Turned(Vector3 towards, Vector3 at) => Matrix4x4.CreateRotationY(MathF.Atan2(towards.X, towards.Z))
@@ -139,10 +146,34 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         foreach (int side in Piece.Sides)
         {
             mesh.Box(new(side * 12.8f - 2.7f, 7, -3), new(side * 12.8f + 2.7f, 7.5f, 0.4f), Surface.Kerb, pose: pose);
-            mesh.Box(new(side * 15 - 0.5f, -3, -14), new(side * 15 + 0.5f, 7.4f, 0.3f), Surface.Stone, stone, pose);
+            foreach (var part in (ReadOnlySpan<MeshBuilder>)[mesh, chunk.Solid])
+                part.Box(new(side * 15 - 0.5f, -3, -14), new(side * 15 + 0.5f, 7.4f, 0.3f), Surface.Stone, stone, pose);
             chunk.Solid.Box(new(side * (radius + 6) - 6, -2, -0.3f), new(side * (radius + 6) + 6, 7, 0), Surface.Stone, pose: pose);
         }
         CoverWithTurf(cut, mesh, At);
+        CloseHole(cut, mesh, road.Link.Road.HalfWidth + 2.8f, At);
+    }
+
+    /// <summary>The hole in the land reaches out before the portal: whoever left the road there would fall through it.</summary>
+    /// <param name="edge">metres from the road's middle to where its verge ends</param>
+    void CloseHole(Slice cut, MeshBuilder mesh, float edge, Func<Vector2, float, Vector3> at)
+    {
+        const float wide = 14, far = 13; // metres
+        Vector3 Ground(float x, float forward)
+        {
+            var p = at(new(x, 0), forward);
+            return p with { Y = island.Land.At(new(p.X, p.Z)) };
+        }
+        foreach (int side in Piece.Sides)
+            for (float x = edge; x < wide; x++)
+                for (float forward = 0; forward < far; forward++)
+                {
+                    float left = side > 0 ? x : -x - 1;
+                    Vector3 a = Ground(left, forward), b = Ground(left + 1, forward), c = Ground(left + 1, forward + 1), d = Ground(left, forward + 1);
+                    if (!new[] { a, b, c, d }.Any(p => land.IsOpen(new(p.X, p.Z)))) continue;
+                    mesh.Quad(a, d, c, b, Surface.Grass, GroundCover.Turf(cut.OnPlan));
+                    foreach (ref var vertex in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(mesh.Vertices)[^4..]) vertex.Uv = default;
+                }
     }
 
     // Turf closes the gap between the portal and the hill, as far back as the land has its hole.
@@ -159,7 +190,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         Vector3 Rim(float x) => at(new(x, MathF.Abs(x) > 9.6f ? 6.9f : 10.3f), -0.5f);
         for (float x = -17; x < 17; x += 2)
         {
-            mesh.Quad(Hill(x), Hill(x + 2), Rim(x + 2), Rim(x), Surface.Grass, GroundCover.Turf(cut.OnPlan));
+            mesh.Quad(Hill(x), Rim(x), Rim(x + 2), Hill(x + 2), Surface.Grass, GroundCover.Turf(cut.OnPlan));
             foreach (ref var vertex in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(mesh.Vertices)[^4..]) vertex.Uv = default;
         }
     }
