@@ -55,7 +55,9 @@ public sealed class LevelUpScreen : Component
         var progress = words.Row(14);
         var fill = progress.Lane(ProgressionManager.GetLevelProgress(xp), Ink.Ember);
         (fill.Thickness, fill.Area.Grow) = (5, 1);
-        progress.Text($"{ProgressionManager.GetXpProgressInLevel(xp)}/{ProgressionManager.GetLevelCost(level)}", Letters.BodyBold).HasShadow = true;
+        string gained = level >= ProgressionManager.MaxLevel ? "MAX"
+            : $"{ProgressionManager.GetXpProgressInLevel(xp):N0} / {ProgressionManager.GetLevelCost(level):N0}";
+        progress.Text(gained, Letters.BodyBold).HasShadow = true;
 
         var unlocked = new List<StoreItem>();
         References.StoreItemDatabase?.GetUnlocksBetweenLevels(before, level, unlocked);
