@@ -179,7 +179,7 @@ public sealed class InventoryPanelManager : Component
         head.SizeDelta = new(0, 22);
         if (!item.hideTierInfo) head.TierLetter(item.tier);
         head.Spring();
-        head.Text($"{count}", Letters.Lead);
+        head.Text($"{count:N0}", Letters.Lead);
         card.Area.Spring();
         card.Area.Text(item.displayName, Letters.LabelBold).Cuts = true;
         if (item.category is StoreCategory.Car or StoreCategory.Emote) return; // made for no car
