@@ -102,6 +102,15 @@ public sealed class CrateTests : PlayerWithMoney
         }
     }
 
+    [Fact]
+    public void Cars_are_promised_only_to_whoever_can_win_one()
+    {
+        var crate = Crate("exotic");
+        Assert.Equal("Rare parts", CrateService.Describe(crate));
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
+        Assert.Equal("Cars and rare parts", CrateService.Describe(crate));
+    }
+
     /// <summary>The row has led to it, so nothing else comes in its place.</summary>
     [Fact]
     public void The_last_car_that_there_is_to_win_is_won()

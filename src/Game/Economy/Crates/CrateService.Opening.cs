@@ -41,6 +41,10 @@ public static partial class CrateService
     /// <summary>What the row of openings leads to, for the player to read before he pays; none: something else as good.</summary>
     public static StoreTier? FindCertainCar(CrateDefinition crate) => CrateRollEngine.FindCertainCar(crate, CrateUserState.Read(null));
 
+    /// <summary>What it holds for this player: a car only as long as there is one that he can win.</summary>
+    public static string Describe(CrateDefinition crate) =>
+        crate.descriptionWithoutCars.Length > 0 && FindCertainCar(crate) is null ? crate.descriptionWithoutCars : crate.rewardDescription;
+
     /// <summary>True when the last reward was replaced by a better one.</summary>
     static bool ApplyPity(
         CrateDefinition crate, CrateUserState state, StoreTier? car, List<CrateRollEngine.CrateRewardView> rewards, out bool resetCounter)

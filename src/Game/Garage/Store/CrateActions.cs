@@ -29,8 +29,8 @@ public sealed class CrateActions : Component
         return area.Object.Add<CrateActions>(actions => (actions.area, actions.rest) = (area, rest));
     }
 
-    /// <summary>Builds anew only what has changed, so that a button stays under the finger.</summary>
-    public void Bind(CrateDefinition crate, StoreCasePanelManager store)
+    /// <summary>Builds anew only what has changed, so that a button stays under the finger. True when something has.</summary>
+    public bool Bind(CrateDefinition crate, StoreCasePanelManager store)
     {
         bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
         var price = CrateService.GetCurrentPrice(crate);
@@ -38,10 +38,12 @@ public sealed class CrateActions : Component
             (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price, price.CanAfford(),
             CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
             !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
-        if (now != shown) Fill(now, store);
-        if (now != shown && shown is not null) area.Object.Shield(); // "OPEN NOW" comes up where the price was
+        bool hasChanged = now != shown;
+        if (hasChanged) Fill(now, store);
+        if (hasChanged && shown is not null) area.Object.Shield(); // "OPEN NOW" comes up where the price was
         shown = now;
         if (timeLeft != null) timeLeft.Content = $"NEXT IN  <color=white>{FormatTime(left)}";
+        return hasChanged;
     }
 
     void Fill(State now, StoreCasePanelManager store)

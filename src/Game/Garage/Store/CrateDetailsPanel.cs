@@ -82,7 +82,7 @@ public sealed class CrateDetailsPanel : Component
 
     void FillInformation(CrateDefinition crate)
     {
-        list.Text(crate.rewardDescription, Letters.Body).Wraps = true;
+        list.Text(CrateService.Describe(crate), Letters.Body).Wraps = true;
         AddFact("Tiers", $"{crate.maxTier} – {crate.minTier}");
         AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0}");
         if (crate.freeClaim) AddFact("Free again after", CrateActions.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));

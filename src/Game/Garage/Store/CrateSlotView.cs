@@ -16,6 +16,7 @@ public sealed class CrateSlotView : Component
 
     CrateDefinition crate = null!;
     StoreCasePanelManager store = null!;
+    Text description = null!;
     Area focus = null!;
     CrateActions actions = null!;
     CarScriptableData? shownCar;
@@ -28,7 +29,8 @@ public sealed class CrateSlotView : Component
         var words = head.Column(4);
         (words.Grow, words.SizeDelta) = (1, new(10, 0));
         words.Text(crate.displayName, Letters.Title with { Size = 20 }).SmallestSize = 15;
-        words.Text(crate.rewardDescription, Letters.Label, Ink.Soft).Wraps = true;
+        var description = words.Text("", Letters.Label, Ink.Soft);
+        description.Wraps = true;
         var details = head.IconButton(Icons.Info, 36);
         details.Clicked += () => store.ShowDetails(crate);
         var tiers = card.Row(5);
@@ -39,7 +41,8 @@ public sealed class CrateSlotView : Component
             .Area.Fill(-10, -8, -10, crate.focusSelectedCar ? 44 : -8);
         var focus = picture.Row(6).Band(0, 62);
         var actions = CrateActions.New(card, details);
-        return card.Object.Add<CrateSlotView>(view => (view.crate, view.store, view.focus, view.actions) = (crate, store, focus, actions));
+        return card.Object.Add<CrateSlotView>(view => 
+            (view.crate, view.store, view.description, view.focus, view.actions) = (crate, store, description, focus, actions));
     }
 
     public static Vector4 PaintOf(CrateDefinition crate) => crate.look switch
@@ -59,7 +62,7 @@ public sealed class CrateSlotView : Component
             if (car is not null) AddFocus(car);
         }
         shownCar = car;
-        actions.Bind(crate, store);
+        if (actions.Bind(crate, store)) description.Content = CrateService.Describe(crate);
     }
 
     /// <summary>The car that a crate favours. Arrows change it.</summary>
