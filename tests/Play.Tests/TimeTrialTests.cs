@@ -30,11 +30,16 @@ public sealed class TimeTrialTests : WholeGame
     static CharacterManager Me => CharacterManager.LocalInstance!;
     static EventStateController Events => EventStateController.Instance!;
 
+    static void Read()
+    {
+        for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody does it faster
+    }
+
     static void StartFromTheEntrance()
     {
         Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
         Until(() => Screens.entranceView.IsVisible, "the entrance");
-        for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
+        Read();
         Tap(Key.Enter);
         Tap(Key.Enter); // many press twice
         Until(() => Trials.HasCountdown, "the countdown", 20);
@@ -138,6 +143,7 @@ public sealed class TimeTrialTests : WholeGame
             leave();
             Until(() => Screens.failureView.IsVisible, "the end");
             Assert.False(CanvasElementsManager.CoversRoad);
+            Read();
             Tap(Key.Escape);
             Assert.False(Events.HasActiveSession || Screens.failureView.IsVisible);
             Assert.True(EventSceneRegistry.NormalObjectsRoot!.IsActive);

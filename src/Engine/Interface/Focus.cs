@@ -187,7 +187,7 @@ public static class Focus
     static bool IsSecondPress => openedAt >= pressedAt && Clock.UnscaledTime < pressedAt + SecondPress;
 
     /// <summary>What shields a place from a second click also stops a key that is pressed twice.</summary>
-    static bool IsOpenToTouches(SceneObject element)
+    public static bool IsOpenToTouches(SceneObject? element)
     {
         for (var at = element; at != null; at = at.Parent)
             if (at.Get<Group>() is Group group && !group.CatchesTouches) return false;

@@ -65,6 +65,7 @@ public abstract class HudEntity : Component
         if (IsVisible) return;
         IsVisible = true;
         OnShow();
+        if (contentPanel != null) contentPanel.ShieldUnread();
     }
 
     public void Hide()

@@ -457,6 +457,7 @@ public sealed class RaceTests : IDisposable
             foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
             Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
             foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 0);
+            town.Run(1);
             EverybodyTaps(Key.Enter); // a rematch
             Everybody("The way in", static () => Screens.entranceView.IsVisible && !Screens.entranceView.UsePotPrizeMode // as they raced before
                 && Races.EvaluateEntranceState(Binding).CanCreateLobby);
@@ -490,6 +491,7 @@ public sealed class RaceTests : IDisposable
         town.Run(0.5);
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
+        town.Run(1);
         EverybodyTaps(Key.Y);
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
         Assert.False(bob.Ask(static () => Screens.resultView.IsVisible || EventUIController.ShowsResult));

@@ -236,13 +236,68 @@ public sealed class DriversScreenTests : SaveFolder
         foreach (bool isOpen in (bool[])[true, false])
         {
             menu.SetActive(isOpen);
-            Run(0.1f);
+            Run(1);
             Devices.ReportPad(PadButton.Down, true);
             Run(0.1f);
             Devices.ReportPad(PadButton.Down, false);
             Run(0.1f);
             Assert.Equal(isOpen ? 0 : 1, refused);
         }
+    }
+
+    static void Tap(Key key)
+    {
+        foreach (bool isDown in (bool[])[true, false])
+        {
+            Devices.ReportKey(key, isDown);
+            Run(0.05f);
+        }
+    }
+
+    [Fact]
+    public void Nobody_answers_what_came_up_just_as_he_pressed()
+    {
+        var (panel, invitation) = (NotificationPanel.Build(Canvas.New("notices").Area), RaceInviteHud.New(screen));
+        List<string> heard = [];
+        Action[] ask =
+        [
+            () => panel.Show(NotificationType.NotificationYesNoTime1, "Ann", "", NotificationIcon.Player, showDeclineButton: true,
+                onAccept: () => heard.Add("Ann")),
+            () => invitation.ShowInvite("Bea", 9, () => heard.Add("Bea"), null),
+        ];
+        Run(0.1f);
+        for (int i = 0; i < ask.Length; i++)
+        {
+            ask[i]();
+            Tap(Key.Y);
+            Tap(Key.N);
+            Assert.Equal(i, heard.Count);
+            Run(0.6f);
+            Tap(Key.Y);
+            Assert.Equal(i + 1, heard.Count);
+        }
+    }
+
+    [Fact]
+    public void Whoever_closes_the_stopwatch_in_an_event_drives_on()
+    {
+        var events = new SceneObject("events").Add<EventStateController>();
+        var drifts = new SceneObject("drifts").Add<DriftChallengeEventManager>();
+        Assert.True(events.TryBeginSession(drifts, new() { EventKey = "round", Mode = drifts.Mode, GroupRoot = new("round") }, out _));
+        LeaveEventButton.Add(screen);
+        int left = 0;
+        screen.Object.Children.First(static part => part.Name == "Leave event").Get<Button>()!.Clicked += () => left++;
+        var stopwatch = SpeedCheckHud.New(screen);
+        stopwatch.exitButton.Clicked += stopwatch.ClosePopup;
+        Run(0.1f);
+        stopwatch.OpenPopup();
+        Run(1);
+        Tap(Key.Delete);
+        Tap(Key.Delete);
+        Assert.Equal((false, 0), (stopwatch.IsVisible, left));
+        Run(1);
+        Tap(Key.Delete);
+        Assert.Equal(1, left);
     }
 
     [Fact]

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Events.Screens;
 
@@ -41,10 +42,12 @@ public abstract class EventUIPanel : Component
     /// <summary>An empty screen to draw on; the panel shows once it is filled, so that the keys find its buttons.</summary>
     protected void Draw(Action<Area> draw)
     {
+        bool isNew = !IsVisible;
         SetVisible(false);
         var screen = Area.Of(ToggleRoot);
         screen.Clear();
         draw(screen);
         Show();
+        if (isNew) ToggleRoot.Shield();
     }
 }

@@ -36,7 +36,7 @@ public sealed class CollectibleHud : HudEntity
         count.Spring();
         count.Icon(Icons.Search, 20, Ink.Soft);
         hud.statusText = count.Text("", Letters.Headline);
-        hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper);
+        hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper, RoadKeys.Yes);
         hud.claimButton.Area.Grow = 1;
         hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys =>
             (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.LeftShoulder));
@@ -61,10 +61,7 @@ public sealed class CollectibleHud : HudEntity
     /// <summary>What asks at the top left has the key first. In the frame in which it is answered, the key is used up.</summary>
     protected override void LateFrame()
     {
-        if (!IsVisible) return;
-        bool hasKey = TopHudController.Instance == null || !TopHudController.Instance.IsTaken(HudZone.Notice);
-        claimKey.IsEnabled = hasKey;
-        claimButton.Get<ButtonLook>()!.Hint = hasKey ? RoadKeys.Yes : default;
+        if (IsVisible) claimKey.IsEnabled = TopHudController.Instance?.IsTaken(HudZone.Notice) != true;
     }
 
     void HandleProgress(CollectibleSet set, int collected, int required)

@@ -12,6 +12,7 @@ namespace Kestrava.Game.Hud.PopUps;
 public sealed class LeaveEventButton : Component
 {
     [Needed] public Button eventExitButton = null!;
+    [Needed] public KeyPress exitKey = null!;
 
     public static void Add(Area screen) => Templates.Build(() =>
     {
@@ -20,9 +21,9 @@ public sealed class LeaveEventButton : Component
         button.Area.Icon(Icons.Close, 14);
         button.Area.Text("Leave event", Letters.LabelBold);
         button.Area.Cap(RoadKeys.LeaveEvent);
-        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Delete, PadButton.Down));
+        var key = button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Delete, PadButton.Down));
         button.Clicked += HandleEventExitClicked;
-        new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => leaving.eventExitButton = button);
+        new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => (leaving.eventExitButton, leaving.exitKey) = (button, key));
     });
 
     static void HandleEventExitClicked()
@@ -36,5 +37,17 @@ public sealed class LeaveEventButton : Component
         bool canLeave = events != null && !ChatUIController.IsOpen // its window reaches down to the map
             && (events.HasActiveOfflineSession || events.HasActiveOnlineSession && Events.Online.OnlineRaceEventManager.IsLocalExitButtonAvailable);
         if (eventExitButton.Object.IsActiveSelf != canLeave) eventExitButton.Object.SetActive(canLeave);
+        if (exitKey.IsEnabled == IsKeyTaken) GiveKey(!exitKey.IsEnabled);
+    }
+
+    /// <summary>The stopwatch closes with the same key, and on a pad the same button refuses what somebody asks.</summary>
+    static bool IsKeyTaken => TopHudController.Instance is var places && places != null
+        && (places.IsTaken(HudZone.Timing) || RoadKeys.LeaveEvent.Text == RoadKeys.No.Text && places.IsTaken(HudZone.Notice));
+
+    /// <summary>Whoever still presses for what has just gone does not give up his race.</summary>
+    void GiveKey(bool isFree)
+    {
+        exitKey.IsEnabled = isFree;
+        if (isFree) eventExitButton.Object.ShieldUnread();
     }
 }

@@ -104,7 +104,11 @@ public sealed class NotificationPanel : HudEntity
         if (Current is not { } now || !IsVisible) return;
         bool waits = LoadingScreenSingleton.Instance is { isVisible: true } || !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
         if (group != null) group.Alpha = waits ? 0 : 1;
-        if (waits) return;
+        if (waits)
+        {
+            if (contentPanel != null) contentPanel.ShieldUnread();
+            return;
+        }
         if (shownAt != FreePlace) Move();
         if (now.Duration > 0)
         {
@@ -112,7 +116,7 @@ public sealed class NotificationPanel : HudEntity
             if (timeFillImage != null) timeFillImage.Part = MathF.Max(0, currentTime / now.Duration);
             if (currentTime <= 0) TriggerDecline();
         }
-        if (Current == now) ReadKeys(now);
+        if (Current == now && Focus.IsOpenToTouches(contentPanel)) ReadKeys(now);
     }
 
     /// <summary>What was said in the menu comes along onto the road and asks for its place there. What was said on the road ends with it.</summary>

@@ -10,6 +10,7 @@ namespace Kestrava.Game.Interface.Widgets;
 public static class DoubleClick
 {
     public const float Lasts = 0.3f; // seconds; longer, and it would stop whoever knows his way
+    const float Unread = 0.6f;       // seconds in which nobody has read what came up by itself
 
     /// <summary>Keeps the pointer off a list or a page until something is done, and until a second click has passed.</summary>
     public static Task ShieldWhile(this SceneObject place, Task deed)
@@ -23,6 +24,13 @@ public static class DoubleClick
 
     /// <summary>For a page that has just come up.</summary>
     public static void Shield(this SceneObject page) => _ = page.ShieldWhile(Task.CompletedTask);
+
+    /// <summary>For what comes up by itself: whoever presses just then means something else.</summary>
+    public static void ShieldUnread(this SceneObject news)
+    {
+        news.Shield();
+        news.Get<PointerShield>()!.FallsAt = Clock.UnscaledTime + Unread;
+    }
 
     sealed class PointerShield : Component
     {

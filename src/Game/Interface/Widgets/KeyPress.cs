@@ -13,12 +13,12 @@ public sealed class KeyPress : Component
     public PadButton? Pad;
 
     /// <summary>Whether a button may name its key: under another screen, such as the phone, it would not answer to it.</summary>
-    public static bool IsNamedOn(SceneObject button) => button.Get<KeyPress>() == null || Focus.IsOnTop(button);
+    public static bool IsNamedOn(SceneObject button) => button.Get<KeyPress>() is not KeyPress keys || keys.IsEnabled && Focus.IsOnTop(button);
 
     protected override void Frame()
     {
         bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // on a pad every button drives
-        if (!isPressed || !Focus.Reaches(Object)) return;
+        if (!isPressed || !Focus.Reaches(Object) || !Focus.IsOpenToTouches(Object)) return;
         Button.Press();
         Focus.UseUpKey();
     }
