@@ -647,6 +647,41 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((2, sold), (ServerCars(), UserDetails.Instance!.SelectedOwnedCarKey));
     }
 
+    /// <summary>The laptop slept meanwhile, and nobody logs in when it is opened again.</summary>
+    [Fact]
+    public void A_car_that_was_sold_while_this_machine_slept_does_not_come_back()
+    {
+        StartOnline();
+        string sold = Mint(), kept = Mint();
+        Do(() => APIManager.Instance!.SendCarAsync(sold));
+        Do(() => APIManager.Instance!.SendCarAsync(kept));
+        var elsewhere = new Caller(Address);
+        elsewhere.UseToken(APIManager.Instance!.GetAuthToken()!);
+        Wait(() => elsewhere.Post($"/users/me/currency/change?claim=sold%2F{sold}%2F1&note=", new { cash_delta = 0 }));
+        Wait(() => elsewhere.Call("DELETE", $"/users/me/cars/{sold}"));
+        Assert.Equal(1, ServerCars());
+
+        Wait(Stop);
+        Until(() => !APIManager.IsRealtimeReady, seconds: 5);
+        Wait(StartAgain);
+        Until(() => !UserDetails.Instance!.OwnedCarKeys.Contains(sold), seconds: 20);
+        Do(() => APIManager.Instance!.SendCarAsync(kept)); // after all that the return began
+        Assert.Equal(1, ServerCars());
+    }
+
+    [Fact]
+    public void A_car_bought_just_before_quitting_is_there_on_the_next_device()
+    {
+        StartOnline();
+        Steps(60);
+        var desktop = ReadSaves();
+        Mint();
+        EndGame();
+        PutSavesBack(desktop);
+        StartOnline();
+        Until(() => UserDetails.Instance!.OwnedCarKeys.Count == 1, seconds: 20);
+    }
+
     [Fact]
     public void Liveries_reach_the_others_as_pictures()
     {

@@ -182,7 +182,7 @@ public sealed partial class APIManager
         TryStartNetworkTimeSync(isDoubtful: isBack);
         if (!isBack) return;
         OnRealtimeReconnected?.Invoke();
-        if (!IsGuest) RunApiBackgroundTask(CatchUpAsync(), nameof(CatchUpAsync)); // an answer may have been lost on the way
+        if (!IsGuest) RunApiBackgroundTask(CatchUpAfterSilenceAsync(), nameof(CatchUpAfterSilenceAsync));
     }
 
     /// <summary>The account logged in elsewhere. The session manager decides whether to take it back.</summary>

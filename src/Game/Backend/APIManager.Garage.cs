@@ -103,12 +103,14 @@ public sealed partial class APIManager
     async Task UploadChangedCarsAsync()
     {
         await WaitAsync(CarUploadPause, Lifetime);
-        await InTurn(async () =>
-        {
-            await ReleaseCarsAsync();
-            var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
-            changedCars.Clear();
-            if (cars.Count > 0) await SaveCarsAsync(cars); // what fails goes up with the next login
-        });
+        await SendChangedCarsAsync();
     }
+
+    Task SendChangedCarsAsync() => InTurn(async () =>
+    {
+        await ReleaseCarsAsync();
+        var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
+        changedCars.Clear();
+        if (cars.Count > 0) await SaveCarsAsync(cars); // what fails goes up with the next login
+    });
 }

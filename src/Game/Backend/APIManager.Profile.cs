@@ -78,6 +78,14 @@ public sealed partial class APIManager
         await SyncGarageAsync();
     }
 
+    /// <summary>An answer may have been lost on the way, and a machine that slept knows nothing of what its player did on another one.</summary>
+    async Task CatchUpAfterSilenceAsync()
+    {
+        if (await GetStartupAsync() is not { IsSuccess: true, Data: { } startup }) return; // or a car that he sold there would come back from here
+        ClaimReceipts.Hear(startup.Claims ?? []);
+        await CatchUpAsync();
+    }
+
     /// <summary>After a channel that came back while the profile was still missing.</summary>
     public async Task EnsureProfileReadyAfterRealtimeReconnectAsync()
     {

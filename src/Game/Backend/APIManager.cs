@@ -65,11 +65,12 @@ public sealed partial class APIManager : Component
 
     protected override void Started() => RunApiBackgroundTask(BootstrapWithGuardAsync(), "Bootstrap");
 
-    /// <summary>The player may go on at another device in a moment, where all his money should be.</summary>
+    /// <summary>The player may go on at another device in a moment, where all his money and cars should be.</summary>
     protected override void Quitting()
     {
         bool isReplaced = NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect; // the server is there, and talks to that other device
-        if (IsRealtimeReady || isReplaced) GameLoop.KeepAliveFor(Task.WhenAny(Ledger.Settle(), WaitAsync(LongestGoodbye)));
+        if (IsRealtimeReady) GameLoop.KeepAliveFor(Task.WhenAny(Task.WhenAll(Ledger.Settle(), SendChangedCarsAsync()), WaitAsync(LongestGoodbye)));
+        else if (isReplaced) GameLoop.KeepAliveFor(Task.WhenAny(Ledger.Settle(), WaitAsync(LongestGoodbye)));
         ShutDown();
     }
 
