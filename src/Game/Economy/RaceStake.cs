@@ -152,8 +152,8 @@ public sealed class RaceStake
     }
 
     /// <summary>
-    /// From a lobby it comes back. Once the race has begun, the others race on for it, if the server is still the one that it was; a new one ended the
-    /// race for everybody.
+    /// From a lobby it comes back. Once the race has begun, the others race on for it, also through a new start of the server, which gives it back when
+    /// nobody wins. A pot without a name it does not know: that one ended with the server.
     /// </summary>
     static async Task Settle(OpenStake stake)
     {
@@ -163,9 +163,9 @@ public sealed class RaceStake
             for (int answers = APIManager.Server.Answers; APIManager.Server.Answers == answers;) await Task.Yield();
         }
         if (UserDetails.Instance is not { } details || !details.OpenStakes.Remove(stake)) return;
-        if (!stake.IsRacing && stake.Pot.Length > 0) _ = Tell(stake.Pot, 0, isRacing: false, stake.Cash);
+        if (stake.Pot.Length > 0 && stake.IsRacing) Leave(stake.Pot);
+        else if (stake.Pot.Length > 0) _ = Tell(stake.Pot, 0, isRacing: false, stake.Cash);
         else if (!stake.IsRacing || stake.ServerLife.Length > 0 && stake.ServerLife != APIManager.Server.Life) EndWithoutWinner(stake);
-        else if (stake.Pot.Length > 0) Leave(stake.Pot);
         await UserDetailsJsonHandler.SaveUserDetails(details);
     }
 

@@ -42,6 +42,24 @@ public sealed class StakeTests : SaveFolder
         }
     }
 
+    /// <summary>The others race on, and his word against theirs would take the winner's money.</summary>
+    [Fact]
+    public void Whoever_was_cut_off_says_nothing_about_the_winner_also_to_a_server_that_was_started_anew()
+    {
+        StartWithAccount();
+        var details = UserDetails.Instance!;
+        details.Account.UserId = "me";
+        var book = details.Books["me"] = new();
+        APIManager.Server = ("first life", 1);
+        var stake = new RaceStake { Pot = "pot" };
+        _ = stake.TryPay(3000);
+        stake.Follow(3000, isClosed: true);
+        stake.LeaveToServer();
+        APIManager.Server = ("second life", 2);
+        Step();
+        Assert.Equal("/pots/pot/leave", book.Wishes[^1].Path);
+    }
+
     RaceStake Pay()
     {
         StartWithAccount();
