@@ -79,6 +79,7 @@ public sealed class TradeTests : Town
     [InlineData("ann", Silent, Silent, true, 39_000, 39_000, 39_000)] // the others drive on
     [InlineData("ann", "bob", Left, true, 40_000, 40_000, 40_000)]
     [InlineData("", "", "", true, 40_000, 40_000, 40_000)] // nobody has won
+    [InlineData(Left, Left, Left, true, 40_000, 40_000, 40_000)] // the server was gone, and the race with it
     [InlineData("eve", "eve", "eve", true, 40_000, 40_000, 40_000)] // who has no stake in it
     [InlineData("ann", "ann", "cid", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
     public async Task A_pot_goes_to_whom_most_of_them_name_or_back_to_all(string annSays, string bobSays, string cidSays, bool allRace,
