@@ -29,7 +29,7 @@ public sealed class CarPhoto : Graphic
     /// <summary>Degrees: 90 shows the side, 40 rather the front.</summary>
     public float Turn = 90;
 
-    /// <summary>The key of a player's own car, and what it wears. Without one it comes from the factory.</summary>
+    /// <summary>The key of a player's own car or of an offer, and what it wears. Without one it comes from the factory.</summary>
     public string Owned = "";
     public CarDress? Dress;
 
@@ -134,7 +134,7 @@ public sealed class CarPhoto : Graphic
 public static class CarPhotos
 {
     /// <param name="turn">degrees: 90 shows the side, 40 rather the front</param>
-    /// <param name="owned">the key of a player's own car</param>
+    /// <param name="owned">the key of a player's own car or of an offer</param>
     public static CarPhoto Car(this Area parent, string id, float width = 200, float turn = 90, string owned = "", CarDress? dress = null)
     {
         var photo = parent.Child<CarPhoto>("Car", photo => (photo.Car, photo.Turn, photo.Owned, photo.Dress) = (id, turn, owned, dress));

@@ -1,5 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -38,7 +39,7 @@ public sealed partial class PodiumSlot
         {
             isAsking = false;
             if (isWanted) _ = PurchaseAsync(shown);
-        }, price, frame => frame.Car(car.carId, 340));
+        }, price, frame => frame.Car(car.carId, 340, owned: "offer", dress: shown.visual is { } looks ? CarDress.Of(looks) : null));
     }
 
     public async Task PurchaseAsync(PodiumCarOffer captured)
