@@ -18,7 +18,8 @@ namespace Kestrava.Game.Garage.Buildings;
 /// <summary>Opens the island's service buildings: what each of them does for a car that drives in. Their places look out of the door.</summary>
 public static class ServicePlaces
 {
-    const float BeforeDoor = 13, ForecourtLength = 18; // metres from the middle
+    const float BeforeDoor = 13; // metres from the middle
+    static readonly Vector3 sale = new(7, 0, 16); // beside the way in: whoever only looks or buys does not drive over it
     const float ShowroomReach = 60; // metres from which its cars are seen
 
     /// <summary>Each car has a touch of its own, and is sold with it.</summary>
@@ -118,7 +119,7 @@ public static class ServicePlaces
         layout.Holograms.Add(zone);
 
         var selling = new SceneObject("Sell", place);
-        selling.Transform.LocalPosition = new(0, 0, ForecourtLength);
+        selling.Transform.LocalPosition = sale;
         layout.Holograms.Add(selling.Add<CarSellHologram>(zone => zone.responder = HologramObject.Responder.Vehicle));
         AddArea(selling, new(3.4f, 2, 4.2f));
         HologramLook.Build(HologramKind.Sell, selling);
