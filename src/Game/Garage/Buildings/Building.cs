@@ -25,11 +25,12 @@ public sealed class Building : Component
     public void MoveVehicleInside(VehicleManager vehicle) => _ = MoveVehicle(vehicle, insideSpawnPoint);
     public void MoveVehicleOutside(VehicleManager vehicle) => _ = MoveVehicle(vehicle, outsideSpawnPoint);
 
-    /// <summary>Another customer may stand there: nobody judges his paint through a friend's car.</summary>
-    static async Task MoveVehicle(VehicleManager vehicle, Transform target)
+    /// <summary>Another customer may stand before the door: nobody judges his paint through a friend's car. Inside there is no room beside him.</summary>
+    async Task MoveVehicle(VehicleManager vehicle, Transform target)
     {
         MapLayoutData.GetWorldPose(target, out var position, out var rotation);
         if (await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(
-            vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: true)) TeleportManager.MakeWayIfTaken(vehicle);
+            vehicle, position, rotation, MotionSync.TeleportMotionPolicy.Zero, GhostSeconds, lockXZ: true) && target == outsideSpawnPoint)
+            TeleportManager.MakeWayIfTaken(vehicle);
     }
 }
