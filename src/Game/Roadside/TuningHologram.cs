@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
@@ -43,9 +44,9 @@ public sealed class TuningHologram : HologramObject
 
     static bool IsReady(VehicleManager vehicle) => GameBuildingEnterManager.Instance != null && vehicle.isUsedByLocalPlayer
         && vehicle.HasRuntimeStateAuthority && vehicle.carManager.carValuesManager.IsLiveDriveReady
-        && (CanvasElementsManager.Instance == null || CanvasElementsManager.Instance.ShowsRoad);
+        && (CanvasElementsManager.Instance == null || CanvasElementsManager.Instance.ShowsRoad) && !EventUIController.ShowsResult;
 
-    /// <summary>The car may stand inside before anybody has its wheel, or before its driver looks up from the map.</summary>
+    /// <summary>The car may stand inside before anybody has its wheel, or before its driver looks up from the map or a result.</summary>
     IEnumerator<Wait> ServeOnceReady(VehicleManager vehicle)
     {
         yield return Wait.Until(() => vehicle == null || IsReady(vehicle));
