@@ -292,7 +292,7 @@ public static class Focus
             int worth = control.IsFirst ? 2 : control.LeadsAway || !IsWithin(control.Object, panel.Object) ? 0 : 1;
             if (worth > most) (first, most) = (control, worth);
         }
-        return most > 0 ? first : FindConfirming(panel) ?? first; // it names the key, and may not be pressed yet
+        return most <= 0 && FindConfirming(panel) is Button named ? named : first; // it names the key, and may not be pressed yet
     }
 
     /// <summary>Lists and buttons are often built anew by what was pressed on them. Whoever stood there stays there.</summary>

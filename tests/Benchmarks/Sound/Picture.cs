@@ -10,7 +10,7 @@ sealed class Picture : IDisposable
     const int Shades = 26;
 
     static readonly SKColor paper = new(16, 18, 24), ink = new(205, 212, 222), faint = new(255, 255, 255, 40);
-    static readonly (double R, double G, double B)[] heat = 
+    static readonly (double R, double G, double B)[] heat =
         [(10, 10, 24), (50, 20, 90), (150, 40, 100), (235, 100, 60), (255, 200, 90), (255, 255, 225), (255, 255, 225)];
 
     readonly SKSurface surface;

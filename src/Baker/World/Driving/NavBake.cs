@@ -223,7 +223,7 @@ public sealed class NavBake
             var inward = At(inBand, inBand.Length - inBand.CutAtEnd).Direction;
             // no turning back; a ring may lead into itself
             var ways = leaving.Where(o => o.Link != inBand.Link || o.Forward == inBand.Forward)
-               
+
                 .Select(o => (Band: o, Turn: Turn(inward, At(o, o.CutAtStart).Direction)))
                 .Where(w => MathF.Abs(w.Turn) < 150).OrderBy(w => w.Turn).ToList();
             if (ways.Count == 0) continue;

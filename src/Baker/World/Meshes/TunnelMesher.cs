@@ -109,7 +109,8 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         var pose = Turned(piece.A.Along, piece.A.At(radius - 0.32f, 2.3f));
         piece.Mesh.Box(new(-0.04f, 0, -0.5f), new(0.04f, 0.42f, 0.5f), Surface.Enamel, Tint.Of(0.01f, 0.30f, 0.11f), pose);
         Vector3 tip = new(front, middle, way * 0.36f);
-        foreach (var tail in (ReadOnlySpan<Vector3>)[new(front, middle, way * -0.36f), new(front, middle + 0.13f, way * 0.2f), new(front, middle - 0.13f, way * 0.2f)])
+        foreach (var tail in (ReadOnlySpan<Vector3>)
+            [new(front, middle, way * -0.36f), new(front, middle + 0.13f, way * 0.2f), new(front, middle - 0.13f, way * 0.2f)])
             piece.Mesh.Beam(Vector3.Transform(tail, pose), Vector3.Transform(tip, pose), 0.022f, Surface.TunnelGlow);
     }
 

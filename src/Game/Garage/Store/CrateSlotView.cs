@@ -41,7 +41,7 @@ public sealed class CrateSlotView : Component
             .Area.Fill(-10, -8, -10, crate.focusSelectedCar ? 44 : -8);
         var focus = picture.Row(6).Band(0, 62);
         var actions = CrateActions.New(card, details);
-        return card.Object.Add<CrateSlotView>(view => 
+        return card.Object.Add<CrateSlotView>(view =>
             (view.crate, view.store, view.description, view.focus, view.actions) = (crate, store, description, focus, actions));
     }
 

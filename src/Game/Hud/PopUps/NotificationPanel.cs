@@ -185,7 +185,7 @@ public sealed class NotificationPanel : HudEntity
     }
 
     static bool IsRightTaken => !CanvasElementsManager.IsStorePanelVisible
-        && TuningDetailsManager.Instance is { IsSuspensionOpen: true } or { IsMaintenanceOpen: true };
+        && TuningDetailsManager.Instance is TuningDetailsManager details && (details.IsSuspensionOpen || details.IsMaintenanceOpen);
 
     static (Icon Icon, SKColor Color) LookOf(NotificationIcon icon) => icon switch
     {
