@@ -13,6 +13,9 @@ public static class Canvases
     /// <summary>In drawing order.</summary>
     internal static IReadOnlyList<Canvas> All => all;
 
+    /// <summary>For a picture of the world alone.</summary>
+    public static bool AreHidden { get; set; }
+
     /// <summary>Grows with every layout, so that a size is measured once in each.</summary>
     internal static long LayoutPass { get; private set; }
 
@@ -50,7 +53,8 @@ public static class Canvases
         if (pen is null || !ReferenceEquals(pen.Canvas, target) || pen.Scale != Display.Scale || pen.Backdrop != backdrop)
             pen = new(target, Display.Scale, backdrop);
         var screen = new SKRect(0, 0, Display.Size.X, Display.Size.Y);
-        foreach (var canvas in all) Draw(canvas.Area, pen, screen, 1);
+        if (!AreHidden)
+            foreach (var canvas in all) Draw(canvas.Area, pen, screen, 1);
         target.ResetMatrix();
     }
 
@@ -101,6 +105,7 @@ public static class Canvases
 
     internal static void Reset()
     {
+        AreHidden = false;
         all.Clear();
         WorldCanvas.All.Clear();
         LayoutPass = 0;

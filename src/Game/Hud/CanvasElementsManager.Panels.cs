@@ -9,6 +9,7 @@ using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Chat;
@@ -31,8 +32,13 @@ public sealed partial class CanvasElementsManager
     /// <summary>A whole screen is open: keys and pad belong to it, not to the car.</summary>
     public static bool CoversRoad => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Minimap or >= GameplayOverlay.Friends;
 
-    /// <summary>The open screen has a title where news come up over the road, so they wait.</summary>
-    public static bool HasOwnHead => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Settings or GameplayOverlay.OfflineEvents;
+    /// <summary>The open screen has something of its own where things come up over the road.</summary>
+    public static bool HasOwnHead => Instance != null
+        && (Instance.droneUIVisible || Instance.ActiveOverlay is GameplayOverlay.Settings or GameplayOverlay.OfflineEvents);
+
+    /// <summary>What is said now would lie beneath a screen. In a workshop one sees it beside the car.</summary>
+    public static bool CoversNews => LoadingScreenSingleton.Instance is { isVisible: true }
+        || Instance != null && (Instance.droneUIVisible || !Instance.ShowsRoad && Instance.ActiveOverlay != GameplayOverlay.Suspension);
 
     /// <summary>Nothing is open that the player would have to close before he drives on. The phone lets him drive.</summary>
     public bool ShowsRoad => ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck;

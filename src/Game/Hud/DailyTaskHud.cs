@@ -40,6 +40,8 @@ public sealed class DailyTaskHud : HudEntity
     (float From, float To) _fill;
     string? _pendingTaskId;
 
+    public override bool IsSaidOnce => true;
+
     static DailyTasksManager? Tasks => DailyTasksManager.Instance?.IsRuntimeReady == true ? DailyTasksManager.Instance : null;
 
     public static DailyTaskHud Build(Area screen)
@@ -61,7 +63,7 @@ public sealed class DailyTaskHud : HudEntity
         award.Area.Grow = 1;
         var claim = reward.Button("Claim", kind: ButtonKind.Paper, hint: RoadKeys.Yes);
         claim.Area.SizeDelta = new(0, 42);
-        claim.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (claim, Key.Y, PadButton.LeftShoulder));
+        claim.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (claim, Key.Y, PadButton.Up));
         return place.Object.Add<DailyTaskHud>(hud =>
         {
             (hud.contentRoot, hud.part0, hud.part1) = (content.Object, message.Object.Parent!, reward.Object.Parent!);
@@ -249,7 +251,7 @@ public sealed class DailyTaskHud : HudEntity
     {
         part0.SetActive(true);
         part1.SetActive(false);
-        for (float elapsed = 0; elapsed < messageDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime)
+        for (float elapsed = 0; elapsed < messageDuration; elapsed += Clock.UnscaledFrameTime)
         {
             float part = Maths.Clamp01(elapsed / BarSweepSeconds);
             barFill.Part = Maths.Lerp(_fill.From, _fill.To, Maths.SmoothStep(part));
@@ -260,8 +262,7 @@ public sealed class DailyTaskHud : HudEntity
         {
             part0.SetActive(false);
             part1.SetActive(true);
-            for (float elapsed = 0; elapsed < rewardDuration; elapsed += CanvasElementsManager.HasOwnHead ? 0 : Clock.UnscaledFrameTime)
-                yield return Wait.NextFrame;
+            yield return Wait.RealSeconds(rewardDuration);
         }
         GoOn();
     }

@@ -232,11 +232,6 @@ public sealed class DroneModeManager : Component
     void SetUIHidden(bool hidden)
     {
         _uiHidden = hidden;
-        PutControlsBack();
-    }
-
-    void PutControlsBack()
-    {
         controls.Alpha = _uiHidden ? 0 : 1;
         reenableUIButton.SetActive(_uiHidden);
     }
@@ -252,15 +247,14 @@ public sealed class DroneModeManager : Component
     {
         try
         {
-            controls.Alpha = 0;
-            reenableUIButton.SetActive(false);
+            Canvases.AreHidden = true; // news and questions too
             yield return Wait.NextFrame; // this one may have been laid out already
             yield return Wait.EndOfFrame;
             GameLoop.KeepAliveFor(Keep(Renderer.ReadWindow(), FormattableString.Invariant($"Photo_{DateTime.Now:yyyyMMdd_HHmmss_fff}.png")));
         }
         finally
         {
-            PutControlsBack();
+            Canvases.AreHidden = false;
             _photoRoutine = null;
         }
     }

@@ -36,12 +36,14 @@ public sealed class GameplayScreen : Component
         Templates.Build(() =>
         {
             canvas = new SceneObject("Screens over the road").Add<CanvasElementsManager>();
+            var instruments = screen.Child("Instruments").Fill();
+            canvas.gameObjectsToHideForDroneUI = [instruments.Object]; // photos are taken without
             screen.Object.Add<GameplayScreen>(made =>
             {
                 made.canvas = canvas;
-                made.AddForEverybody(screen.Child("Everybody").Fill());
-                made.AddForCar(screen.Child("Car").Fill());
-                made.AddForWalker(screen.Child("On foot").Fill());
+                made.AddForEverybody(instruments.Child("Everybody").Fill());
+                made.AddForCar(instruments.Child("Car").Fill());
+                made.AddForWalker(instruments.Child("On foot").Fill());
                 made.AddNews(screen.Child("News").Fill());
             });
             canvas.minimapRuntime = MapScreen.New(panels, canvas.Object, screen.Object.Get<GameplayScreen>()!.minimap.minimapRenderer);
@@ -56,7 +58,8 @@ public sealed class GameplayScreen : Component
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
             || hasSheet != IsLeftCovered || hasPhone != canvas.phoneUIVisible) Arrange();
         places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive); // it goes with what stands below it
-        news.Alpha = CanvasElementsManager.HasOwnHead ? 0 : 1;
+        news.CatchesTouches = !CanvasElementsManager.HasOwnHead;
+        news.Alpha = news.CatchesTouches ? 1 : 0;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
     }
 

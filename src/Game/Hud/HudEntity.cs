@@ -1,6 +1,7 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Hud;
@@ -23,6 +24,12 @@ public abstract class HudEntity : Component
     public int ZoneId => zoneId;
     public int Priority => priority;
     public bool IsVisible { get; protected set; }
+
+    /// <summary>It is said once. While a screen lies over the road it waits, and comes up after that.</summary>
+    public virtual bool IsSaidOnce => false;
+
+    /// <summary>It has its place, and nothing else stands there.</summary>
+    protected bool IsSeen => IsVisible && (contentPanel == null || contentPanel.IsActive);
 
     protected virtual void OnCreated() { }
     protected virtual void OnStarted() { }
@@ -58,6 +65,9 @@ public abstract class HudEntity : Component
         });
         return element;
     }
+
+    /// <summary>Seconds of real time in which it is seen.</summary>
+    protected Wait Seen(float seconds) => Wait.Until(() => IsSeen && (seconds -= Clock.UnscaledFrameTime) <= 0);
 
     /// <summary>Shows it whoever else is there. <see cref="RequestShow"/> is the polite way.</summary>
     public void Show()

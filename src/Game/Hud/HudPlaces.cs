@@ -81,6 +81,7 @@ public sealed class HudPlaces : Component
         if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: hasWayBack ? BelowToasts : 28);
         else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: top);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
+        places[HudZone.Won].Object.SetActive(!hasPhone); // it waits until it can be seen
         var timing = places[HudZone.Timing];
         timing.Object.SetParent(forFingers && !hasPhone ? right.Object : Object);
         if (hasPhone) timing.Hang(At.TopLeft, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: top + NoticeHeight + Gap);

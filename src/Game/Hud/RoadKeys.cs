@@ -14,7 +14,7 @@ public static class RoadKeys
     public static readonly Hint Map = new("Q", "L3"), Phone = new("P", "R3"), Events = new("U", ""), Pause = new("ESC", "≡");
     public static readonly Hint Enter = new("ENTER", "≡"); // an event: A is the handbrake there
     public static readonly Hint OtherPrize = new("J", "↑"); // of a race that one opens
-    public static readonly Hint Yes = new("Y", "LB"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
+    public static readonly Hint Yes = new("Y", "↑"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
     public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", ""), Gestures = new("B", "↑"), Players = new("TAB", ""), Cursor = new("ALT", "");
 
     /// <summary>All of them, in the order in which a driver learns them.</summary>

@@ -11,10 +11,18 @@ public sealed class TopHudController : Component
     readonly Stack<int> vacatedSlots = [];
     readonly Dictionary<int, HudEntity> activeZones = [];
     readonly List<int> emptiedZones = [];
+    bool isCovered;
 
     public static TopHudController? Instance => Only<TopHudController>.Living;
 
     protected override void Disabled() => ClearHudState();
+
+    protected override void Frame()
+    {
+        if (isCovered == CanvasElementsManager.CoversNews) return;
+        isCovered = !isCovered;
+        foreach (var zone in Enum.GetValues<HudZone>()) ResolveZone((int)zone);
+    }
 
     public void RegisterShowRequest(HudEntity? entity)
     {
@@ -51,10 +59,10 @@ public sealed class TopHudController : Component
         HudEntity? winner = null;
         int best = int.MinValue;
         foreach (var entity in requestedEntities)
-            if (entity != null && entity.ZoneId == zoneId && entity.Priority > best) (winner, best) = (entity, entity.Priority);
+            if (entity != null && entity.ZoneId == zoneId && entity.Priority > best && CanShow(entity)) (winner, best) = (entity, entity.Priority);
 
         var shown = Shown(zoneId);
-        if (shown != null && shown.ZoneId == zoneId && shown.Priority == best && requestedEntities.Contains(shown)) winner = shown;
+        if (shown != null && shown.ZoneId == zoneId && shown.Priority == best && requestedEntities.Contains(shown) && CanShow(shown)) winner = shown;
         if (winner == shown)
         {
             if (winner != null) winner.Show(); // it may have been hidden directly
@@ -69,6 +77,8 @@ public sealed class TopHudController : Component
         activeZones[zoneId] = winner;
         winner.Show();
     }
+
+    bool CanShow(HudEntity entity) => !isCovered || !entity.IsSaidOnce;
 
     /// <summary>Forgets who was destroyed or switched off. Their zones stay empty until somebody new asks.</summary>
     void PruneInactiveEntities()

@@ -73,17 +73,16 @@ public static class GameplayCoreScene
         eye.Add<VehicleOrbitMode>(OrbitFramings.Prepare); // for the screens that change the car
         eye.Add<TouchIgnoreDetector>();
         screens.phoneUI = MenuPanel.Build("Phone", OverInstruments, PhoneManager.Build);
-        AddDrone(eye.Add<DroneCameraMode>(), screens, screen.Object);
+        AddDrone(eye.Add<DroneCameraMode>(), screens);
         return screens;
     }
 
-    /// <summary>Photos are taken without instruments.</summary>
-    static void AddDrone(DroneCameraMode camera, CanvasElementsManager screens, SceneObject instruments)
+    static void AddDrone(DroneCameraMode camera, CanvasElementsManager screens)
     {
         var canvas = Canvas.New("Drone");
         var drone = DroneScreen.New(canvas.Area, camera);
         drone.canvasElementsManager = screens;
-        (screens.droneModeManager, screens.droneUI, screens.gameObjectsToHideForDroneUI) = (drone, canvas.Object, [instruments]);
+        (screens.droneModeManager, screens.droneUI) = (drone, canvas.Object);
         canvas.Object.SetActive(false);
     }
 }

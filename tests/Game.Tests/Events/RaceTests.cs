@@ -216,19 +216,14 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
-        bob.Do(static () =>
-        {
-            var road = Canvas.New("road").Area;
-            road.Object.Add<TopHudController>();
-            road.Object.Add<CanvasElementsManager>(canvas => canvas.raceInviteHud = RaceInviteHud.New(road));
-        });
+        bob.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
         ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
         int asked = 0;
         for (int time = 0; time < 20; time++)
         {
             ann.Do(static () => Races.Session!.PendingInvites.Set(new(2), new() { Expiry = int.MaxValue }));
             town.Run(0.25);
-            if (bob.Ask(static () => CanvasElementsManager.Instance!.raceInviteHud!.IsVisible)) asked++;
+            if (bob.Ask(static () => IsInvited)) asked++;
             ann.Do(static () => Races.Session!.PendingInvites.Remove(new(2)));
             town.Run(0.25);
         }
@@ -470,12 +465,11 @@ public sealed class RaceTests : IDisposable
     static void HearOfInvitations()
     {
         var screen = Canvas.New("road").Area;
-        new SceneObject("zones").Add<TopHudController>();
-        new SceneObject("road").Add<CanvasElementsManager>().raceInviteHud = RaceInviteHud.New(screen);
+        NotificationPanel.Build(screen);
         InfoToast.Build(screen);
     }
 
-    static bool IsInvited => CanvasElementsManager.Instance!.raceInviteHud!.IsVisible;
+    static bool IsInvited => NotificationPanel.Instance!.IsVisible;
 
     [Fact]
     public void Whoever_follows_an_invitation_over_a_result_drives_the_next_race()
@@ -509,7 +503,7 @@ public sealed class RaceTests : IDisposable
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
         Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No start");
-        bob.Do(static () => CanvasElementsManager.Instance!.raceInviteHud!.approveButton.Press());
+        bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         Assert.Equal("This race is no longer open.", bob.Ask(static () => InfoToast.Instance!.infoToastText.Content));
     }
 
@@ -538,7 +532,7 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
         if (isLobby) Assert.True(town.RunUntil(() => bob.Ask(WaitForOthers), 2), "No lobby of his own");
         else bob.Do(DriveAlone);
-        bob.Do(static () => CanvasElementsManager.Instance!.raceInviteHud!.approveButton.Press());
+        bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
         town.Run(1);
         Assert.False(bob.Ask(static () => EventStateController.Instance!.HasActiveOfflineSession || EventUIController.ShowsResult), "The lobby is covered");

@@ -180,6 +180,32 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.False(hud.IsVisible);
     }
 
+    [Fact]
+    public void What_is_said_under_a_screen_is_read_after_it()
+    {
+        var road = new SceneObject("road").Add<CanvasElementsManager>();
+        new SceneObject("progress").Add<ProgressionManager>();
+        var (level, reward) = (LevelHud.New(screen), RewardHud.New(screen));
+        Run(0.1f);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
+        Run(0.1f);
+        Assert.True(reward.IsVisible);
+        road.SetDroneUI(true);
+        Run(0.1f);
+        ProgressionManager.Instance!.AddXp(500);
+        CurrencyManager.AddCurrency(CurrencyType.Gold, 3);
+        Run(20);
+        Assert.False(level.IsVisible || reward.IsVisible);
+
+        road.SetDroneUI(false);
+        Run(0.5f);
+        Assert.Equal((true, true, 700), (level.IsVisible, reward.IsVisible, reward.CurrentTotal));
+        Run(3);
+        Assert.Equal((true, true, 3), (level.IsVisible, reward.IsVisible, reward.CurrentTotal));
+        Run(3);
+        Assert.False(level.IsVisible || reward.IsVisible);
+    }
+
     sealed class Sign : HudEntity;
 
     [Fact]
@@ -201,6 +227,37 @@ public sealed class DriversScreenTests : SaveFolder
         panel.OnAcceptClicked();
         Assert.Equal(["bea no", "cat yes"], heard);
         Assert.False(panel.IsVisible);
+    }
+
+    [Fact]
+    public void A_question_comes_back_after_news_while_somebody_waits_for_the_answer()
+    {
+        var panel = NotificationPanel.Build(Canvas.New("notices").Area);
+        bool isForSale = true;
+        Notification Ask(string who, float time, Func<bool>? isOpen = null) => panel.Show(NotificationType.NotificationYesNoTime1, who, "",
+            NotificationIcon.Money, time, showDeclineButton: true, isOpen: isOpen);
+        void Tell() => panel.Show(NotificationType.NotificationTime1, "LOW FUEL", "", NotificationIcon.Fuel, 5);
+
+        var sell = Ask("sell", 0);
+        Ask("buy", 0, () => isForSale);
+        Ask("race", 4);
+        Ask("teleport", 8);
+        Tell();
+        Tell();
+        Assert.Equal("LOW FUEL", panel.Current?.Main);
+        Run(5.2f);
+        Assert.Equal("teleport", panel.Current?.Main);
+        panel.OnAcceptClicked();
+        Run(0.1f);
+        Assert.Equal("buy", panel.Current?.Main); // the race has begun without him
+        Tell();
+        isForSale = false;
+        Run(5.2f);
+        Assert.Equal("sell", panel.Current?.Main);
+        Tell();
+        panel.TakeBack(sell);
+        Run(5.2f);
+        Assert.Null(panel.Current);
     }
 
     [Fact]

@@ -330,22 +330,27 @@ public sealed class OnlineEventUIController : EventUIController
 
     void WatchInvites(RaceSessionInstance session)
     {
-        session.InviteUpdated += (player, invite) => ShowInvitePrompt(session, player, invite);
+        Notification? asked = null;
+        session.InviteUpdated += (player, invite) =>
+        {
+            if (player == RoomRunner.LocalPlayer) asked = ShowInvitePrompt(session, invite);
+        };
         session.InviteRemoved += player =>
         {
-            if (player == RoomRunner.LocalPlayer) HideInvitePrompt();
+            if (player == RoomRunner.LocalPlayer) NotificationPanel.Instance?.TakeBack(asked);
         };
     }
 
-    void ShowInvitePrompt(RaceSessionInstance session, PlayerRef player, InviteRecord invite)
+    /// <summary>Over every screen, for it holds only for seconds.</summary>
+    Notification? ShowInvitePrompt(RaceSessionInstance session, InviteRecord invite)
     {
         var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
         string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
-        if (player == RoomRunner.LocalPlayer && isFree && binding is not null && InvitePrompt is var prompt && prompt != null
-            && invitations.Allows(session.NetworkedObject.StateAuthority))
-            prompt.ShowInvite($"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", RaceSessionInstance.SecondsUntil(invite.Expiry),
-                Accept, session.RequestDeclineInvite);
+        if (!isFree || binding is null || NotificationPanel.Instance == null || !invitations.Allows(session.NetworkedObject.StateAuthority)) return null;
+        return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
+            $"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
+            RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite, () => session != null);
 
         void Accept()
         {
@@ -355,12 +360,5 @@ public sealed class OnlineEventUIController : EventUIController
             else if (manager.TryJoinLobby(binding))
                 EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled); // of an event begun since he was asked
         }
-    }
-
-    static RaceInviteHud? InvitePrompt => CanvasElementsManager.Instance?.raceInviteHud;
-
-    static void HideInvitePrompt()
-    {
-        if (InvitePrompt is var prompt && prompt != null) prompt.HideInvite(triggerDeclineCallback: false);
     }
 }

@@ -60,6 +60,7 @@ public sealed class MarketplaceUIController : Component
     void Ask(string question, CurrencyAmount price, Action<bool> answered, Func<bool>? isOpen = null)
     {
         if (NotificationPanel.Instance is not NotificationPanel panel || panel == null) return;
+        HidePrompt();
         asked = panel.Show(NotificationType.NotificationYesNoTime1, question, price.ToFormattedString(), NotificationIcon.Money, showDeclineButton: true,
             onAccept: () => answered(true), onDecline: () => answered(false), isOpen: isOpen);
     }

@@ -76,7 +76,7 @@ public sealed class TagController : Component, IPointerClick
             look.Key = key;
             Paint();
         }
-        if (!answers || !Focus.Reaches(Object) || !Devices.WasPressed(Key.Y) && !Devices.WasPressed(PadButton.LeftShoulder)) return;
+        if (!answers || !Focus.Reaches(Object) || !Devices.WasPressed(Key.Y) && !Devices.WasPressed(PadButton.Up)) return;
         Focus.UseUpKey();
         _onPriceConfirmed!();
     }

@@ -25,6 +25,8 @@ public sealed class CollectibleHud : HudEntity
 
     Routine? _autoHideRoutine;
 
+    public override bool IsSaidOnce => true;
+
     /// <summary>It gives way to what was won, and comes back after it.</summary>
     public static CollectibleHud New(Area screen) => New<CollectibleHud>(screen, HudZone.Won, 2, static (hud, panel) =>
     {
@@ -39,7 +41,7 @@ public sealed class CollectibleHud : HudEntity
         hud.claimButton = row.Button("Claim", Icons.Garage, ButtonKind.Paper, RoadKeys.Yes);
         hud.claimButton.Area.Grow = 1;
         hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys =>
-            (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.LeftShoulder));
+            (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.Up));
         (hud.part0, hud.part1) = (count.Object, hud.claimButton.Object);
         panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
@@ -89,7 +91,7 @@ public sealed class CollectibleHud : HudEntity
 
     IEnumerator<Wait> HideLater()
     {
-        yield return Wait.Seconds(progressAutoHideSeconds);
+        yield return Seen(progressAutoHideSeconds);
         RequestHide();
     }
 

@@ -31,6 +31,8 @@ public sealed class LevelHud : HudEntity
     int _displayLevel;
     bool _crossesLevel; // and has not told so
 
+    public override bool IsSaidOnce => true;
+
     /// <summary>The levels that have just been shown, the lowest and the highest.</summary>
     public static event Action<int, int>? OnLevelUpHudFinished;
 
@@ -107,7 +109,7 @@ public sealed class LevelHud : HudEntity
 
     IEnumerator<Wait> HideLater()
     {
-        yield return Wait.Seconds(xpAnimDuration + autoHideDelay);
+        yield return Seen(xpAnimDuration + autoHideDelay);
         _autoHideCoroutine = null;
         RequestHide();
         SendUnlockSignalIfNeeded();
@@ -125,6 +127,7 @@ public sealed class LevelHud : HudEntity
 
     IEnumerator<Wait> AnimateXp(int target)
     {
+        while (!IsSeen) yield return Wait.NextFrame;
         float start = _displayXp;
         for (float elapsed = Clock.FrameTime; elapsed < xpAnimDuration; elapsed += Clock.FrameTime)
         {

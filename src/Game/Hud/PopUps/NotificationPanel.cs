@@ -28,7 +28,8 @@ public sealed record Notification(NotificationType Type, string Main, string Sma
     Action? OnAccept, Action? OnDecline, Func<bool>? IsOpen = null);
 
 /// <summary>
-/// One message at a time, in the menu and on the road; a new one replaces the old. Y and N answer it, and who lets its time run out has said no.
+/// One message at a time, in the menu and on the road. A new one takes the place of the old, and a question comes back after it. Y and N answer, and
+/// who lets its time run out has said no.
 /// </summary>
 [ExecutionOrder(-10)] // before the driver
 [OnlyOne]
@@ -39,6 +40,7 @@ public sealed class NotificationPanel : HudEntity
     public Area? place;
     public Group? group;
 
+    readonly List<(Notification Question, double Until)> unanswered = []; // something newer came in between; the last one comes back first
     LaneLine? timeFillImage;
     float currentTime; // seconds left
     (Vector2 On, float X, float Y) shownAt;
@@ -64,19 +66,35 @@ public sealed class NotificationPanel : HudEntity
         NotificationType type, string main, string small, NotificationIcon icon, float duration = 0, bool showDeclineButton = false,
         Action? onAccept = null, Action? onDecline = null, Func<bool>? isOpen = null)
     {
+        if (Current is { ShowDeclineButton: true } question) unanswered.Add((question, question.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
         Hide(triggerDeclineCallback: false);
         var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
-        (Current, currentTime) = (said, duration);
+        Say(said, duration);
+        return said;
+    }
+
+    void Say(Notification said, float seconds)
+    {
+        (Current, currentTime) = (said, seconds);
         if (place != null) Draw(place, said);
         if (TopHudController.Instance?.IsActiveAndEnabled == true) RequestShow();
         else Show(); // in the menu nobody else wants the place
-        return said;
+    }
+
+    /// <summary>Whoever asked for a certain time has stopped waiting by then.</summary>
+    void AskAgain()
+    {
+        var (question, until) = unanswered[^1];
+        unanswered.RemoveAt(unanswered.Count - 1);
+        if (until > Clock.Time && question.IsOpen?.Invoke() != false) Say(question, question.Duration > 0 ? (float)(until - Clock.Time) : 0);
     }
 
     /// <summary>It is settled without an answer. Whatever has been said since stays.</summary>
     public void TakeBack(Notification? said)
     {
-        if (said is not null && ReferenceEquals(Current, said)) Hide(triggerDeclineCallback: false);
+        if (said is null) return;
+        unanswered.RemoveAll(one => ReferenceEquals(one.Question, said));
+        if (ReferenceEquals(Current, said)) Hide(triggerDeclineCallback: false);
     }
 
     public void Hide(bool triggerDeclineCallback)
@@ -100,9 +118,10 @@ public sealed class NotificationPanel : HudEntity
     protected override void Frame()
     {
         if (Current?.IsOpen?.Invoke() == false) TakeBack(Current);
+        if (Current is null && unanswered.Count > 0) AskAgain();
         if (Current is { } said) GoAlong(said);
         if (Current is not { } now || !IsVisible) return;
-        bool waits = LoadingScreenSingleton.Instance is { isVisible: true } || !GameState.IsInMenu && CanvasElementsManager.HasOwnHead;
+        bool waits = LoadingScreenSingleton.Instance is { isVisible: true };
         if (group != null) group.Alpha = waits ? 0 : 1;
         if (waits)
         {
@@ -124,7 +143,11 @@ public sealed class NotificationPanel : HudEntity
     {
         var road = TopHudController.Instance;
         bool isOverRoad = road != null && road.IsActiveAndEnabled;
-        if (!isOverRoad && !IsVisible) TakeBack(said);
+        if (!isOverRoad && !IsVisible)
+        {
+            unanswered.Clear();
+            TakeBack(said);
+        }
         if (!isOverRoad || road!.HasHeard(this)) return;
         Hide();
         if (place != null) Draw(place, said);
@@ -133,7 +156,7 @@ public sealed class NotificationPanel : HudEntity
 
     void ReadKeys(Notification now)
     {
-        bool saysYes = CanAccept(now) && IsPressed(Key.Y, PadButton.LeftShoulder);
+        bool saysYes = CanAccept(now) && IsPressed(Key.Y, PadButton.Up);
         if (!saysYes && !(now.ShowDeclineButton && IsPressed(Key.N, PadButton.Down))) return;
         Focus.UseUpKey();
         if (saysYes) OnAcceptClicked();
@@ -176,6 +199,8 @@ public sealed class NotificationPanel : HudEntity
         {
             const float BelowHead = 84;
             if (GameState.IsInMenu) return (At.Top, 0, BelowHead);
+            if (CanvasElementsManager.IsSettingsPanelVisible) return (At.Top, 0, 20);
+            if (CanvasElementsManager.Instance?.droneUIVisible == true) return (At.TopLeft, Surfaces.Margin, BelowHead);
             if (PersistentMenuBackButton.IsOverRoad)
                 return (IsRightTaken ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
             if (EventUIController.ShowsResult) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, 28);

@@ -30,7 +30,7 @@ public sealed class RaceInviteHud : HudEntity
         hud.raceTitle = row.Text("", Letters.BodyBold);
         (hud.raceTitle.Wraps, hud.raceTitle.Area.Grow) = (true, 1);
         (hud.approveButton, hud.declineButton) = (row.IconButton(Icons.Check, 42, ButtonKind.Main), row.IconButton(Icons.Close, 42));
-        Answer(hud.approveButton, RoadKeys.Yes, Key.Y, PadButton.LeftShoulder);
+        Answer(hud.approveButton, RoadKeys.Yes, Key.Y, PadButton.Up);
         Answer(hud.declineButton, RoadKeys.No, Key.N, PadButton.Down);
         hud.timeFillImage = card.TimeLeft(1);
         panel.Object.Add<PanelMotion>();

@@ -41,6 +41,7 @@ public sealed class RewardHud : HudEntity
     public static RewardHud? Instance => Only<RewardHud>.Living;
 
     public int CurrentTotal { get; private set; }
+    public override bool IsSaidOnce => true;
 
     bool MergeWindowExpired => Clock.UnscaledTime - _lastAddTime >= mergeWindow;
 
@@ -147,7 +148,7 @@ public sealed class RewardHud : HudEntity
 
     protected override void Frame()
     {
-        if (IsVisible && MergeWindowExpired) BeginToLeave();
+        if (IsSeen && MergeWindowExpired) BeginToLeave();
     }
 
     void BeginToLeave() => _hideCoroutine ??= StartRoutine(PlayAndHideRoutine());
@@ -157,7 +158,7 @@ public sealed class RewardHud : HudEntity
         yield return Wait.RealSeconds(displayDuration);
         motion.Leave();
         yield return Wait.RealSeconds(Motion.PanelOut);
-        _hideCoroutine = null;
+        (CurrentTotal, _showingCollectibleProgress) = (0, false);
         RequestHide();
         if (_queuedRewards.Count == 0) yield break;
         var next = _queuedRewards[0];
@@ -170,7 +171,7 @@ public sealed class RewardHud : HudEntity
     {
         base.OnHide();
         StopRoutine(_hideCoroutine);
-        (_hideCoroutine, CurrentTotal, _showingCollectibleProgress) = (null, 0, false);
+        _hideCoroutine = null;
     }
 
     public void ClearAndHide()

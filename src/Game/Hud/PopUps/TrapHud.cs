@@ -25,6 +25,8 @@ public sealed class TrapHud : HudEntity
 
     Routine? displaySequenceCoroutine, starsCoroutine;
 
+    public override bool IsSaidOnce => true;
+
     public static TrapHud New(Area screen) => New<TrapHud>(screen, HudZone.Skill, 3, static (hud, panel) =>
     {
         var value = panel.Row(16, 0.5f);

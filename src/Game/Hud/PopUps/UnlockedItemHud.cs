@@ -20,6 +20,8 @@ public sealed class UnlockedItemHud : HudEntity
     [Needed] public Text titleText = null!;
     [Needed] public Area itemSlots = null!;
 
+    public override bool IsSaidOnce => true;
+
     readonly List<StoreItem> _unlockBuffer = new(8);
     Routine? _autoHideCoroutine;
 
@@ -72,7 +74,7 @@ public sealed class UnlockedItemHud : HudEntity
 
     IEnumerator<Wait> HideLater()
     {
-        yield return Wait.RealSeconds(autoHideDelay);
+        yield return Seen(autoHideDelay);
         HideNow();
     }
 

@@ -90,7 +90,8 @@ public sealed partial class TeleportManager
         if (asker is { } other && other.Player != senderRef) other.Refuse(); // there is room for one question
         asker = (senderRef, Decline);
         panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
-            MathF.Max(responseTimeoutSeconds, 0.1f), showDeclineButton: true, onAccept: Accept, onDecline: Decline);
+            MathF.Max(responseTimeoutSeconds, 0.1f), showDeclineButton: true, onAccept: Accept, onDecline: Decline,
+            isOpen: () => asker?.Player == senderRef && RoomRunner.IsHere(senderRef));
 
         void Accept()
         {
