@@ -6,8 +6,10 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Progression;
@@ -332,6 +334,24 @@ public sealed class DriversScreenTests : SaveFolder
             Run(0.6f);
             Tap(Key.Y);
             Assert.Equal(i + 1, heard.Count);
+        }
+    }
+
+    [Fact]
+    public void Nobody_pays_for_a_race_that_somebody_opened_just_as_he_pressed()
+    {
+        var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
+        int pressed = 0;
+        card.CreateClicked += () => pressed++;
+        var lobby = new SceneObject("lobby").Add<RaceSessionInstance>();
+        foreach (var open in (RaceSessionInstance?[])[null, lobby])
+        {
+            card.Configure(Icons.Events, "Mile", "", new(open == null, open != null, 1, 8, 500, true, RaceSessionTracker.RaceSessionState.Waiting, open));
+            Tap(Key.Enter);
+            Assert.Equal(open == null ? 0 : 1, pressed);
+            Run(0.6f);
+            Tap(Key.Enter);
+            Assert.Equal(open == null ? 1 : 2, pressed);
         }
     }
 

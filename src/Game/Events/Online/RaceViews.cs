@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Interface.Widgets;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
@@ -7,6 +8,8 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>Beside the road: open a lobby or join one.</summary>
 public sealed class OnlineEventEntranceView : EventUIPanel
 {
+    RaceSessionInstance? shownLobby;
+
     public event Action? CreateClicked;
 
     /// <summary>Everybody pays in, and the winner takes it.</summary>
@@ -36,6 +39,9 @@ public sealed class OnlineEventEntranceView : EventUIPanel
                 PrizeModeChanged?.Invoke();
             }
         }));
+        if (state.Session == shownLobby) return;
+        shownLobby = state.Session;
+        ToggleRoot.ShieldUnread(); // somebody else's stake is not what he was about to press
     }
 }
 
