@@ -12,12 +12,13 @@ namespace Kestrava.Game.Social.Emoji;
 public sealed class EmojiPickerUI : Component
 {
     const float Cell = 54, Padding = 10;
-    const int Rows = 5;
+    const int Rows = 4; // below the notices
 
     [Needed] public Button toggleButton = null!;
     [Needed] public Area panelRoot = null!, contentParent = null!;
     [Needed] public EmojiEffectManager effectManager = null!;
     public int columns = 6;
+    public SceneObject[] hideWhileOpen = []; // stands where the emoji do
 
     bool _built;
 
@@ -39,6 +40,7 @@ public sealed class EmojiPickerUI : Component
     protected override void Frame()
     {
         bool isOpen = panelRoot.Object.IsActive;
+        foreach (var other in hideWhileOpen) other.SetActive(!isOpen);
         if (Devices.WasPressed(Key.T) && Focus.Reaches(isOpen ? panelRoot.Object : Object)) TogglePanel();
         else if (isOpen && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) && Focus.Reaches(panelRoot.Object)) HidePanel();
     }

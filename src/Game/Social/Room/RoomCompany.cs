@@ -13,16 +13,16 @@ public static class RoomCompany
     {
         var chat = ChatUIController.Build(screen);
         var details = PlayerDetailPanel.Build(screen);
-        if (screen.Object.FindInParents<GameplayScreen>() is GameplayScreen road)
-        {
-            chat.hideOnChatRestore.Add(road.places.Left.Object);
-            details.hideWhileOpen = road.places.Right.Object;
-        }
         PlayerListController.Build(screen, details);
         chat.buttons.RoundButton(Icons.Players, new("⇥", "")).Clicked += details.OnListButtonClicked;
         screen.Object.Add<NameTags>();
         StepsBack.Add(chat.buttons);
         chat.buttons.Object.Add<FocusFrame>(); // a pad comes to them from the phone
-        EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, RoadKeys.Emoji));
+        var emoji = EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, RoadKeys.Emoji));
+        chat.hideOnChatNoRestore.Add(emoji.panelRoot.Object);
+        if (screen.Object.FindInParents<GameplayScreen>() is not GameplayScreen road) return;
+        chat.hideOnChatRestore.Add(road.places.Left.Object);
+        details.hideWhileOpen = road.places.Right.Object;
+        emoji.hideWhileOpen = [road.places[HudZone.EventValue].Object, road.places[HudZone.EventScore].Object];
     }
 }
