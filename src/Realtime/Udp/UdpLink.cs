@@ -5,8 +5,19 @@ namespace Kestrava.Realtime.Udp;
 /// <summary>The way to the other side of a UDP connection.</summary>
 sealed class UdpLink : Link
 {
+    // What is lost holds up all that follows, so it is said again as soon as its answer is late: after a journey there and back, and the ticks at both ends.
+    const float Journeys = 1.1f, AtBothEnds = 50; // ms
+
     /// <summary>Null until the room has let the player in.</summary>
-    public NetPeer? Far { get; set; }
+    public NetPeer? Far
+    {
+        get;
+        set
+        {
+            field = value;
+            if (value is not null) (value.ResendRttMultiplier, value.ResendFixedDelay) = (Journeys, AtBothEnds);
+        }
+    }
 
     public override void SendOrdered(ReadOnlySpan<byte> message) => Far?.Send(message, DeliveryMethod.ReliableOrdered);
     public override void SendState(ReadOnlySpan<byte> packet) => Far?.Send(packet, DeliveryMethod.Unreliable);
