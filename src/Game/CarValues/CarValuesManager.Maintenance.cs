@@ -122,8 +122,10 @@ public sealed partial class CarValuesManager
         if (Clock.UnscaledTime - measuredAt > FastestWear) (measuredAt, fuelThen, oilThen) = (Clock.UnscaledTime, CachedFuelLiters, OilConditionByte);
     }
 
-    /// <summary>A stranger may claim a car that stands about, but not that he has driven it.</summary>
-    bool Believes(CallInfo call) => IsOwner && (call.IsLocal || drivers.Contains(call.Sender));
+    /// <summary>
+    /// A stranger may claim a car that stands about, but not that he has driven it. And after a crash the owner no longer knows which of his it was.
+    /// </summary>
+    bool Believes(CallInfo call) => IsOwner && ownedCarKey.Length > 0 && (call.IsLocal || drivers.Contains(call.Sender));
 
     float MostWorn => Spurt + (float)(Clock.UnscaledTime - measuredAt) / FastestWear;
     float AtLeast(float liters) => MathF.Max(liters, fuelThen - FuelTankCapacity * MostWorn);
