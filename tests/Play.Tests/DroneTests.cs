@@ -76,6 +76,14 @@ public sealed class DroneTests : WholeGame
         Assert.True(Eye.Transform.Position.Y > height + 0.5f && Eye.cam.FieldOfView < width - 4 && MathF.Abs(Maths.DeltaAngle(roll, Roll)) > 8);
         Tap(Key.R);
 
+        // the road stops it, and it rises again at once
+        Hold(Key.Q, 3);
+        height = Eye.Transform.Position.Y;
+        Assert.InRange(height - Car.Transform.Position.Y, -0.5f, 1);
+        Hold(Key.E, 0.5f);
+        Assert.True(Eye.Transform.Position.Y > height + 2);
+        Tap(Key.R);
+
         // locked: it circles what stands in the middle of the picture
         var (origin, direction) = Eye.cam.ViewportToRay(new(0.5f));
         Tap(Key.L);

@@ -17,6 +17,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     public enum DroneViewMode { Free, LookAt }
 
     const float StickAtRest = 0.02f, TooClose = 0.001f;
+    const float OverGround = 0.3f; // metres, for a low picture of a car
 
     public float dragSensitivity = 0.18f, dragRateMultiplier = 1;        // degrees a second for each pixel between finger and first touch
     public float dragDeadzonePixels = 6, dragMaxPixels = 280;
@@ -198,8 +199,19 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         HandleDragLook(deltaTime);
         LookWithKeys(deltaTime);
         if (CurrentViewMode == DroneViewMode.LookAt && HasCar) _lockedWorldPoint = CarPoint;
-        return IsOrbiting ? ComputeOrbitState(_lockedWorldPoint)
+        var view = IsOrbiting ? ComputeOrbitState(_lockedWorldPoint)
             : new(_freePosition + Lift, Maths.Euler(_freePitch, _freeYaw, 0) * Roll, _currentFov);
+        float rise = RiseOverGround(view.position);
+        if (IsOrbiting || _heightInput < 0) _heightOffset += rise;
+        else _freePosition.Y += rise;
+        return view with { position = view.position + new Vector3(0, rise, 0) };
+    }
+
+    /// <summary>Metres by which the ground lifts it, seen from the height at which it flies: a bridge above does not.</summary>
+    float RiseOverGround(Vector3 place)
+    {
+        float top = MathF.Max(place.Y, _cameraTransform!.Position.Y) + OverGround, bottom = place.Y - OverGround;
+        return PhysicsWorld.Raycast(place with { Y = top }, -Vector3.UnitY, top - bottom, out var ground, 1 << Layers.Default) ? ground.Point.Y - bottom : 0;
     }
 
     CameraState ComputeOrbitState(Vector3 around)
