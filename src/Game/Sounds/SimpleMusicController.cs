@@ -87,6 +87,7 @@ public sealed class SimpleMusicController : Component
 
     protected override void Frame()
     {
+        leadsToMenu &= !GameState.IsInMenu; // some stay there for less than a moment
         if (Clock.UnscaledTime < nextEvaluationTime) return;
         nextEvaluationTime = Clock.UnscaledTime + Math.Max(evaluationInterval, 0.1f);
         if (!musicEnabled)
@@ -119,7 +120,6 @@ public sealed class SimpleMusicController : Component
 
     MusicTier FindTarget()
     {
-        leadsToMenu &= !GameState.IsInMenu;
         if (GameState.IsInMenu || leadsToMenu) return MusicTier.Menu;
         var events = EventStateController.Instance;
         bool isRacing = events != null && events.HasActiveSession;

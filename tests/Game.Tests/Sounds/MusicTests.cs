@@ -84,6 +84,19 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_leaves_the_menu_at_once_hears_the_music_of_the_road()
+    {
+        (GameState.IsInMenu, music.leadsToMenu) = (false, true);
+        Drive(0, 1.5f);
+        Assert.Same(menu, music.currentClip);
+        GameState.IsInMenu = true;
+        Drive(0, 0.3f);
+        GameState.IsInMenu = false;
+        Drive(0, 1.5f);
+        Assert.Same(calm, music.currentClip);
+    }
+
+    [Fact]
     public void A_race_needs_less_speed()
     {
         var events = new SceneObject("events");
