@@ -100,7 +100,7 @@ public static class Audio
         desk.Sounds.RemoveAt(index);
         if (sound.Source != null) sound.Source.Ended(sound);
         sound.Source = null;
-        if (sound.Clip is { IsLong: true } clip && !IsPlaying(clip)) clip.Rest();
+        if (sound.Clip is { } clip && !IsPlaying(clip)) clip.Rest();
         spare.Push(sound);
     }
 

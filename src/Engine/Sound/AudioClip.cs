@@ -14,7 +14,7 @@ public sealed class AudioClip
 
     readonly bool hasFile;
     volatile short[]? samples; // of two channels in turns
-    bool isLoading;
+    bool isLoading, isLeft; // the latter: nobody plays it any more, and it was not even read yet
 
     public string Name { get; }
     public int Channels { get; private set; }
@@ -25,7 +25,7 @@ public sealed class AudioClip
     internal short[] Samples => samples!;
 
     /// <summary>Such as music, which would take a megabyte for every five seconds.</summary>
-    internal bool IsLong => hasFile && Seconds > Long;
+    bool IsLong => hasFile && Seconds > Long;
 
     AudioClip(string name) => (Name, Channels, hasFile) = (name, 1, true);
 
@@ -44,13 +44,18 @@ public sealed class AudioClip
     /// <summary>Playing a clip loads it too; it then begins a moment later.</summary>
     public void Load()
     {
+        isLeft = false;
         if (isLoading || IsLoaded) return;
         isLoading = true;
         BeginToRead(PathOf(Name));
     }
 
     /// <summary>Nobody plays it any more. Music leaves the memory, and is read again when its turn comes.</summary>
-    internal void Rest() => (samples, isLoading) = (null, false);
+    internal void Rest()
+    {
+        isLeft = !IsLoaded;
+        if (IsLong) (samples, isLoading) = (null, false);
+    }
 
     void BeginToRead(string path) => Worker.Run(() => Read(path));
 
@@ -62,6 +67,10 @@ public sealed class AudioClip
         {
             (short[] read, Channels) = Unpack(path);
             samples = read;
+            MainThread.Run(() =>
+            {
+                if (isLeft) Rest();
+            });
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
         {

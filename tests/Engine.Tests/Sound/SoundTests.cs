@@ -303,6 +303,27 @@ public class SoundTests
     }
 
     [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Music_that_nobody_plays_leaves_the_memory(bool isRead)
+    {
+        const int Samples = 30 * 48_000;
+        Storage.BakedFolder = Directory.CreateTempSubdirectory("kestrava-sound").FullName;
+        Directory.CreateDirectory(Path.GetDirectoryName(AudioClip.PathOf("music/song"))!);
+        File.WriteAllBytes(AudioClip.PathOf("music/song"), ClipFile.Pack(new short[Samples], channels: 1));
+        var song = source.Clip = AudioClip.Baked("music/song");
+        source.Play();
+        while (isRead && !song.IsLoaded) GameLoop.Step(0);
+        source.Stop();
+        Run(0.1f);
+        Worker.IsAwaited = true;
+        Run(0.1f);
+        Worker.IsAwaited = false;
+        Directory.Delete(Storage.BakedFolder, recursive: true);
+        Assert.False(song.IsLoaded);
+    }
+
+    [Theory]
     [InlineData(1, 0)]
     [InlineData(2, 0)]
     [InlineData(2, 3)]
