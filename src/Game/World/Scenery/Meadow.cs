@@ -117,13 +117,16 @@ public sealed class Meadow : Component, IWorldShiftListener
             public void Grow(int x, int z, Ring ring, float from)
             {
                 Place = (x, z);
+                int count = (int)(ring.tileSize / ring.cell);
                 if (plants.Count == 0)
+                {
                     foreach (string kind in kinds)
                         plants.Add(patch.Add<InstancedMesh>(copies =>
                             (copies.Levels, copies.CastsShadows) = (meadow.Library.LevelsOf(meadow.Library.Find(kind)), false)));
+                    plants[0].Expect(count * count);
+                }
                 foreach (var kind in plants) kind.Clear();
                 patch.Transform.LocalPosition = new(x * ring.tileSize, 0, z * ring.tileSize);
-                int count = (int)(ring.tileSize / ring.cell);
                 var corner = patch.Transform.Position;
                 var world = WorldOriginManager.WorldFromLocal(corner);
                 float apart = ring.tileSize / Probes;
