@@ -37,7 +37,7 @@ public sealed unsafe class GameWindow : IDisposable
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         if (fullscreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
         if (hidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
-        float scale = FineScreenScale(width, height);
+        float scale = FittingScale(width, height);
         window = SDL_CreateWindow(title, (int)(width * scale), (int)(height * scale), flags);
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null) throw new WindowException($"Kestrava needs a graphics driver with OpenGL 4.1: {SDL_GetError()}");
@@ -52,14 +52,16 @@ public sealed unsafe class GameWindow : IDisposable
     }
 
     /// <summary>Windows counts a window in pixels, however small they are. It grows as everything else there does, as far as the screen has room.</summary>
-    static float FineScreenScale(int width, int height)
+    static float FittingScale(int width, int height)
     {
         const float Room = 0.9f; // of the screen, for the window's frame
         var screen = SDL_GetPrimaryDisplay();
         var mode = SDL_GetDesktopDisplayMode(screen);
         SDL_Rect free;
-        if (mode == null || mode->pixel_density > 1 || !SDL_GetDisplayUsableBounds(screen, &free)) return 1; // other systems count in larger units there
-        return Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * Math.Min((float)free.w / width, (float)free.h / height)));
+        if (mode == null || !SDL_GetDisplayUsableBounds(screen, &free)) return 1;
+        float fits = Math.Min((float)free.w / width, (float)free.h / height);
+        if (fits < 1 || mode->pixel_density > 1) return Math.Min(1, fits); // other systems count in larger units there
+        return Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * fits));
     }
 
     /// <summary>The same as a click on the cross of its frame.</summary>
