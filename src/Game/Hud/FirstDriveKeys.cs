@@ -28,7 +28,7 @@ public sealed class FirstDriveKeys : Component
         row.KeyHint(RoadKeys.Handbrake, "Handbrake");
         row.KeyHint(RoadKeys.Drift, "Drift mode"); // no slide is paid or counted without it
         var nitro = row.KeyHint(RoadKeys.Nitro, "Nitro");
-        row.KeyHint(RoadKeys.Recover, "Back onto the road");
+        row.KeyHint(RoadKeys.Recover, "Back on its wheels");
         StepsBack.Add(row, namesKeys: true);
         row.Object.Add<FirstDriveKeys>(keys => (keys.canvas, keys.nitro) = (canvas, nitro));
     }

@@ -21,7 +21,7 @@ public static class RoadKeys
     public static readonly (string Does, Hint Hint)[] All =
     [
         ("Throttle", Throttle), ("Brake and reverse", Brake), ("Steer", Steer), ("Handbrake", Handbrake), ("Nitro", Nitro), ("Camera", Camera),
-        ("Back onto the road", Recover), ("Get in or out", InAndOut), ("Drift mode", Drift), ("Manual gears", ManualGears), ("Shift up", ShiftUp),
+        ("Back on its wheels", Recover), ("Get in or out", InAndOut), ("Drift mode", Drift), ("Manual gears", ManualGears), ("Shift up", ShiftUp),
         ("Shift down", ShiftDown), ("Pause", Pause), ("Map", Map), ("Phone", Phone), ("Events", Events), ("Yes", Yes), ("No", No), ("Leave event", LeaveEvent),
         ("Headlights", Headlights), ("Left signal", SignalLeft), ("Right signal", SignalRight), ("Hazard lights", Hazard), ("Horn", Horn),
         ("Cruise control", Cruise), ("Ignition", Ignition), ("Lock the doors", Lock), ("Chat", Chat), ("Emoji", Emoji), ("Gestures", Gestures),
