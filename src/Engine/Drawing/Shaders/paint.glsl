@@ -42,13 +42,13 @@ void scratch(inout Paint p) {
     }
 }
 
-// Where metal was pressed in, paint has lost some of its green: the lacquer is dull, and streaks go through to primer and bare metal.
+// Where metal was pressed in, paint has lost some of its green: the lacquer is dull, and thin streaks go through to primer and bare metal, as dull.
 void scrape(inout Paint p, float deep) {
     float streaks = texture(detail, vec3(uv * vec2(5., 60.), TextureWear)).g, flaked = texture(detail, vec3(uv * 14., TextureWear)).a;
-    float bare = smoothstep(.56, .66, streaks * .55 + flaked * .35 + deep * .22), edge = smoothstep(.44, .56, streaks * .55 + flaked * .35 + deep * .22);
-    p.color = mix(mix(p.color * (1. - .25 * deep), vec3(.16, .155, .15), edge * .7), vec3(.42, .43, .45), bare);
-    p.metal = mix(p.metal, .55, bare);
-    p.smoothness = mix(p.smoothness, .42, deep * .8);
+    float worn = streaks * .55 + flaked * .35 + deep * .08, edge = smoothstep(.50, .62, worn), bare = smoothstep(.60, .68, worn);
+    p.color = mix(mix(p.color * (1. - .25 * deep), vec3(.16, .155, .15), edge * .6), vec3(.30, .305, .31), bare);
+    p.metal = mix(p.metal, .1, max(edge * .6, bare));
+    p.smoothness = mix(p.smoothness, .3, deep * .8);
     p.flakes *= 1. - deep;
     p.coat *= 1. - .85 * deep;
     p.sheen *= 1. - deep;
