@@ -78,12 +78,17 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         Assert.Empty(PlacementCheck.Faults(world.Island, world.Network, world.Placements));
 
     [Fact]
-    public void Every_lane_can_be_driven_without_a_hole_a_step_or_an_obstacle()
+    public void Every_lane_can_be_driven_without_a_hole_a_step_or_an_obstacle() => Check(check => check.Drive(world.Network));
+
+    [Fact]
+    public void There_is_ground_beside_every_road() => Check(check => check.Stray(world.Island.Roads));
+
+    void Check(Action<DriveCheck> drive)
     {
         Assert.Equal(world.Fingerprint, BakedGround.Manifest.bakeId); // or the content is older than the code
         var check = new DriveCheck();
         foreach (var (corner, solid) in BakedGround.Near([default], float.PositiveInfinity)) check.Add(corner, solid);
-        check.Drive(world.Network);
+        drive(check);
         Assert.Empty(check.Faults);
     }
 

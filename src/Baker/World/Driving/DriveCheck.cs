@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Baker.World.Planning;
+using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Navigation;
@@ -7,8 +8,8 @@ using Kestrava.Game.Navigation;
 namespace Kestrava.Baker.World.Driving;
 
 /// <summary>
-/// Drives along every lane of the island on what physics will get, and reports what a car would notice: no ground, a step, something in
-/// the way.
+/// Drives along every lane of the island, and off every road, on what physics will get, and reports what a car would notice: no ground,
+/// a step, something in the way.
 /// </summary>
 public sealed class DriveCheck
 {
@@ -32,6 +33,34 @@ public sealed class DriveCheck
     {
         for (int edge = 0; edge < network.edges.Length; edge++)
             for (int lane = 0; lane < network.edges[edge].laneCount; lane++) DriveLane(network, edge, lane);
+    }
+
+    /// <summary>Turns off at every metre, to either side, as far as a wall or some way into the land.</summary>
+    public void Stray(RoadNetwork roads)
+    {
+        const float far = 12, pace = 0.5f, climb = 1, deep = 100; // metres
+        foreach (var link in roads.Links)
+        {
+            var road = new Ribbon(link);
+            for (float s = 0; s < link.Length; s++)
+                foreach (int side in Piece.Sides)
+                {
+                    var cut = road[s];
+                    var aside = Vector3.Normalize(cut.Right with { Y = 0 }) * side;
+                    var at = cut.Middle + new Vector3(Plan.Origin.X, 0, Plan.Origin.Y) + aside * (link.Road.HalfWidth - 0.5f);
+                    for (float gone = 0; gone < far; gone += pace, at += aside * pace)
+                    {
+                        LookAround(at, deep);
+                        if (IsWalled(at, aside)) break;
+                        float ground = float.MinValue;
+                        foreach (var (a, b, c, _) in around)
+                            if (HeightAt(at, a, b, c) is { } height && height < at.Y + climb) ground = MathF.Max(ground, height);
+                        Require(ground > float.MinValue, "one falls through the ground", at);
+                        if (ground == float.MinValue) break;
+                        at.Y = ground;
+                    }
+                }
+        }
     }
 
     void DriveLane(NavNetwork network, int id, int lane)
@@ -61,12 +90,12 @@ public sealed class DriveCheck
         }
     }
 
-    void LookAround(Vector3 at)
+    void LookAround(Vector3 at, float down = Reach)
     {
         around.Clear();
         foreach (var (corner, solid) in squares)
         {
-            var low = at - corner - new Vector3(CarHalfWidth, Reach, CarHalfWidth);
+            var low = at - corner - new Vector3(CarHalfWidth, down, CarHalfWidth);
             var high = at - corner + new Vector3(CarHalfWidth, Headroom, CarHalfWidth);
             if (!Vector3.LessThanOrEqualAll(low, solid.High) || !Vector3.LessThanOrEqualAll(solid.Low, high)) continue;
             found.Clear();
@@ -127,10 +156,10 @@ public sealed class DriveCheck
         return u < -1e-4f || v < -1e-4f || u + v > 1.0002f ? null : a.Y + u * (b.Y - a.Y) + v * (c.Y - a.Y);
     }
 
-    void Require(bool holds, string rule, Vector3 at, int edge)
+    void Require(bool holds, string rule, Vector3 at, int? edge = null)
     {
         if (holds) return;
-        var known = faults.GetValueOrDefault(rule, (0, $"at plan {at.X - Plan.Origin.X:F0}, {at.Z - Plan.Origin.Y:F0} on edge {edge}"));
+        var known = faults.GetValueOrDefault(rule, (0, $"at plan {at.X - Plan.Origin.X:F0}, {at.Z - Plan.Origin.Y:F0}{(edge is null ? "" : $" on edge {edge}")}"));
         faults[rule] = (known.Item1 + 1, known.Item2);
     }
 }

@@ -18,6 +18,7 @@ public sealed class LandMesher
     readonly Island island;
     readonly GroundCover cover;
     readonly List<(Vector2 Point, float Height, float Room)> tunnels = [];
+    readonly Vector2[] mouths; // those of their points over which the land is open
 
     public LandMesher(Island island, GroundCover cover)
     {
@@ -25,6 +26,7 @@ public sealed class LandMesher
         foreach (var link in island.Roads.Links)
             for (int i = 0; i < link.Points.Length; i++)
                 if (link.Spans[i] == Span.Tunnel) tunnels.Add((link.Points[i], link.Heights[i], link.Road.HalfWidth + 4.5f));
+        mouths = [.. tunnels.Select(tunnel => tunnel.Point).Where(InTunnelMouth)];
     }
 
     public void Shape(Chunks chunks) => Parallel.ForEach(chunks.All, chunk =>
@@ -52,7 +54,11 @@ public sealed class LandMesher
         var sheet = new Sheet(this, chunk, detail, cell);
         for (int i = 0; i < sheet.Count; i++)
             for (int j = 0; j < sheet.Count; j++) sheet.AddCell(i, j);
-        if (detail == Detail.Near) sheet.AddSolid(0, 0, sheet.Count);
+        if (detail == Detail.Near)
+        {
+            sheet.AddSolid(0, 0, sheet.Count);
+            sheet.AddCaves();
+        }
         for (int i = 0; i < sheet.Count; i++)
         {
             sheet.AddSkirt(i, 0, i + 1, 0, skirt);
@@ -224,6 +230,26 @@ public sealed class LandMesher
             bool level = size > 1 || MathF.Abs(a - c) < MathF.Abs(d - b);
             solid.Triangle(first, first + 1, first + (level ? 2u : 3));
             solid.Triangle(first + (level ? 0u : 1), first + 2, first + 3);
+        }
+
+        /// <summary>A floor below the holes at tunnel mouths and the hill round them: who gets behind a portal, or into a gap beside it, stands there.</summary>
+        public void AddCaves()
+        {
+            const float reach = 28, down = 0.6f; // metres from the mouth; below the road and the land
+            var middle = P(Count / 2f, Count / 2f);
+            var near = land.mouths.Where(mouth => Vector2.Distance(mouth, middle) < Plan.ChunkSize).ToArray();
+            if (near.Length == 0) return;
+            for (int i = 0; i < Count; i++)
+                for (int j = 0; j < Count; j++)
+                    if (near.Any(mouth => Vector2.Distance(mouth, P(i + 0.5f, j + 0.5f)) < reach))
+                        solid.Quad(Floor(i, j), Floor(i, j + 1), Floor(i + 1, j + 1), Floor(i + 1, j), Surface.Grass);
+
+            Vector3 Floor(int x, int z)
+            {
+                var p = P(x, z);
+                float road = land.tunnels.MinBy(tunnel => Vector2.DistanceSquared(tunnel.Point, p)).Height;
+                return new(p.X, MathF.Min(heights[x, z], road) - down, p.Y);
+            }
         }
 
         Surface TouchedAt(int i, int j) => land.cover.SurfaceAt(P(i + 0.5f, j + 0.5f)) is var surface && surface == Surface.Field

@@ -85,7 +85,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             foreach (int side in Piece.Sides)
             {
                 piece.Sweep(side, Surface.Steel, Tint.Grey(0.5f, open), tray + new Vector2(0.30f, 0), tray, tray + new Vector2(0, 0.12f));
-                piece.Sweep(side, Surface.Kerb, Tint.Grey(1, open), new(half, -0.03f), new(half, 0.14f), new(radius, 0.14f));
+                piece.Sweep(side, Surface.Kerb, Tint.Grey(1, open), new(half - 0.25f, -0.03f), new(half, -0.03f), new(half, 0.14f), new(radius, 0.14f));
                 piece.Sweep(side, Surface.Wall, foot, new(radius - 0.06f, 0.14f), new(radius - 0.10f, 0.75f));
                 piece.Sweep(side, Surface.Wall, stripe, new(radius - 0.12f, 1.25f), new(radius - 0.15f, 1.65f));
                 piece.Stop(side, radius - 0.3f, -0.1f, 4);
@@ -149,24 +149,25 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             mesh.Box(new(side * 12.8f - 2.7f, 7, -3), new(side * 12.8f + 2.7f, 7.5f, 0.4f), Surface.Kerb, pose: pose);
             foreach (var part in (ReadOnlySpan<MeshBuilder>)[mesh, chunk.Solid])
                 part.Box(new(side * 15 - 0.5f, -3, -14), new(side * 15 + 0.5f, 7.4f, 0.3f), Surface.Stone, stone, pose);
-            chunk.Solid.Box(new(side * (radius + 6) - 6, -2, -0.3f), new(side * (radius + 6) + 6, 7, 0), Surface.Stone, pose: pose);
+            chunk.Solid.Box(new(side * (radius + 6) - 6, -8, -0.3f), new(side * (radius + 6) + 6, 7, 0), Surface.Stone, pose: pose);
         }
         CoverWithTurf(cut, mesh, At);
-        CloseHole(cut, mesh, road.Link.Road.HalfWidth + 2.8f, At);
+        CloseHole(road, cut, way, mesh, At);
     }
 
     /// <summary>The hole in the land reaches out before the portal: whoever left the road there would fall through it.</summary>
-    /// <param name="edge">metres from the road's middle to where its verge ends</param>
-    void CloseHole(Slice cut, MeshBuilder mesh, float edge, Func<Vector2, float, Vector3> at)
+    void CloseHole(Ribbon road, Slice cut, int way, MeshBuilder mesh, Func<Vector2, float, Vector3> at)
     {
-        const float wide = 14, far = 13; // metres
+        const float wide = 14, far = 13, verge = 2.8f, under = 0.15f; // metres
+        float half = road.Link.Road.HalfWidth;
         Vector3 Ground(float x, float forward)
         {
             var p = at(new(x, 0), forward);
-            return p with { Y = island.Land.At(new(p.X, p.Z)) };
+            float land = island.Land.At(new(p.X, p.Z));
+            return p with { Y = MathF.Abs(x) > half + verge ? land : MathF.Min(land, road[cut.S + way * forward].Middle.Y - under) };
         }
         foreach (int side in Piece.Sides)
-            for (float x = edge; x < wide; x++)
+            for (float x = half; x < wide; x++)
                 for (float forward = 0; forward < far; forward++)
                 {
                     float left = side > 0 ? x : -x - 1;
