@@ -38,7 +38,7 @@ static class Obstacles
         else if (large.Contains(family)) barriers.Append(levels[^1].Mesh, pose);
         else if (family.StartsWith("car ")) barriers.Box(new(-0.88f, 0.2f, -2.1f), new(0.88f, 1.3f, 2.1f), Surface.Steel, pose: pose);
         else if (family == "sitter") barriers.Box(new(-0.5f, 0, -0.3f), new(0.5f, 1.2f, 0.5f), Surface.Timber, pose: pose); // nobody drives through people
-        else if (family == "wheel") barriers.Box(new(-9, Deep, -6), new(9, 4, 7), Surface.Wall, pose: pose);
+        else if (family == "wheel") barriers.Append(BigWheel.Stand(), pose);
         if (family == "workshop") barriers.Append(Kit.Mirrored(Halls.WorkshopFurniture()), pose); // from afar it is empty
     }
 

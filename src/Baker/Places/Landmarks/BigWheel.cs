@@ -21,14 +21,23 @@ static class BigWheel
         foreach (int side in Sides)
         {
             for (int i = 0; i < parts; i++) AddRim(mesh, i, parts, side * 1.5f, fine);
-            AddStand(mesh, side);
+            mesh.Beam(-5.2f, 10.5f, side * 4.1f, 5.2f, 10.5f, side * 4.1f, 0.2f, Surface.Wall);
         }
+        mesh.Append(Stand());
         mesh.Tube(new(0, Hub, -2.8f), new(0, Hub, 2.8f), 0.9f, Surface.Wall, 14);
         for (int i = 0; i < Cabins; i++) AddCabin(mesh, i * parts / 24f, parts, cabins[i % cabins.Length], fine);
-
-        mesh.Box(-8, 0, -4, 8, 0.9f, 4, Surface.Wall, Tint.Of(0.16f, 0.28f, 0.34f)); // where people get in, and pay
-        mesh.Box(-2, 0.9f, 4, 2, 3.4f, 7, Surface.Wall, red);
         mesh.Picture(new(0, 3.9f, 7.02f), new(2, 0, 0), new(0, 0.4f, 0), Surface.Name, 1, 1, 8);
+        return mesh;
+    }
+
+    /// <summary>What stands on the ground, and stops cars: the legs, and where people get in and pay.</summary>
+    public static MeshBuilder Stand()
+    {
+        var mesh = new MeshBuilder();
+        foreach (int side in Sides)
+            foreach (int foot in Sides) mesh.Beam(foot * 9, 0, side * 5.5f, 0, Hub, side * 2.2f, 0.38f, Surface.Wall);
+        mesh.Box(-8, 0, -4, 8, 0.9f, 4, Surface.Wall, Tint.Of(0.16f, 0.28f, 0.34f));
+        mesh.Box(-2, 0.9f, 4, 2, 3.4f, 7, Surface.Wall, red);
         return mesh;
     }
 
@@ -45,12 +54,6 @@ static class BigWheel
         if (!fine) return;
         mesh.Beam(here, On(i + (i % 2 == 0 ? 1 : -1) * 0.9f, parts, z, InnerRadius), 0.04f, Surface.Wall);
         mesh.Gem(On(i + 0.5f, parts, z * 1.12f), new(0.13f), Surface.LampGlow, i % 3 == 0 ? pink : amber);
-    }
-
-    static void AddStand(MeshBuilder mesh, int side)
-    {
-        foreach (int foot in Sides) mesh.Beam(foot * 9, 0, side * 5.5f, 0, Hub, side * 2.2f, 0.38f, Surface.Wall);
-        mesh.Beam(-5.2f, 10.5f, side * 4.1f, 5.2f, 10.5f, side * 4.1f, 0.2f, Surface.Wall);
     }
 
     static void AddCabin(MeshBuilder mesh, float part, int parts, uint colour, bool fine)
