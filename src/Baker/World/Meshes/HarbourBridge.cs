@@ -30,8 +30,11 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
 
         for (float s = 0; s < length - 4; s += Bay)
         {
-            if (road.SpanAt(s) != Span.Bridge) continue;
             float end = MathF.Min(s + Bay, length);
+            bool begins = road.SpanAt(s) != Span.Bridge, ends = road.SpanAt(end) != Span.Bridge;
+            if (begins && ends) continue;
+            if (begins) EndWalk(road[s], -1, edge);
+            if (ends) EndWalk(road[end], 1, edge);
             foreach (var detail in Chunk.Details)
             {
                 var piece = new Piece(road[s], road[end], chunks.At(road[s].OnPlan), detail);
@@ -50,6 +53,19 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
     {
         var foot = at.At(side * away, 0.16f);
         stock.Stand("lamp", new(foot.X, foot.Z), foot.Y, new Vector2(at.Right.X, at.Right.Z) * -side);
+    }
+
+    /// <summary>On land the walks slope down to the verge, and their railings end in posts that stop cars.</summary>
+    void EndWalk(Slice end, int way, float edge)
+    {
+        const float length = 1.5f, drop = 0.4f; // metres
+        var foot = end with { Middle = end.Middle + end.Along * (way * length) - Vector3.UnitY * drop, S = end.S + way * length };
+        var piece = way > 0 ? new Piece(end, foot, chunks.At(end.OnPlan), Detail.Near) : new(foot, end, chunks.At(end.OnPlan), Detail.Near);
+        foreach (int side in Piece.Sides)
+        {
+            piece.Sweep(side, Surface.Concrete, Tint.Of(0, 0.2f, 0.6f), new(edge - Walk, 0.16f), new(edge, 0.16f));
+            piece.Chunk.Solid.Box(new(-0.15f, -0.5f, -0.15f), new(0.15f, 1.4f, 0.15f), Surface.Wall, pose: Matrix4x4.CreateTranslation(end.At(side * edge, 0)));
+        }
     }
 
     static void LayDeck(Piece piece, float edge)
