@@ -99,7 +99,7 @@ static class Endpoints
     static void MapCars(RouteGroupBuilder game)
     {
         game.MapGet("/users/me/cars", (Player me, Garages garages) => garages.Show(me.Id)).RequireRateLimiting(Floodgates.Large);
-        game.MapPost("/users/me/cars", (Player me, SavedCars saved, Garages garages) => Done(garages.Save(me.Id, saved.Cars)))
+        game.MapPost("/users/me/cars", (Player me, SavedCars saved, long? sales, Garages garages) => Done(garages.Save(me.Id, saved.Cars, sales)))
             .WithMetadata(new RequestSizeLimitAttribute(Garage)).RequireRateLimiting(Floodgates.Large);
         game.MapDelete("/users/me/cars/{name}", (Player me, string name, Garages garages) => Done(garages.Scrap(me.Id, name)));
 

@@ -655,10 +655,7 @@ public sealed class GameTests : Town, IDisposable
         string sold = Mint(), kept = Mint();
         Do(() => APIManager.Instance!.SendCarAsync(sold));
         Do(() => APIManager.Instance!.SendCarAsync(kept));
-        var elsewhere = new Caller(Address);
-        elsewhere.UseToken(APIManager.Instance!.GetAuthToken()!);
-        Wait(() => elsewhere.Post($"/users/me/currency/change?claim=sold%2F{sold}%2F1&note=", new { cash_delta = 0 }));
-        Wait(() => elsewhere.Call("DELETE", $"/users/me/cars/{sold}"));
+        SellElsewhere(sold);
         Assert.Equal(1, ServerCars());
 
         Wait(Stop);
@@ -667,6 +664,55 @@ public sealed class GameTests : Town, IDisposable
         Until(() => !UserDetails.Instance!.OwnedCarKeys.Contains(sold), seconds: 20);
         Do(() => APIManager.Instance!.SendCarAsync(kept)); // after all that the return began
         Assert.Equal(1, ServerCars());
+    }
+
+    /// <summary>Its line still seems to be there, and its cars are on their way already.</summary>
+    [Fact]
+    public void A_car_that_was_sold_elsewhere_is_not_sent_back_by_whoever_has_not_heard_of_it()
+    {
+        StartOnline();
+        string sold = Mint(), kept = Mint();
+        Do(() => APIManager.Instance!.SendCarAsync(sold));
+        SellElsewhere(sold);
+        Do(() => APIManager.Instance!.SendCarAsync(sold));
+        Do(() => APIManager.Instance!.SendCarAsync(kept));
+        Assert.Equal((1, false), (ServerCars(), UserDetails.Instance!.OwnedCarKeys.Contains(sold)));
+    }
+
+    void SellElsewhere(string car)
+    {
+        var elsewhere = new Caller(Address);
+        elsewhere.UseToken(APIManager.Instance!.GetAuthToken()!);
+        Wait(() => elsewhere.Post($"/users/me/currency/change?claim=sold%2F{car}%2F1&note=", new { cash_delta = 0 }));
+        Wait(() => elsewhere.Call("DELETE", $"/users/me/cars/{car}"));
+    }
+
+    /// <summary>The buyer's word comes first, and moves the money at the server.</summary>
+    [Fact]
+    public void The_price_of_a_car_counts_once_while_its_seller_still_waits()
+    {
+        StartOnline();
+        string sold = Mint();
+        Do(Ledger.Settle);
+        int before = CurrencyManager.Cash;
+        var buyer = Wait(() => Enter("Buyer"));
+        Wait(() => buyer.Post("/users/me/currency/change", new { cash_delta = 500 }));
+        var deal = new CarDeal(CarDeal.NewId(UserDetails.Instance!.Account.UserId!, 300), sold, PriceCash: 300, IsSale: true);
+        Do(() => CarDeals.TryAgree(deal));
+        Wait(() => buyer.Post($"/deals/{deal.Id}", new { came_about = true }));
+        Do(Ledger.Settle);
+        Assert.Equal(before, CurrencyManager.Cash);
+        Assert.True(Ask(() => CarDeals.Settle(deal, isWanted: false)));
+        Do(Ledger.Settle);
+        Assert.Equal(before + 300, CurrencyManager.Cash);
+    }
+
+    [Fact]
+    public void A_seller_who_makes_up_the_number_of_a_deal_cannot_hold_back_the_money_of_its_buyer()
+    {
+        StartOnline();
+        var deal = new CarDeal(CarDeal.Terms("seller", 0) + new string('x', 40), "hatch~1", PriceCash: 0, IsSale: false);
+        Assert.False(Ask(() => CarDeals.Settle(deal, isWanted: true)));
     }
 
     [Fact]

@@ -103,9 +103,16 @@ public sealed partial class APIManager
 
     public async Task<ApiResponse<SuccessResponse>> SaveCarsAsync(List<UserCarData> cars)
     {
-        if (!IsGuest) return await SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/cars", new SaveUserCarsRequest(cars));
-        GameLog.Warn("[APIManager] SaveCarsAsync called for a guest user. Aborting. Guest progress is local only.");
-        return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot sync cars.");
+        if (IsGuest)
+        {
+            GameLog.Warn("[APIManager] SaveCarsAsync called for a guest user. Aborting. Guest progress is local only.");
+            return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot sync cars.");
+        }
+        var player = UserDetails.Instance!;
+        var answer = await SendRequestAsync<SuccessResponse>(
+            HttpMethod.Post, $"/users/me/cars?sales={player.KnownSales.Count}", new SaveUserCarsRequest(cars));
+        if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed || !await HearOtherDevicesAsync()) return answer;
+        return await SaveCarsAsync(cars.FindAll(car => player.OwnedCarKeys.Contains(car.CarName))); // without what was sold there
     }
 
     /// <summary>When the server agrees, the car is gone from this device as well.</summary>
@@ -169,6 +176,7 @@ public sealed partial class APIManager
     {
         if (cameAbout) await CurrencyManager.PushCurrencyChangesToServerAsync(); // the price moves with the word, so it must be there
         var answer = await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout));
+        if (answer.StatusCode == (long)HttpStatusCode.NotFound) return false; // no such deal can be: the seller has made up its number
         if (answer.StatusCode != (long)HttpStatusCode.Conflict || !cameAbout) return answer.Data?.CameAbout;
         CarDeals.Refusal = answer.Reason;
         return await DecideDealAsync(deal, cameAbout: false); // he cannot pay

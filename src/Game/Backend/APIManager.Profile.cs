@@ -81,9 +81,14 @@ public sealed partial class APIManager
     /// <summary>An answer may have been lost on the way, and a machine that slept knows nothing of what its player did on another one.</summary>
     async Task CatchUpAfterSilenceAsync()
     {
-        if (await GetStartupAsync() is not { IsSuccess: true, Data: { } startup }) return; // or a car that he sold there would come back from here
+        if (await HearOtherDevicesAsync()) await CatchUpAsync();
+    }
+
+    async Task<bool> HearOtherDevicesAsync()
+    {
+        if (await GetStartupAsync() is not { IsSuccess: true, Data: { } startup }) return false;
         ClaimReceipts.Hear(startup.Claims ?? []);
-        await CatchUpAsync();
+        return true;
     }
 
     /// <summary>After a channel that came back while the profile was still missing.</summary>

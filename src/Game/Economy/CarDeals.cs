@@ -40,12 +40,18 @@ public static class CarDeals
     /// <summary>For whoever does not stand beside the car when it is settled: the seller, and a buyer who was cut off.</summary>
     public static event Action<CarDeal, bool>? HeardLater;
 
+    /// <summary>The player has sold this car, by its key, on another of his devices.</summary>
+    public static event Action<string>? SoldElsewhere;
+
     public static void TellLater(CarDeal deal, bool cameAbout) => HeardLater?.Invoke(deal, cameAbout);
 
     static Task<bool?> AskServer(string id, bool cameAbout) =>
         APIManager.Instance != null ? APIManager.Instance.DecideDealAsync(id, cameAbout) : Task.FromResult<bool?>(null);
 
     public static bool IsOpen(string ownedCarKey) => UserDetails.Instance?.OpenDeals.Exists(deal => deal.OwnedCarKey == ownedCarKey) == true;
+
+    /// <summary>The server may have moved the price of a deal that this device has not booked yet.</summary>
+    internal static bool IsPriceMoving => UserDetails.Instance?.OpenDeals.Exists(static deal => deal.IsPaidByNotary && IsOfThisPlayer(deal)) == true;
 
     /// <summary>From here on the buyer's money is set aside and the car waits beside his others. Ends when that is on the disk.</summary>
     /// <param name="document">of the car that is bought</param>
@@ -118,8 +124,8 @@ public static class CarDeals
     }
 
     /// <summary>
-    /// With each login: what was sold on another device is gone here too, before this one tells the server which cars there are. Each sale counts once, for
-    /// the player may have bought the car back since; then it comes from the server.
+    /// With each login, and after a silence: what was sold on another device is gone here too, before this one tells the server which cars there are. Each
+    /// sale counts once, for the player may have bought the car back since; then it comes from the server.
     /// </summary>
     internal static void HearSales(IEnumerable<string> claims)
     {
@@ -127,10 +133,13 @@ public static class CarDeals
         foreach (string claim in claims)
         {
             if (claim.Split('/') is not [SoldClaim, var key, _] || !details.KnownSales.Add(claim)) continue;
-            if (details.OwnedCarKeys.Remove(key)) GameLog.Info($"[CarDeals] '{key}' was sold on another device.");
+            bool wasHere = details.OwnedCarKeys.Remove(key);
             if (details.SelectedOwnedCarKey == key) details.SelectedOwnedCarKey = "";
             UserDetailsJsonHandler.SaveUserDetails(details);
             CarJsonHandler.DeleteCarFile(key);
+            if (!wasHere) continue;
+            GameLog.Info($"[CarDeals] '{key}' was sold on another device.");
+            SoldElsewhere?.Invoke(key);
         }
     }
 

@@ -215,7 +215,8 @@ public static class Ledger
                 tries = await Send(book, wish, tries) ? 1 : tries + 1;
             if (takenBack.Count > 0) TookBack?.Invoke(takenBack);
             takenBack.Clear();
-            if (CanSend && await APIManager.Instance!.GetUserCurrencyAsync() is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain)
+            if (CanSend && await APIManager.Instance!.GetUserCurrencyAsync() is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain
+                && !CarDeals.IsPriceMoving) // whoever settles the deal asks again
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
         }
         if (CanSend) return;

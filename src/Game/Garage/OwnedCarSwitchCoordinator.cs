@@ -2,8 +2,10 @@ using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
@@ -37,8 +39,17 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     public static OwnedCarSwitchCoordinator? Instance => Only<OwnedCarSwitchCoordinator>.Living;
 
-    protected override void Enabled() => VehicleManager.OnVehicleDespawned += ReplaceLost;
-    protected override void Disabled() => VehicleManager.OnVehicleDespawned -= ReplaceLost;
+    protected override void Enabled()
+    {
+        VehicleManager.OnVehicleDespawned += ReplaceLost;
+        CarDeals.SoldElsewhere += ReplaceSold;
+    }
+
+    protected override void Disabled()
+    {
+        VehicleManager.OnVehicleDespawned -= ReplaceLost;
+        CarDeals.SoldElsewhere -= ReplaceSold;
+    }
 
     // ---- another of one's cars
 
@@ -215,6 +226,23 @@ public sealed class OwnedCarSwitchCoordinator : Component
     }
 
     public static float GetNextOrphanReapDelay(float delay) => MathF.Min(delay * 2, MathF.Max(delay, orphanReapMaximumDelaySeconds));
+
+    // ---- a car was sold on another device
+
+    void ReplaceSold(string key) => _ = TakeAnother(key);
+
+    /// <summary>Whoever races ends his race in it, and whoever rides along with somebody gets out first.</summary>
+    async Task TakeAnother(string sold)
+    {
+        await Until.SoInGame(() => this == null || CanChangeCars);
+        if (this == null || ResolveOwnedVehicle() is not VehicleManager car || car.carManager.carValuesManager.ownedCarKey != sold) return;
+        if (GarageCarDataUtility.GetOwnedCarsData() is not [{ OwnedCarKey: { } next }, ..]) return;
+        if (await SwitchToOwnedCarAsync(next) < OwnedCarSwitchResult.Busy) CarJsonHandler.RegisterOwnedCarKey(next, setSelected: true);
+    }
+
+    bool CanChangeCars => !_lifecycleInProgress && !_purchaseEnforceQueued && RoomRunner.IsRunning && EventStateController.Instance?.HasActiveSession != true
+        && CharacterManager.LocalInstance is CharacterManager local && local != null
+        && (local.currentVehicle == null || local.isDriver && local.currentVehicle.IsOwnedByLocalPlayer);
 
     // ---- a car was bought: it is the only one from now on
 

@@ -53,6 +53,7 @@ public sealed class NotificationManager : Component
         APIManager.OnNotificationReceived += Apply;
         APIManager.OnNameRefused += TellName;
         CarDeals.HeardLater += TellDeal;
+        CarDeals.SoldElsewhere += TellSoldElsewhere;
         Ledger.TookBack += TellTakenBack;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
@@ -65,6 +66,7 @@ public sealed class NotificationManager : Component
         APIManager.OnNotificationReceived -= Apply;
         APIManager.OnNameRefused -= TellName;
         CarDeals.HeardLater -= TellDeal;
+        CarDeals.SoldElsewhere -= TellSoldElsewhere;
         Ledger.TookBack -= TellTakenBack;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
@@ -199,6 +201,8 @@ public sealed class NotificationManager : Component
         GameLog.Info($"[NotificationManager] NOTIFICATION: Your car '{name}' was sold for {price} cash!");
         Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
     }
+
+    void TellSoldElsewhere(string key) => Tell($"{NameOf(key)} was sold on your other device.", Icons.Garage);
 
     void HandleMoneyReceivedNotification(APIManager.MoneyReceivedPayload gift)
     {

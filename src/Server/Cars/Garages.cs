@@ -43,7 +43,8 @@ sealed class Garages(Database database)
     /// Writes what differs. A car on sale stays as its buyers see it, and one that was sold while its seller was away does not come back with his
     /// next save. One that cannot be kept spoils only itself, and is named in the answer.
     /// </summary>
-    public async Task Save(string user, SavedCar?[]? cars)
+    /// <param name="knownSales">of cars of this player, on all his devices: one that has not heard of the last would bring that car back</param>
+    public async Task Save(string user, SavedCar?[]? cars, long? knownSales)
     {
         if (cars is not { Length: <= MostCars }) throw new Refused(400, $"A garage holds {MostCars} cars.");
         database.AskForRoom();
@@ -60,7 +61,7 @@ sealed class Garages(Database database)
                 trouble ??= refused;
             }
         }
-        if (good.Count > 0) await Write(user, good);
+        if (good.Count > 0) await Write(user, good, knownSales);
         if (trouble is not null) throw trouble;
     }
 
@@ -72,9 +73,11 @@ sealed class Garages(Database database)
         return Open(data) is null ? throw new Refused(400, $"{name} holds what is no text.") : (name, data);
     }
 
-    Task Write(string user, List<(string Name, string Data)> cars) => database.Write(async change =>
+    Task Write(string user, List<(string Name, string Data)> cars, long? knownSales) => database.Write(async change =>
     {
         await change.Hold(new("users"), user); // or a car that is being sold would stay here too
+        if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user} AND name LIKE 'sold/%/%'") > knownSales)
+            throw new Refused(412, "A car was sold on another device.");
         foreach (var (name, data) in cars)
         {
             await change.Run($"""

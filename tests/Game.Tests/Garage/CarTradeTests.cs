@@ -108,6 +108,23 @@ public sealed class CarTradeTests : IDisposable
     static string PlateOf(string key) => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!.licensePlateVinyls![0]!.text!;
 
     [Fact]
+    public void Whoever_drives_a_car_that_he_sold_on_another_device_gets_another_of_his()
+    {
+        var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
+        ann.Do(static () =>
+        {
+            CarRegistryHolder.Registry!.TryGetCarById("hatch", out var model);
+            CarOwnershipManager.AcquireCar(model);
+            Walkers.BringCar();
+        });
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null)));
+        town.Run(1);
+        ann.Do(static () => CarDeals.HearSales([$"sold/{Player.SelectedOwnedCarKey}/1"]));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1 && VehicleManager.UsedInstance is { } car && car != null
+            && car.carManager.carValuesManager.ownedCarKey == Player.OwnedCarKeys.Single() && Player.SelectedOwnedCarKey == Player.OwnedCarKeys.Single()), 10));
+    }
+
+    [Fact]
     public void The_plate_from_the_showroom_becomes_a_number_of_its_own()
     {
         var ann = Enter("ann", 6);
