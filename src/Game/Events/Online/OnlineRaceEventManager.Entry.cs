@@ -87,7 +87,7 @@ public abstract partial class OnlineRaceEventManager
     public void RequestExit()
     {
         if (Context is not { } context) return;
-        context.IsLeaving = true;
+        (context.IsLeaving, IsLocalExitButtonAvailable) = (true, false); // whoever holds the race may take long to answer
         if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace);
     }
 
