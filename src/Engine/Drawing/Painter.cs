@@ -118,7 +118,6 @@ sealed unsafe class Painter
     public void BeginFrame()
     {
         ResetState();
-        GpuTrash.Empty(gl);
         programs.Update();
         scene.BeginFrame();
     }

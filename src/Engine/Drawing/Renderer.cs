@@ -42,6 +42,7 @@ public static class Renderer
     internal static void Draw()
     {
         if (window is null || painter is null) return;
+        GpuTrash.Empty(window.Gl);
         if (!DrawsFrames)
         {
             TextureQueue.SendSome(window.Gl); // somebody awaits them

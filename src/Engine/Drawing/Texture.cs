@@ -13,7 +13,10 @@ public sealed class Texture : EngineObject
     public int Height { get; private set; }
 
     /// <summary>Red, green, blue, alpha. Empty for the picture of a camera.</summary>
-    public byte[] Pixels { get; private set; }
+    public byte[] Pixels { get; internal set; }
+
+    /// <summary>Nobody reads its pixels: they leave the memory as soon as the graphics card has them.</summary>
+    public bool IsOnlyDrawn;
 
     /// <summary>A camera draws into it.</summary>
     public bool IsTarget { get; private init; }

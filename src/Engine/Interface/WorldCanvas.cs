@@ -130,13 +130,14 @@ public sealed class WorldCanvas : Component
         byte[] room = spare?.Length == width * height * 4 ? spare : new byte[width * height * 4];
         await Worker.Run(() => Paint(strokes, room, width, height));
         if (IsGone) return;
+        bool stays = PaintsEvery == Once;
         if (texture == null)
         {
-            var first = new Texture(width, height, room, Object.Name) { Repeats = false };
+            var first = new Texture(width, height, room, Object.Name) { Repeats = false, IsOnlyDrawn = stays };
             await Renderer.Send(first);
             material.SetTexture("_BaseMap", texture = first);
         }
-        else spare = texture.Take(width, height, room);
+        else (spare, texture.IsOnlyDrawn) = (texture.Take(width, height, room), stays);
         isPainting = false;
     }
 

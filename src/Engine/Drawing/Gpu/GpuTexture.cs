@@ -50,6 +50,7 @@ sealed unsafe class GpuTexture(GL gl)
     void Finish(GL gl, Texture texture)
     {
         (version, rowsSent) = (texture.Version, 0);
+        if (texture.IsOnlyDrawn) texture.Pixels = [];
         Filter(gl, TextureTarget.Texture2D, texture.HasSmallerCopies, texture.Repeats);
         if (!texture.HasSmallerCopies) return;
         gl.GenerateMipmap(TextureTarget.Texture2D);
