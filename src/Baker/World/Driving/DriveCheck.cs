@@ -159,7 +159,8 @@ public sealed class DriveCheck
     void Require(bool holds, string rule, Vector3 at, int? edge = null)
     {
         if (holds) return;
-        var known = faults.GetValueOrDefault(rule, (0, $"at plan {at.X - Plan.Origin.X:F0}, {at.Z - Plan.Origin.Y:F0}{(edge is null ? "" : $" on edge {edge}")}"));
+        string on = edge is null ? "" : $" on edge {edge}";
+        var known = faults.GetValueOrDefault(rule, (0, $"at plan {at.X - Plan.Origin.X:F0}, {at.Z - Plan.Origin.Y:F0}{on}"));
         faults[rule] = (known.Item1 + 1, known.Item2);
     }
 }

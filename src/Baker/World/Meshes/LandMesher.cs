@@ -232,7 +232,7 @@ public sealed class LandMesher
             solid.Triangle(first + (level ? 0u : 1), first + 2, first + 3);
         }
 
-        /// <summary>A floor below the holes at tunnel mouths and the hill round them: who gets behind a portal, or into a gap beside it, stands there.</summary>
+        /// <summary>A floor below the holes at tunnel mouths and the hill round them, for whoever gets behind a portal or into a gap beside it.</summary>
         public void AddCaves()
         {
             const float reach = 28, down = 0.6f; // metres from the mouth; below the road and the land
