@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
 
@@ -11,8 +12,8 @@ public sealed partial class VinylSceneController
     public const float PlateLetters = 3.6f; // units; a plate is 5.5 high
     const float PlateShape = 3.4f; // likewise
 
-    /// <summary>Parts of the screen where a new decal is tried, the nearest to the middle first.</summary>
-    static readonly float[] across = [0.6f, 0.52f, 0.68f], up = [0.5f, 0.44f, 0.56f, 0.36f, 0.64f];
+    /// <summary>Parts of the screen's width where a new decal is tried, the nearest to the middle first.</summary>
+    static readonly float[] across = [0.6f, 0.52f, 0.68f];
 
     readonly List<int> selectedGroupIndices = [];
 
@@ -84,29 +85,32 @@ public sealed partial class VinylSceneController
         Change();
     }
 
+    /// <summary>The middle of the longest stretch of skin, or of glass, that is seen between the panels: nothing hangs over an edge there.</summary>
     Vector2? FindDefaultPlacementPosition()
     {
-        if (target == VinylTarget.Window) return FindWidestPane();
-        foreach (float x in across)
-            foreach (float y in up)
-                if (HitTestUVPosition(new(x, y), out var place)) return place;
-        return null;
+        const float Step = 0.02f, Left = 0.28f, Right = 0.78f, Low = 0.3f, High = 0.9f; // of the picture
+        var longest = (Middle: Vector2.Zero, Length: -1f);
+        if (target == VinylTarget.Window)
+            for (float y = Low; y < High; y += Step) Follow(new(Left, y), new(Step, 0));
+        else
+            foreach (float x in across)
+                if (longest.Length < 0) Follow(new(x, Low), new(0, Step));
+        return HitTestUVPosition(longest.Middle, out var place) ? place : null;
+
+        void Follow(Vector2 at, Vector2 step)
+        {
+            PaintSheet? side = null;
+            for (var from = at; at.X < Right && at.Y < High; at += step)
+            {
+                PaintSheet? here = HitTestUVPosition(at, out var found) ? SideOf(found) : null;
+                if (here != side) (from, side) = (at, here);
+                if (side is not null && Vector2.Distance(from, at) > longest.Length) longest = ((from + at) / 2, Vector2.Distance(from, at));
+            }
+        }
     }
 
-    /// <summary>Panes are small, and beside them nothing would be seen: the middle of the widest stretch of glass between the panels.</summary>
-    Vector2? FindWidestPane()
-    {
-        const float Step = 0.02f, Left = 0.28f, Right = 0.78f, Low = 0.3f, High = 0.9f; // of the picture
-        var widest = (From: Vector2.Zero, Width: 0f);
-        for (float y = Low; y < High; y += Step)
-            for (float x = Left; x < Right; x += Step)
-            {
-                var from = new Vector2(x, y);
-                while (x < Right && HitTestUVPosition(new(x, y), out _)) x += Step;
-                if (x - from.X > widest.Width) widest = (from, x - from.X);
-            }
-        return HitTestUVPosition(widest.From + new Vector2((widest.Width - Step) / 2, 0), out var place) ? place : null;
-    }
+    /// <summary>The side of the car on which a place of the livery lies. A plate has only one.</summary>
+    public PaintSheet SideOf(Vector2 place) => target == VinylTarget.LicensePlate ? default : PaintSheets.At(place + new Vector2(VinylPainter.HalfSide));
 
     /// <param name="viewport">0, 0 is the lower left corner of the picture</param>
     public bool HitTestUVPosition(Vector2 viewport, out Vector2 place)

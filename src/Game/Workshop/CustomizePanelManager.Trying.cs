@@ -110,7 +110,7 @@ public sealed partial class CustomizePanelManager
         else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
             question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), exchange.Cost.ToFormattedString(), change.About);
         else
-            question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : () => Remove(change),
+            question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : AskToRemove,
                 exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(), change.About, CurrencyManager.HasEnough(exchange.Cost),
                 change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
     }
@@ -171,9 +171,21 @@ public sealed partial class CustomizePanelManager
         if (Keep(change)) putCopy();
     }
 
+    /// <summary>Money does not come back, and one tap may mean a whole group.</summary>
+    void AskToRemove()
+    {
+        if (pending is not { Remove: not null } change) return;
+        Propose(change); // it stays in hand
+        ConfirmationDialog.Show("Take it off?", "Remove", "Cancel", isSure =>
+        {
+            if (isSure && pending == change) Remove(change);
+        });
+    }
+
     void Remove(LookChange change)
     {
         pending = null;
+        Confirmation.Hide();
         if (CanCommitCurrentVehicle() && change.Remove!())
         {
             TakeAsSaved();

@@ -84,6 +84,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
                 tab.panel.Object.SetActive(false);
                 tab.panel.OnRequestList += session.ShowList;
                 tab.panel.OnLookChanged += session.HandleLookChanged;
+                tab.panel.OnRemovalWanted += session.AskToRemove;
                 tab.panel.OnSubCategoryChanged += session.DropPreview;
             }
         });

@@ -637,14 +637,43 @@ public sealed class WorkshopTests : WholeGame
         Steps(2);
         string saves = Path.Combine(Folder, "CarConfigs");
         Directory.Move(saves, saves + " gone");
-        Question.Object.FindInChildren<Button>()!.Press();
+        TakeOff();
         Steps(2);
         Assert.Equal((1, 1), (Car.Vinyls.Length, Editor.GetVinylCount()));
         Directory.Move(saves + " gone", saves);
         Editor.SelectVinylAtIndex(0);
         Steps(2);
-        Question.Object.FindInChildren<Button>()!.Press();
+        TakeOff();
         Assert.Equal((0, 0, false), (Car.Vinyls.Length, Editor.GetVinylCount(), Editor.CanUndo)); // it would be seen, and gone after a restart
+
+        static void TakeOff()
+        {
+            Question.Object.FindInChildren<Button>()!.Press();
+            Steps(2);
+            Assert.Single(Car.Vinyls); // it cost money, and one tap may mean a whole group
+            ConfirmationDialog.Instance!.OnYesClicked();
+        }
+    }
+
+    [Fact]
+    public void A_new_decal_lies_wholly_on_the_flank_and_takes_no_place_in_a_group()
+    {
+        Open("Vinyls");
+        Steps(90);
+        Tap("Disc");
+        Steps(2);
+        var decal = Editor.GetVinylDataAtIndex(0)!;
+        float reach = decal.scale.Y / 2 + 0.08f; // with some skin around it
+        Vector2 low = new(decal.position.X, decal.position.Y - reach), high = new(decal.position.X, decal.position.Y + reach);
+        Assert.Equal(Editor.SideOf(high), Editor.SideOf(low)); // or it would hang over the sill
+        Answer("Buy");
+        Tap("Star");
+        Steps(2);
+        Answer("Buy");
+        Editor.ToggleGroupSelection(0);
+        Editor.ToggleGroupSelection(1);
+        Tap("Square");
+        Assert.Equal((3, 2), (Editor.GetVinylCount(), Assert.Single(Editor.SelectedIndices)));
     }
 
     [Fact]

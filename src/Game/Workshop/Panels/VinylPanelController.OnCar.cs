@@ -60,20 +60,19 @@ public sealed partial class VinylPanelController
     /// <summary>Round those of a group that lie on the same side of the car as the one in hand.</summary>
     Vector3[] FrameOfSide(int[] chosen)
     {
-        var side = SideOf(MiddleOf(scene.GetVinylDataAtIndex(scene.selectedVinylIndex)!));
+        var side = scene.SideOf(MiddleOf(scene.GetVinylDataAtIndex(scene.selectedVinylIndex)!));
         Vector2 low = new(float.MaxValue), high = new(float.MinValue);
         foreach (int index in chosen)
         {
             var decal = scene.GetVinylDataAtIndex(index)!;
             var middle = MiddleOf(decal);
-            if (SideOf(middle) != side) continue;
+            if (scene.SideOf(middle) != side) continue;
             var half = Vector2.Abs(decal.scale) / 2;
             (low, high) = (Vector2.Min(low, middle - half), Vector2.Max(high, middle + half));
         }
         return FrameOf((low + high) / 2, (high - low) / 2, 0);
     }
 
-    static PaintSheet SideOf(Vector2 place) => PaintSheets.At(place + fromCorner);
     static Vector2 MiddleOf(VinylDecalData decal) => new(decal.position.X, decal.position.Y);
 
     Vector3[] FrameOf(Vector2 middle, Vector2 half, float rotation)
@@ -81,7 +80,7 @@ public sealed partial class VinylPanelController
         const float Margin = 0.03f, Inside = 0.01f; // metres
         half += new Vector2(Margin);
         var (sin, cos) = MathF.SinCos(rotation * MathF.PI / 180);
-        var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(SideOf(middle)) : (new(float.MinValue), new(float.MaxValue));
+        var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(scene.SideOf(middle)) : (new(float.MinValue), new(float.MaxValue));
         (low, high) = (low - fromCorner + new Vector2(Inside), high - fromCorner - new Vector2(Inside));
         scene.TryFindPoint(middle, out var point);
         return DecalHandles.FrameOf(at =>

@@ -244,9 +244,18 @@ public sealed partial class VinylPanelController : WorkshopPanel
     void OnVinylSelected(VinylInfo vinyl)
     {
         var inHand = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
+        if (scene.GetGroupSelectionIndices().Count > 1) LetGroupGo();
         var looks = vinyl.isText && inHand is { isText: true } ? inHand : new VinylDecalData { text = "Text" };
         looks.color = inHand?.color ?? (isPlate ? new(0, 0, 0, 255) : SeenOnCar(vinyl.defaultColor)).ToColor();
         if (!scene.PlaceVinyl(vinyl, looks)) FocusCameraOnHit();
+    }
+
+    /// <summary>One decal can't take the place of many. What was only tried goes.</summary>
+    void LetGroupGo()
+    {
+        isGroupModeActive = false;
+        if (scene.IsAnySelectedVinylCommitted) scene.ClearSelection();
+        else scene.CancelVinyl();
     }
 
     /// <summary>White on a white car would leave the player wondering where his decal is.</summary>
@@ -272,11 +281,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     {
         bool wasOnCar = scene.IsVinylCommittedAt(index);
         scene.SelectVinylAtIndex(index);
-        if (wasOnCar) Tell(new()
-        {
-            AsksAlways = true, About = "Take it off?", Remove = scene.TakeOff,
-            Reverted = HandleCancel, Commit = scene.CommitVinyl, Kept = Deselect,
-        });
+        if (wasOnCar) AskToRemove();
         else scene.CancelVinyl();
     }
 

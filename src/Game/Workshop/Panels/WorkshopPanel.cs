@@ -14,6 +14,9 @@ public abstract class WorkshopPanel : Component
     /// <summary>The car is as it was, or has something on it that may be kept.</summary>
     public event Action<LookChange?>? OnLookChanged;
 
+    /// <summary>What the session asks about at the moment is to come off the car.</summary>
+    public event Action? OnRemovalWanted;
+
     /// <summary>The panel turns to something else: what was only tried out is over.</summary>
     public event Action? OnSubCategoryChanged;
 
@@ -29,6 +32,7 @@ public abstract class WorkshopPanel : Component
 
     protected void Offer(PartList list) => OnRequestList?.Invoke(list);
     protected void Tell(LookChange? change) => OnLookChanged?.Invoke(change);
+    protected void AskToRemove() => OnRemovalWanted?.Invoke();
     protected void TurnPage() => OnSubCategoryChanged?.Invoke();
 
     /// <summary>What the search in a catalogue has found, if anything.</summary>
