@@ -120,7 +120,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null)));
         town.Run(1);
         ann.Do(static () => CarDeals.HearSales([$"sold/{Player.SelectedOwnedCarKey}/1"]));
-        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1 && VehicleManager.UsedInstance is { } car && car != null
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1 && VehicleManager.UsedInstance is VehicleManager car && car != null
             && car.carManager.carValuesManager.ownedCarKey == Player.OwnedCarKeys.Single() && Player.SelectedOwnedCarKey == Player.OwnedCarKeys.Single()), 10));
     }
 

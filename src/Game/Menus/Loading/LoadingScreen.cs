@@ -51,7 +51,8 @@ public static class LoadingScreen
 
         static readonly string[] tips =
         [
-            "Hold a drift: the multiplier never falls while the combo lives.", "Stuck? One key puts the car back on its wheels, and pressed again, onto the road.",
+            "Hold a drift: the multiplier never falls while the combo lives.",
+            "Stuck? One key puts the car back on its wheels, and pressed again, onto the road.",
             "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
         ];
 
