@@ -89,22 +89,22 @@ public sealed partial class VinylSceneController
     Vector2? FindDefaultPlacementPosition()
     {
         const float Step = 0.02f, Left = 0.28f, Right = 0.78f, Low = 0.3f, High = 0.9f; // of the picture
-        var longest = (Middle: Vector2.Zero, Length: -1f);
+        var longest = (Middle: Vector2.Zero, Steps: -1);
         if (target == VinylTarget.Window)
-            for (float y = Low; y < High; y += Step) Follow(new(Left, y), new(Step, 0));
+            for (float y = Low; y < High; y += Step * 2) Follow(new(Left, y), new(Step / 2, 0)); // pillars are thin
         else
             foreach (float x in across)
-                if (longest.Length < 0) Follow(new(x, Low), new(0, Step));
+                if (longest.Steps < 0) Follow(new(x, Low), new(0, Step));
         return HitTestUVPosition(longest.Middle, out var place) ? place : null;
 
         void Follow(Vector2 at, Vector2 step)
         {
             PaintSheet? side = null;
-            for (var from = at; at.X < Right && at.Y < High; at += step)
+            for (int steps = 0; at.X < Right && at.Y < High; at += step, steps++)
             {
                 PaintSheet? here = HitTestUVPosition(at, out var found) ? SideOf(found) : null;
-                if (here != side) (from, side) = (at, here);
-                if (side is not null && Vector2.Distance(from, at) > longest.Length) longest = ((from + at) / 2, Vector2.Distance(from, at));
+                if (here != side) (side, steps) = (here, 0);
+                if (side is not null && steps > longest.Steps) longest = (at - step * (steps / 2), steps);
             }
         }
     }

@@ -656,6 +656,24 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_new_decal_for_the_panes_lies_on_glass_also_where_a_thin_pillar_parts_two()
+    {
+        Open("Vinyls");
+        Steps(90);
+        Tap("Disc");
+        Steps(180);
+        Answer("Buy");
+        Steps(180); // the whole car is seen again
+        var choices = new List<Choice>();
+        Workshop.Object.FindInChildren(choices);
+        choices.Single(static choice => choice.Object.IsActive && choice.Options.Contains("Windows")).Chosen = 1;
+        Steps(180);
+        Tap("Disc");
+        var place = Editor.GetVinylDataAtIndex(0)!.position;
+        Assert.True(Editor.TryFindPoint(new(place.X, place.Y), out _)); // or he would pay for what nobody sees
+    }
+
+    [Fact]
     public void A_new_decal_lies_wholly_on_the_flank_and_takes_no_place_in_a_group()
     {
         Open("Vinyls");
