@@ -233,6 +233,7 @@ public static class Focus
         if (control.Object.FindInParents<ScrollView>() is ScrollView text && text.ScrollsDown
             && (next == null || StandsBeside(next, text)) && text.Step((int)towards.Y)) return; // there is more to read
         if (next == null) return;
+        next = Entrance(panel, control, next);
         Set(next);
         if (next.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(next.Area);
     }
@@ -261,6 +262,16 @@ public static class Focus
             best = control;
         }
         return best;
+    }
+
+    /// <summary>Who comes from elsewhere gets to the chosen one of a row, if he sees it, and not to the nearest.</summary>
+    static Control Entrance(FocusPanel panel, Control from, Control next)
+    {
+        var row = next.Object.Parent!;
+        if (IsWithin(from.Object, row)) return next;
+        foreach (var control in Candidates(panel))
+            if (control.IsChosen && control.Object.Parent == row && !IsScrolledAway(control, from)) return control;
+        return next;
     }
 
     /// <summary>A list is entered where one sees it. Inside it arrows go on beyond its edges.</summary>

@@ -74,7 +74,7 @@ public sealed class EmotePanelController : Component
     {
         isPanelOpen = isOpen;
         emotePanel.SetActive(isOpen);
-        emoteButton.Get<PressLook>()!.IsChosen = isOpen;
+        emoteButton.IsChosen = isOpen;
     }
 
     protected override void Frame()

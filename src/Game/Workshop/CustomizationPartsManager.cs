@@ -84,7 +84,7 @@ public sealed class CustomizationPartsManager : Component
     void Mark(int index)
     {
         if ((uint)index < (uint)itemPool.Count)
-            (itemPool[index].IsEquipped, itemPool[index].Ground.IsChosen) = (equippedIndices.Contains(index), selectedIndices.Contains(index));
+            (itemPool[index].IsEquipped, itemPool[index].Ground.Control.IsChosen) = (equippedIndices.Contains(index), selectedIndices.Contains(index));
     }
 
     /// <summary>Above the bar of the tabs, or in its place.</summary>

@@ -285,6 +285,12 @@ public class ControlTests
         Assert.True(pictures[4].ShowsFocus);
         for (int i = 0; i < 5; i++) Hand.Tap(Key.Up);
         Assert.True(name.ShowsFocus);
+
+        pictures[1].IsChosen = true;
+        Hand.Tap(Key.Down);
+        Assert.True(pictures[1].ShowsFocus);
+        Hand.Tap(Key.Down);
+        Assert.True(pictures[2].ShowsFocus);
     }
 
     [Fact]

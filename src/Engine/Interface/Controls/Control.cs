@@ -14,6 +14,9 @@ public abstract class Control : Component, IPointerDown, IPointerUp, IPointerHov
     /// <summary>The one that a new screen gives the focus to.</summary>
     public bool IsFirst;
 
+    /// <summary>The one among its neighbours: arrows enter their list there.</summary>
+    public bool IsChosen;
+
     /// <summary>It leads back or away: a new screen begins there only if it has nothing else.</summary>
     public bool LeadsAway;
 

@@ -105,6 +105,7 @@ public sealed class IslandMap : Graphic
         if (Destination is { } destination) DrawPin(pen, new(destination, Icons.Pin, routeColor));
         foreach (var pin in Pins) DrawPin(pen, pin);
         foreach (var name in Names) DrawName(pen, name);
+        if (You is { } here) Cover(Shown(here));
         foreach (var pin in named) DrawNameOf(pen, pin);
         foreach (var pin in Pins)
             if (pin.Heading is { } heading) DrawTraveller(pen, pin, heading);
@@ -226,12 +227,18 @@ public sealed class IslandMap : Graphic
         foreach (var other in taken)
             if (SKPoint.Distance(at, other) < PinSize * 0.8f) return;
         taken.Add(at);
-        float half = PinSize / 2, room = half + 3;
+        float half = PinSize / 2;
         pen.Disc(at.X, at.Y, half + 1.5f, Ink.Night.WithAlpha(200));
         pen.Disc(at.X, at.Y, half, pin.Color);
         pen.Icon(pin.Icon, at.X, at.Y, PinSize * 0.62f, Ink.On(pin.Color));
-        covered.Add(new(at.X - room, at.Y - room, at.X + room, at.Y + room));
+        Cover(at);
         if (pin.Name.Length > 0 && Names.Length > 0 && Zoom >= NamesFrom) named.Add(pin);
+    }
+
+    void Cover(SKPoint at)
+    {
+        float room = PinSize / 2 + 3;
+        covered.Add(new(at.X - room, at.Y - room, at.X + room, at.Y + room));
     }
 
     void DrawTraveller(Pen pen, MapPin pin, float heading)

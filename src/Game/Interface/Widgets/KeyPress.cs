@@ -8,12 +8,25 @@ namespace Kestrava.Game.Interface.Widgets;
 [ExecutionOrder(-10)] // a question on the road has its keys before the driver
 public sealed class KeyPress : Component
 {
+    static readonly List<KeyPress> all = [];
+
     [Needed] public Button Button = null!;
     public Key Key;
     public PadButton? Pad;
 
     /// <summary>Whether a button may name its key: under another screen, such as the phone, it would not answer to it.</summary>
     public static bool IsNamedOn(SceneObject button) => button.Get<KeyPress>() is not KeyPress keys || keys.IsEnabled && Focus.IsOnTop(button);
+
+    /// <summary>Whether a button on top answers to the key, before anybody else.</summary>
+    public static bool IsTaken(Key key)
+    {
+        foreach (var keys in all)
+            if (keys.Key == key && Focus.IsOnTop(keys.Object)) return true;
+        return false;
+    }
+
+    protected override void Enabled() => all.Add(this);
+    protected override void Disabled() => all.Remove(this);
 
     protected override void Frame()
     {

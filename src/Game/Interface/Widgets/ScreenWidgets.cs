@@ -100,16 +100,16 @@ public static class ScreenWidgets
         {
             var element = parent.Child(name).Object;
             button = element.Add<Button>();
-            button.IsFirst = isChosen;
+            button.IsFirst = button.IsChosen = isChosen;
             ButtonTapSound.Add(button, ButtonTapSound.Tap);
-            element.Add<PressLook>(look => (look.Control, look.Ground, look.IsChosen) = (button, ground, isChosen));
+            element.Add<PressLook>(look => (look.Control, look.Ground) = (button, ground));
             element.Add<Column>(column => (column.Padding, column.Gap) = (new(padding), 6));
         });
         return button;
     }
 
     /// <summary>Rings the one among its neighbours. Keys and pad begin there.</summary>
-    public static void SetChosen(this Button pressable, bool isChosen) => pressable.IsFirst = pressable.Get<PressLook>()!.IsChosen = isChosen;
+    public static void SetChosen(this Button pressable, bool isChosen) => pressable.IsFirst = pressable.IsChosen = isChosen;
 
     /// <summary>What it holds stands side by side instead.</summary>
     public static Button AsRow(this Button pressable, float gap = 12)

@@ -24,7 +24,7 @@ public sealed class IntroNicknameSelectionPanel : Component
 
     public event Action<string, int>? OnNextPressed;
 
-    readonly List<PressLook> pictures = [];
+    readonly List<Button> pictures = [];
     ProfilePictureDatabase? _database;
     int _selectedPictureId;
     string _fallbackNickname = "";
@@ -87,7 +87,7 @@ public sealed class IntroNicknameSelectionPanel : Component
             var button = profilePictureContainer.Pressable("Picture", PressGround.Card, PictureFrame);
             button.Clicked += () => SelectPictureId(id);
             button.Area.Avatar("", size: PictureSize - 2 * PictureFrame).Picture = _database.Sprites[i];
-            pictures.Add(button.Get<PressLook>()!);
+            pictures.Add(button);
         }
     }
 

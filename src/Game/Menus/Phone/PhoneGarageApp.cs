@@ -20,7 +20,7 @@ public sealed class PhoneGarageApp : Component
 {
     [Needed] public Area carCardParent = null!;
 
-    readonly List<PressLook> _cardUIs = [];
+    readonly List<Button> _cardUIs = [];
     List<GarageCarUIData> _ownedCars = [];
     bool _selectionInProgress;
 
@@ -73,7 +73,7 @@ public sealed class PhoneGarageApp : Component
         var below = figures.Row(8, align: 1);
         below.Text($"{car.HP} HP", Letters.Label, Ink.Soft);
         below.Text(ShownCars.DriveName(car.DriveType), Letters.Label, Ink.Soft);
-        _cardUIs.Add(card.Get<PressLook>()!);
+        _cardUIs.Add(card);
     }
 
     public void SetSelectedCard(string? ownedCarKey)

@@ -35,6 +35,7 @@ public sealed partial class ChatUIController
         buttons = row.Row(12, name: "Buttons");
         var button = buttons.RoundButton(Icons.Chat, new("↵", ""));
         button.Clicked += () => SetChatVisibility(true);
+        enterSign = button.Object.FindInChildren<KeyCap>()!;
         unread = button.Area.Child<CountBadge>("Unread");
         unread.Area.IgnoresLayout = true;
         unread.Area.Hang(At.TopRight, 28, 18, -8, -3);

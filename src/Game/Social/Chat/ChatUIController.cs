@@ -4,8 +4,10 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using SkiaSharp;
@@ -31,6 +33,7 @@ public sealed partial class ChatUIController : Component
     [Needed] public FocusPanel writing = null!;
     [Needed] public Area buttons = null!; // stand where the closed chat does, and make room for the open one
     [Needed] public CountBadge unread = null!;
+    [Needed] public KeyCap enterSign = null!;
 
     /// <summary>What makes room for the open window, and whether it comes back by itself.</summary>
     public List<SceneObject> hideOnChatRestore = [], hideOnChatNoRestore = [];
@@ -78,6 +81,7 @@ public sealed partial class ChatUIController : Component
     {
         bool isOnTop = Focus.Reaches(chatBox); // or Escape has closed something else
         writing.IsEnabled = inputField.IsWriting;
+        enterSign.IsEnabled = !KeyPress.IsTaken(Key.Enter);
         ShowPreview(Clock.UnscaledTime < previewEnds);
         if (_isVisible && isOnTop && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
         else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();

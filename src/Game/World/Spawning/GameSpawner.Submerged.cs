@@ -1,6 +1,8 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -11,7 +13,7 @@ namespace Kestrava.Game.World.Spawning;
 // Whoever sinks is brought back to land.
 public sealed partial class GameSpawner
 {
-    const float CarGhostSeconds = 3, WalkerGhostSeconds = 0.5f;
+    const float CarGhostSeconds = 3, WalkerGhostSeconds = 0.5f, ToastSeconds = 3;
 
     bool _submergedRespawnInProgress;
 
@@ -55,7 +57,7 @@ public sealed partial class GameSpawner
 
     async Task BringToLand(CharacterManager? character, VehicleManager? vehicle)
     {
-        bool succeeded = false;
+        bool succeeded = false, saysWhy = vehicle != null && EventStateController.Instance?.HasActiveSession != true; // an event's result does
         try
         {
             var placement = await PrepareSpawnPlacementAsync();
@@ -74,6 +76,7 @@ public sealed partial class GameSpawner
             GameLog.Fault(fault, $"[GameSpawner] Submerged respawn failed: {fault}");
         }
         if (succeeded) StatisticsTracker.AddOceanFall();
+        if (succeeded && saysWhy) InfoToast.Show("The car sank.", ToastSeconds);
         _submergedRespawnInProgress = false;
         OnSubmergedRespawnFinished?.Invoke(succeeded);
     }

@@ -39,7 +39,8 @@ public sealed class PlaceLook : Graphic, IContent
         float over = hover.Towards(Button.State is ControlState.Hovered or ControlState.Pressed, Motion.Hover);
         pen.Box(pen.Bounds, Ink.Light.WithAlpha((byte)(26 * over * (1 - on) + 255 * on)), Surfaces.Segment);
         pen.FocusRing(pen.Bounds, Surfaces.Segment, focus.Towards(Button.ShowsFocus, Motion.Hover));
-        var ink = Button.State == ControlState.Off ? Ink.Faint : Ink.Mix(Ink.Light.WithAlpha(215), Ink.Dark, on);
+        var lit = on > 0.5f ? Ink.Dark : Ink.Light.WithAlpha(215); // halfway between them it would be as grey as its ground
+        var ink = Button.State == ControlState.Off ? Ink.Faint : lit;
         pen.Icon(Icon, 28, middle, 21, ink);
         float plate = Figure.Length > 0 ? Pen.WidthOf(Figure, Letters.LabelBold) + 16 : 0, plateAt = pen.Width - 6 - plate;
         float part = MathF.Min(1, (plateAt - Gap - LabelAt) / MathF.Max(1, Pen.WidthOf(Label, Letters.Lead))); // of the usual size, where both are long

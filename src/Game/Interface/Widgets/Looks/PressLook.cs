@@ -23,9 +23,6 @@ public sealed class PressLook : Graphic
     [Needed] public Control Control = null!;
     public PressGround Ground;
     public float Radius = Surfaces.Card;
-
-    /// <summary>It is the one among its neighbours.</summary>
-    public bool IsChosen;
     Glide hover, chosen, focus;
 
     public PressLook() => CatchesTouches = true;
@@ -34,7 +31,7 @@ public sealed class PressLook : Graphic
     {
         var box = pen.Bounds;
         float over = hover.Towards(Control.State is ControlState.Hovered or ControlState.Pressed, Motion.Hover);
-        float on = chosen.Towards(IsChosen, Motion.Hover);
+        float on = chosen.Towards(Control.IsChosen, Motion.Hover);
         if (Ground == PressGround.Glass) pen.Glass(box, Radius, 0.62f, Ink.Mix(Ink.Dark, Ink.Steel, on));
         else if (Ground == PressGround.Veil)
         {
