@@ -20,6 +20,8 @@ public sealed class ClanPage : Component
     [Needed] public Text nameText = null!, membersText = null!;
     [Needed] public Area people = null!;
 
+    HashSet<string> shownFriends = []; // by user
+
     public static void Build(Area page)
     {
         var outside = page.Column(16, "No clan");
@@ -58,11 +60,23 @@ public sealed class ClanPage : Component
     protected override void Enabled()
     {
         ClanManager.OnClanInfoChanged += Refresh;
+        FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
         ClanManager.Instance?.LoadClanInfo();
         Refresh();
     }
 
-    protected override void Disabled() => ClanManager.OnClanInfoChanged -= Refresh;
+    protected override void Disabled()
+    {
+        ClanManager.OnClanInfoChanged -= Refresh;
+        FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+    }
+
+    /// <summary>A new friend can be invited at once.</summary>
+    void HandleFriendDataChanged(string userId)
+    {
+        bool isFriend = FriendManager.Instance?.GetFriendStatus(userId) == FriendStatus.Friend;
+        if (isFriend != shownFriends.Contains(userId)) Refresh();
+    }
 
     void Refresh()
     {
@@ -82,12 +96,13 @@ public sealed class ClanPage : Component
         if (this == null || !response.IsSuccess) return;
         var members = response.Data!;
         membersText.Content = members.Count == 1 ? "1 member" : $"{members.Count} members";
+        var allFriends = FriendManager.Instance?.GetAllFriends() ?? [];
+        shownFriends = [.. allFriends.Select(static friend => friend.UserId)];
         people.Clear();
         foreach (var member in members)
             PersonRow.New(people).Show(member.Username, member.UserId, member.SelectedProfilePictureId,
                 member.Role switch { 0 => "Member", 1 => "Officer", _ => "Leader" });
-        var friends = FriendManager.Instance == null ? []
-            : FriendManager.Instance.GetAllFriends().Where(friend => members.TrueForAll(member => member.UserId != friend.UserId));
+        var friends = allFriends.Where(friend => members.TrueForAll(member => member.UserId != friend.UserId));
         if (!friends.Any()) return;
         people.Text("Invite friends", Letters.BodyBold, Ink.Soft);
         foreach (var friend in friends) AddFriend(friend, clanId, invited.Data?.Contains(friend.UserId) == true);
