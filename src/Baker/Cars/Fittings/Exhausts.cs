@@ -33,7 +33,8 @@ static class Exhausts
     /// <param name="slant">how far the upper edge stands out beyond the lower one, for each metre of height</param>
     static void AddPipe(MeshBuilder mesh, int level, float r, float lip, float slant, float flat = 1, float at = 0, uint[]? tints = null)
     {
-        const float start = -0.16f, end = 0.035f;
+        const float start = -0.16f, end = 0.05f;
+        const float soot = 0.025f, floor = 0.014f; // where it begins and ends inside: outside of the skin, which has no holes for pipes
         int around = level == 0 ? 28 : 8;
         var slanted = new Matrix4x4(1, 0, 0, 0, 0, 1, slant, 0, 0, 0, 1, 0, 0, 0, 0, 1);
         var pose = Fitting.AlongZ * Matrix4x4.CreateScale(1, flat, 1) * slanted * Matrix4x4.CreateTranslation(at, 0, 0);
@@ -45,10 +46,10 @@ static class Exhausts
         }
         uint edge = tints[^1];
         mesh.Lathe([new(end, r), new(end + lip, r - lip * 0.3f), new(end + lip, r - lip * 0.8f), new(end, r - lip - 0.002f),
-            new(-0.03f, r - lip - 0.004f)], around, Surface.Chrome, pose, tint: edge);
+            new(soot, r - lip - 0.004f)], around, Surface.Chrome, pose, tint: edge);
         // soot inside, and the narrower pipe behind
-        mesh.Lathe([new(-0.03f, r - lip - 0.004f), new(-0.13f, r - lip - 0.006f), new(-0.13f, r * 0.55f)], around, Surface.Steel, pose,
-            tint: Tint.Grey(0.16f, 0.4f));
-        mesh.Lathe([new(-0.12f, r * 0.58f), new(-0.12f, 0)], around, Surface.Gap, pose, tint: Tint.Grey(1, 0.05f));
+        mesh.Lathe([new(soot, r - lip - 0.004f), new(floor, r - lip - 0.006f), new(floor, r * 0.55f)], around, Surface.Steel, pose,
+            tint: Tint.Grey(0.06f, 0.4f));
+        mesh.Lathe([new(floor + 0.004f, r * 0.58f), new(floor + 0.004f, 0)], around, Surface.Gap, pose, tint: Tint.Grey(1, 0.05f));
     }
 }

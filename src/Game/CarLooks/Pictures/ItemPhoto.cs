@@ -39,7 +39,7 @@ public static class ItemPhoto
         StoreCategory.BrakeDisc => Take(item.icon, -62, 4, () => [Whole(item.icon)]),
         StoreCategory.BrakeCaliper => Take(item.icon, -66, 4, () => [Whole(item.icon)]),
         StoreCategory.Spoiler => Take(item.icon, 150, 14, () => [Whole(item.icon)]),
-        StoreCategory.CarPart => Take(item.icon, item.icon.Contains("hood", StringComparison.Ordinal) ? 30 : 150, 18, () => [Whole(item.icon)]),
+        StoreCategory.CarPart => Take(item.icon, item.icon.StartsWith("towbar", StringComparison.Ordinal) ? 150 : 30, 18, () => [Whole(item.icon)]),
         StoreCategory.StrobeLight => Take(item.icon, 24, 14, () => [Whole(item.icon)]),
         StoreCategory.Lightbar => Take(item.icon, 24, 14, () => [Whole(item.icon)],
             static materials => CarLightsManager.Shine(materials[CarMaterial.Glow], CarLightsManager.Amber, isLit: true)),
