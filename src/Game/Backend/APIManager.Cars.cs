@@ -109,9 +109,9 @@ public sealed partial class APIManager
             return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot sync cars.");
         }
         var player = UserDetails.Instance!;
-        var answer = await SendRequestAsync<SuccessResponse>(
-            HttpMethod.Post, $"/users/me/cars?sales={player.KnownSales.Count}", new SaveUserCarsRequest(cars));
-        if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed || !await HearOtherDevicesAsync()) return answer;
+        int known = player.KnownSales.Count;
+        var answer = await SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/me/cars?sales={known}", new SaveUserCarsRequest(cars));
+        if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed || !await HearOtherDevicesAsync() || player.KnownSales.Count == known) return answer;
         return await SaveCarsAsync(cars.FindAll(car => player.OwnedCarKeys.Contains(car.CarName))); // without what was sold there
     }
 
