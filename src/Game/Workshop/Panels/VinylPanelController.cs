@@ -180,6 +180,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         TurnPage();
         isGroupModeActive = false;
         scene.EnterLiveryMode(target);
+        OfferDecals(); // whole designs are only for the body
     }
 
     /// <summary>A design is free and kept at once; letters that are not paid yet wait on.</summary>
@@ -211,7 +212,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     void SwitchToSavedShopMode()
     {
         SavedVinylGroup[] own = [.. SavedVinylGroupManager.GetAllGroups().Where(group => isPlate || !group.isOfPlate)];
-        SavedVinylGroup[] groups = [.. own, .. isPlate ? [] : References.Content!.Designs];
+        SavedVinylGroup[] groups = [.. own, .. scene.target == VinylTarget.CarBody ? References.Content!.Designs : []];
         nothingSaved.Object.SetActive(groups.Length == 0);
         Offer(new()
         {
