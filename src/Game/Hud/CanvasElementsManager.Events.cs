@@ -12,7 +12,6 @@ public sealed partial class CanvasElementsManager
 {
     public EventInfoHud? eventInfoHud;
     public EventScoreHud? eventScoreHud;
-    public RaceInviteHud? raceInviteHud;
 
     /// <summary>For whoever drives, and not in an event or over its result: one first leaves that.</summary>
     public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null)

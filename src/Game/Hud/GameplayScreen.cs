@@ -185,7 +185,6 @@ public sealed class GameplayScreen : Component
         (canvas.eventInfoHud, canvas.eventScoreHud) = (EventInfoHud.New(screen), EventScoreHud.New(screen));
         CountdownHud.New(screen);
         LeaveEventButton.Add(screen);
-        canvas.raceInviteHud = RaceInviteHud.New(screen);
         RewardHud.New(screen);
         LevelHud.New(screen);
         UnlockedItemHud.New(screen);

@@ -316,25 +316,16 @@ public sealed class DriversScreenTests : SaveFolder
     [Fact]
     public void Nobody_answers_what_came_up_just_as_he_pressed()
     {
-        var (panel, invitation) = (NotificationPanel.Build(Canvas.New("notices").Area), RaceInviteHud.New(screen));
-        List<string> heard = [];
-        Action[] ask =
-        [
-            () => panel.Show(NotificationType.NotificationYesNoTime1, "Ann", "", NotificationIcon.Player, showDeclineButton: true,
-                onAccept: () => heard.Add("Ann")),
-            () => invitation.ShowInvite("Bea", 9, () => heard.Add("Bea"), null),
-        ];
+        var panel = NotificationPanel.Build(Canvas.New("notices").Area);
+        int heard = 0;
         Run(0.1f);
-        for (int i = 0; i < ask.Length; i++)
-        {
-            ask[i]();
-            Tap(Key.Y);
-            Tap(Key.N);
-            Assert.Equal(i, heard.Count);
-            Run(0.6f);
-            Tap(Key.Y);
-            Assert.Equal(i + 1, heard.Count);
-        }
+        panel.Show(NotificationType.NotificationYesNoTime1, "Ann", "", NotificationIcon.Player, showDeclineButton: true, onAccept: () => heard++);
+        Tap(Key.Y);
+        Tap(Key.N);
+        Assert.Equal(0, heard);
+        Run(0.6f);
+        Tap(Key.Y);
+        Assert.Equal(1, heard);
     }
 
     [Fact]
@@ -375,33 +366,6 @@ public sealed class DriversScreenTests : SaveFolder
         Run(1);
         Tap(Key.Delete);
         Assert.Equal(1, left);
-    }
-
-    [Fact]
-    public void An_invitation_waits_for_its_place_and_is_answered_once()
-    {
-        var hud = RaceInviteHud.New(screen);
-        var stronger = new SceneObject("notice").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
-        List<string> heard = [];
-        void Invite(string who, float time) => hud.ShowInvite(who, time, () => heard.Add($"{who} yes"), () => heard.Add($"{who} no"));
-        Run(0.1f);
-
-        stronger.RequestShow();
-        Invite("ann", 0);
-        Run(9); // nobody has seen it yet
-        Assert.Empty(heard);
-        stronger.RequestHide();
-        Run(4.8f);
-        Assert.True(hud.IsVisible && heard.Count == 0);
-        Run(0.3f);
-        Invite("bea", 5);
-        Invite("cat", 5); // replaces her without an answer
-        Run(1);
-        hud.approveButton.Press();
-        hud.OnInviteDeclined();
-        Run(9);
-        Assert.Equal(["ann no", "cat yes"], heard);
-        Assert.False(hud.IsVisible);
     }
 
     [Fact]

@@ -56,11 +56,8 @@ public sealed class WordsTests
         var screen = Canvas.New("road").Area;
         var row = PersonRow.New(screen);
         row.Show("Ann", "1", 0, "wants to be your friend");
-        var invitation = RaceInviteHud.New(screen);
-        invitation.ShowInvite("Coast Sprint, sprint race for 1,000", 5, null, null);
         Wording.Speak(Words.In("tr"));
-        foreach (var text in new[] { row.Where, invitation.raceTitle })
-            Assert.Equal(Pen.WidthOf(text.Content, text.Style), text.NaturalWidth, 0.5f);
+        Assert.Equal(Pen.WidthOf(row.Where.Content, row.Where.Style), row.Where.NaturalWidth, 0.5f);
         Wording.Speak(null);
     }
 
