@@ -260,6 +260,18 @@ public static partial class NavQuery
         return width <= 0 ? 0 : ClampLane(Maths.FloorToInt((corridor.Y - lateral) / width * Math.Max(laneCount, 1)), laneCount);
     }
 
+    /// <summary>The middle of the nearest lane, of whichever road, that leads to where the heading does.</summary>
+    public static bool TryFindLane(NavNetwork? network, Vector3 worldPosition, Vector3 heading, float within, out Vector3 middle, out Vector3 way)
+    {
+        const float SameWay = 90; // degrees
+        (middle, way) = (worldPosition, heading);
+        if (!TrySnapNearby(network, worldPosition, heading, within, within, SameWay, out var nearest)) return false;
+        int edge = nearest.location.edgeId, lanes = network!.edges[edge].laneCount, lane = NearestLaneIndex(network, edge, lanes, nearest.location.t);
+        middle = SamplePosition(network, nearest.location with { t = LaneCenterT(network, edge, lanes, lane) });
+        way = nearest.tangent;
+        return true;
+    }
+
     static int ClampLane(int lane, int laneCount) => Math.Clamp(lane, 0, Math.Max(laneCount - 1, 0));
 
     static Vector2 CorridorHalfway(NavNetwork network, int edgeId) => SampleCorridor(network, new(edgeId, network.edges[edgeId].length / 2, 0, 0));

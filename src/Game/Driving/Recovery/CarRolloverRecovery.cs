@@ -32,7 +32,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     const float NoProgressDistance = 0.75f; // m
     const float InputIntentThreshold = 0.15f;
 
-    const float RoadWithin = 200, SameWay = 90; // m to the road that takes a car which finds no room around; degrees
+    const float RoadWithin = 200; // m to the road that takes a car which finds no room around
 
     // ---- pauses, s
     const float CooldownSeconds = 5, ManualRecoverGuardSeconds = 1, SpawnPlacementSettleSeconds = 1;
@@ -229,19 +229,13 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         var (road, way) = (place, Vector3.Transform(Vector3.UnitZ, rotation));
         var course = carManager.IsDrivenHere ? CourseRoadLineRenderer.Driven : null;
         if (course != null) (road, way) = course.GetReached();
-        else if (NavQuery.TrySnapNearby(References.NavNetwork, WorldOriginManager.WorldFromLocal(place), way, RoadWithin, RoadWithin, SameWay, out var nearest))
-            (road, way) = (WorldOriginManager.LocalFromWorld(MiddleOfLane(References.NavNetwork!, nearest.location)), nearest.tangent);
+        else if (NavQuery.TryFindLane(References.NavNetwork, WorldOriginManager.WorldFromLocal(place), way, RoadWithin, out var lane, out way))
+            road = WorldOriginManager.LocalFromWorld(lane);
         else return false;
         var along = Maths.LookRotation(Maths.SafeNormalize(way with { Y = 0 }, Vector3.UnitZ));
         if (!TryStandNear(ref road, along)) return false;
         (place, rotation) = (road, along);
         return true;
-    }
-
-    static Vector3 MiddleOfLane(NavNetwork network, EdgeLocation at)
-    {
-        int lanes = network.edges[at.edgeId].laneCount, lane = NavQuery.NearestLaneIndex(network, at.edgeId, lanes, at.t);
-        return NavQuery.SamplePosition(network, at with { t = NavQuery.LaneCenterT(network, at.edgeId, lanes, lane) });
     }
 
     /// <summary>There is no road either: then it begins again where players arrive.</summary>

@@ -1,8 +1,11 @@
+using System.Numerics;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Navigation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -10,10 +13,11 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.World.Spawning;
 
-// Whoever sinks is brought back to land.
+// Whoever sinks is brought back to land, onto the nearest road.
 public sealed partial class GameSpawner
 {
     const float CarGhostSeconds = 3, WalkerGhostSeconds = 0.5f, ToastSeconds = 3;
+    const float RoadWithin = 1500; // m
 
     bool _submergedRespawnInProgress;
 
@@ -57,10 +61,11 @@ public sealed partial class GameSpawner
 
     async Task BringToLand(CharacterManager? character, VehicleManager? vehicle)
     {
-        bool succeeded = false, saysWhy = vehicle != null && EventStateController.Instance?.HasActiveSession != true; // an event's result does
+        bool succeeded = false, saysWhy = EventStateController.Instance?.HasActiveSession != true; // an event's result does
         try
         {
-            var placement = await PrepareSpawnPlacementAsync();
+            var placement = await FindRoadAsync(vehicle != null ? vehicle.Transform : character!.Transform);
+            if (!placement.IsValid) placement = await PrepareSpawnPlacementAsync();
             if (placement.IsValid && TryResolveSubmergedRespawnTargets(ref character, ref vehicle))
             {
                 succeeded = vehicle != null
@@ -76,11 +81,21 @@ public sealed partial class GameSpawner
             GameLog.Fault(fault, $"[GameSpawner] Submerged respawn failed: {fault}");
         }
         if (succeeded) StatisticsTracker.AddOceanFall();
-        if (succeeded && saysWhy) InfoToast.Show("The car sank.", ToastSeconds);
+        if (succeeded && saysWhy) InfoToast.Show(vehicle != null ? "The car sank." : "You swam ashore.", ToastSeconds);
         _submergedRespawnInProgress = false;
         OnSubmergedRespawnFinished?.Invoke(succeeded);
     }
 
+    /// <summary>Ashore, or on the bridge from which he fell; the journey itself looks for room there.</summary>
+    static async Task<SpawnPlacement> FindRoadAsync(Transform lost)
+    {
+        var (from, forward) = (WorldOriginManager.WorldFromLocal(lost.Position), lost.Forward with { Y = 0 });
+        if (!NavQuery.TryFindLane(References.NavNetwork, from, forward, RoadWithin, out var lane, out var way)) return default;
+        bool hasGround = await WarmSpawnChunkAsync(lane) && GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(lane), 0, out _);
+        return hasGround ? new(lane, Maths.LookRotation(Maths.SafeNormalize(way with { Y = 0 }, Vector3.UnitZ))) : default;
+    }
+
+    /// <summary>Where players arrive.</summary>
     public async Task<SpawnPlacement> PrepareSpawnPlacementAsync()
     {
         if (!TryPrepareSpawnPlacementAttempt(out var attempt))
