@@ -31,7 +31,7 @@ public sealed partial class MenuTransitionManager : Component
     public bool backButtonLogging;
 
     readonly Stack<MenuState> navigationHistory = [];
-    readonly Dictionary<MenuState, Control?> leftThrough = []; // where keys and pad stand when the player comes back
+    readonly Dictionary<MenuState, Control?> leftThrough = []; // where keys and pad stand when the player comes back; not round the screen
     MenuState currentState;
 
     public static MenuTransitionManager? Instance => Only<MenuTransitionManager>.Living;
@@ -101,7 +101,7 @@ public sealed partial class MenuTransitionManager : Component
     void Enter(MenuState state, string? trigger)
     {
         var previous = currentState;
-        leftThrough[previous] = Focus.Current;
+        leftThrough[previous] = Focus.Current is Control button && button.Object.FindInParents<FocusFrame>() == null ? button : null;
         currentState = state;
         Redraw(previous);
         RequestExitInterstitial(trigger);

@@ -79,6 +79,18 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
+    public void Enter_takes_the_reward_of_the_day_as_its_button_says_also_after_a_look_into_the_store()
+    {
+        Menu.GoToDailyReward();
+        Steps(30);
+        Focus.Set(Menu.menuPersistentPanel!.FindInChildren<Button>()); // the balance that was clicked
+        Menu.GoStore();
+        Menu.GoBack();
+        Steps(30);
+        Assert.Equal((MenuState.Progress, true), (Menu.CurrentState, Focus.Current is Button { Confirms: true }));
+    }
+
+    [Fact]
     public void The_car_that_was_won_stands_in_the_menu_as_it_will_be_driven()
     {
         Menu.GoStore();
