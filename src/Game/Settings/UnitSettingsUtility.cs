@@ -14,6 +14,11 @@ public static class UnitSettingsUtility
 
     public static float GetDisplayedSpeed(float speedMetersPerSecond) => speedMetersPerSecond * (IsMetric() ? MsToKph : MsToMph);
     public static int GetDisplayedRoundedSpeed(float speedMetersPerSecond) => Maths.RoundToInt(GetDisplayedSpeed(speedMetersPerSecond));
+
+    /// <summary>Whole km/h, from what the player reads: a sign that asks for "62 MPH" means 100 km/h, and has them when he sees 62.</summary>
+    public static int GetReadKph(float speedMetersPerSecond) =>
+        Maths.RoundToInt(GetDisplayedRoundedSpeed(speedMetersPerSecond) / GetDisplayedSpeed(1) * MsToKph);
+
     public static float GetDisplayDistance(float distanceMeters) => distanceMeters * (IsMetric() ? MetersToKm : MetersToMiles);
 
     public static string GetSpeedUnitLabel() => IsMetric() ? "KPH" : "MPH";

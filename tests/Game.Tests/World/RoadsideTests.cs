@@ -8,6 +8,7 @@ using Kestrava.Game.Roadside.Challenge;
 using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Game.World;
 using Kestrava.Tests;
@@ -42,6 +43,30 @@ public sealed class RoadsideTests : SaveFolder
             manager.Object.Destroy();
             return (CurrencyManager.Cash - money, told!.newTier, told.isNewBest);
         }
+    }
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void Who_reads_the_speed_that_the_sign_asks_for_has_its_star(int unit)
+    {
+        var drive = new TestDrive("coupe");
+        new SceneObject("Account").Add<APIManager>();
+        GeneralSettingsRuntime.SetSpeedUnit(unit);
+        var trap = new SceneObject("mile").Add<SpeedTrapObject>();
+        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        GameLoop.Step(1f / 60);
+        var passes = new List<TrapPassResult>();
+        TrapManager.OnPassEvaluated += passes.Add;
+        foreach (var tier in trap.tiers)
+            foreach (float less in (float[])[1.4f, 0.4f]) // of what the player reads
+            {
+                int asked = UnitSettingsUtility.GetDisplayedRoundedSpeed(tier.thresholdKph / 3.6f);
+                drive.Body.Velocity = new(0, 0, (asked - less) / UnitSettingsUtility.GetDisplayedSpeed(1));
+                manager.RecordPass(trap, drive.Car.vehicleManager);
+            }
+        Assert.Equal([0, 1, 1, 2, 2, 3], passes.Select(static pass => pass.newTier));
+        Assert.Equal(unit == 0 ? ["99", "100", "149", "150", "199", "200"] : ["61", "62", "92", "93", "123", "124"], passes.Select(static pass => pass.displayValue));
     }
 
     [Fact]

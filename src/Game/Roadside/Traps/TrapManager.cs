@@ -133,7 +133,7 @@ public sealed class SpeedTrapManager : TrapManager
     public void RecordPass(SpeedTrapObject trap, VehicleManager vehicle)
     {
         if (vehicle.vehicleRigidbody == null) return;
-        int speed = Maths.RoundToInt(vehicle.vehicleRigidbody.Velocity.Length() * UnitSettingsUtility.MsToKph);
+        int speed = UnitSettingsUtility.GetReadKph(vehicle.vehicleRigidbody.Velocity.Length());
         if (speed < SlowestPass) return; // he got in where it stands, or was put back on the road there
         if (vehicle.isUsedByLocalPlayer)
         {
