@@ -158,7 +158,7 @@ public sealed class PhoneManager : Component
             timeText.Content = now.ToString("HH:mm", CultureInfo.InvariantCulture);
             dateText.Content = Wording.Capitals(now.ToString(Wording.Of("dddd, dd MMMM"), Wording.Culture));
             batteryFillImage.Level = Battery.Level;
-            yield return Wait.Seconds(StatusInterval);
+            yield return Wait.Seconds(StatusInterval - now.Second);
         }
     }
 
