@@ -9,6 +9,8 @@ public sealed class ProgressTables
     const string TasksFile = "progress/tasks.json", AchievementsFile = "progress/achievements.json";
     const string DailyFile = "progress/daily.json", WatchFile = "progress/watch.json";
 
+    const int Levels = 400, LastRewards = 5; // of a task: enough for years
+
     public readonly ProgressionDatabase Tasks = new();
     public readonly DailyRewardDatabase Daily = new();
     public readonly WatchRewardDatabase Watch = new();
@@ -35,11 +37,11 @@ public sealed class ProgressTables
 
     void ReadTasks(TaskTable table)
     {
-        ProgressionReward[] rewards = [.. table.levelRewards.Select(row => ToReward(TasksFile, row))];
+        var rewards = GoOn([.. table.levelRewards.Select(row => ToReward(TasksFile, row))], LastRewards);
         foreach (var row in table.skillTasks) Tasks.SkillTasks.Add(new()
         {
             Id = row.id, Title = row.title, Description = row.description, Icon = ProgressIcons.Of(row.stat),
-            Stat = row.stat, LevelTargets = row.targets, LevelRewards = rewards,
+            Stat = row.stat, LevelTargets = DailyTasksManager.IsBestStat(row.stat) ? row.targets : GoOn(row.targets, 1), LevelRewards = rewards,
         });
         foreach (var row in table.quickTasks) Tasks.QuickTasks.Add(new()
         {
@@ -48,6 +50,10 @@ public sealed class ProgressTables
         });
         Tasks.DailyTasksBonusReward = ToReward(TasksFile, table.bonus);
     }
+
+    /// <summary>Whoever has done all levels gets the last ones again and again. Only a record would stand already.</summary>
+    static T[] GoOn<T>(T[] levels, int last) =>
+        [.. levels, .. Enumerable.Range(0, Levels - levels.Length).Select(level => levels[levels.Length - last + level % last])];
 
     /// <param name="isEarned">by driving; only then money brings experience</param>
     ProgressionReward ToReward(string file, RewardRow row, bool isEarned = true)

@@ -7,6 +7,9 @@ using static Kestrava.Game.Progression.ProgressPanelRefreshWindowId;
 
 namespace Kestrava.Game.Progression;
 
+/// <summary>What an advert pays at its end, and the receipt for it.</summary>
+public readonly record struct WatchClaim(ProgressionReward Reward, string Receipt);
+
 /// <summary>Each advert that is watched to its end pays the next reward of a short list, which begins anew with every window.</summary>
 [ExecutionOrder(-50)]
 [OnlyOne(Second.GoesAlone, "[WatchRewardsManager] Duplicate instance detected. Destroying the new one.")]
@@ -25,7 +28,7 @@ public sealed class WatchRewardsManager : Component
         APIManager.OnNetworkTimeReady += HandleNetworkTime;
         if (database is null) GameLog.Error("[WatchRewardsManager] No WatchRewardDatabase assigned; watch rewards will be unavailable.");
         _data = ProgressionJsonHandler.GetData().WatchRewards;
-        while (ClaimReceipts.Has(NextClaim)) _data.ClaimedCount++;
+        while (ClaimReceipts.Has(ReceiptOf(_data.ClaimedCount))) _data.ClaimedCount++;
         EnsureStateCurrent(emitChangedEvent: false);
         if (HasRewardData) OnReady?.Invoke(this);
     }
@@ -64,16 +67,25 @@ public sealed class WatchRewardsManager : Component
 
     // ---- claiming
 
-    string NextClaim => $"watch/{_data!.RefreshAtUtc}/{_data.ClaimedCount}";
+    string ReceiptOf(int number) => $"watch/{_data!.RefreshAtUtc}/{number}";
+
+    /// <summary>What the advert pays that begins now.</summary>
+    public WatchClaim? BeginClaim() => TryGetReward(ClaimedCount, out var reward) ? new(reward, ReceiptOf(ClaimedCount)) : null;
 
     public bool TryClaim(out ProgressionRewardClaimResult claimResult)
     {
         claimResult = default;
+        return BeginClaim() is { } claim && TryPay(claim, out claimResult);
+    }
+
+    /// <summary>What was promised stays good when the next window has begun during the advert.</summary>
+    public bool TryPay(WatchClaim claim, out ProgressionRewardClaimResult claimResult)
+    {
+        claimResult = default;
         int next = ClaimedCount;
-        if (!TryGetReward(next, out var reward)) return false;
-        _data!.ClaimedCount = next;
-        if (!ClaimReceipts.TryPay(NextClaim, reward, 1, out claimResult, note: null)) return false;
-        _data.ClaimedCount = next + 1;
+        bool isOfThisWindow = claim.Receipt == ReceiptOf(next);
+        if (ClaimReceipts.Has(claim.Receipt) || !ClaimReceipts.TryPay(claim.Receipt, claim.Reward, 1, out claimResult, note: null)) return false;
+        if (isOfThisWindow) _data!.ClaimedCount = next + 1;
         ProgressionJsonHandler.Save();
         OnChanged?.Invoke();
         return true;

@@ -250,6 +250,18 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void Who_has_reached_every_level_still_gets_three_tasks_that_are_not_done_yet()
+    {
+        foreach (var task in Content.Progress.Tasks.SkillTasks) Data.SkillLevels[task.Id] = 20;
+        for (int set = 0; set < 20; set++)
+        {
+            Wait(13);
+            GameLoop.Step(1);
+            Assert.All([Tasks.Slot0, Tasks.Slot1, Tasks.Slot2], static slot => Assert.False(slot!.IsCompleted));
+        }
+    }
+
+    [Fact]
     public void Who_has_only_electric_cars_is_not_asked_to_fill_up_or_to_burn_nitro()
     {
         string[] forEngines = ["refuel", "oil", "nitro", "burn"];
@@ -304,6 +316,18 @@ public sealed class ProgressTests : PlayerWithMoney
             Wait(12);
         }
         Assert.Equal(0, Adverts.ClaimedCount);
+    }
+
+    [Fact]
+    public void An_advert_pays_what_it_promised_also_when_its_end_lies_in_the_next_window()
+    {
+        for (int i = 0; i < 4; i++) Assert.True(Adverts.TryClaim(out _));
+        var claim = Adverts.BeginClaim()!.Value;
+        int gems = CurrencyManager.Gem;
+        Wait(13);
+        Assert.True(Adverts.TryPay(claim, out _));
+        Assert.False(Adverts.TryPay(claim, out _));
+        Assert.Equal((gems + 1, 0), (CurrencyManager.Gem, Adverts.ClaimedCount));
     }
 
     [Fact]

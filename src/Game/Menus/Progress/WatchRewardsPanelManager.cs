@@ -56,10 +56,13 @@ public sealed class WatchRewardsPanelManager : ProgressPage
         }
     }
 
-    static void HandleWatchAdClicked() => AdsManager.ShowRewardedAd(Placement, Claim, ShowNoAdvert);
-
-    static void Claim()
+    static void HandleWatchAdClicked()
     {
-        if (Rewards != null && Rewards.TryClaim(out var won)) ShowWon(won);
+        if (Rewards != null && Rewards.BeginClaim() is { } claim) AdsManager.ShowRewardedAd(Placement, () => Pay(claim), ShowNoAdvert);
+    }
+
+    static void Pay(WatchClaim claim)
+    {
+        if (Rewards != null && Rewards.TryPay(claim, out var won)) ShowWon(won);
     }
 }
