@@ -613,6 +613,59 @@ public sealed class GameTests : Town, IDisposable
         Until(() => CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(key))?.HasPurchasedTier(UpgradePartType.Turbo, 4) == true, seconds: 20);
     }
 
+    /// <summary>Each device has been without the server while the other one played.</summary>
+    [Fact]
+    public void A_car_looks_and_drives_as_its_owner_chose_last_on_any_of_his_devices()
+    {
+        StartOnline();
+        string key = Mint();
+        EndGame();
+        var laptop = ReadSaves();
+        var desktop = Change(laptop, static car => Paint(car, spoiler: 3));
+        laptop = Change(laptop, static car =>
+        {
+            car.carValues.brakes = 2;
+            car.NoteChosenBuild();
+        });
+        laptop = Change(laptop, static car => car.carValues.currentFuelLiters = 7); // no choice of his
+        desktop = Sync(desktop);
+        laptop = Sync(laptop);
+        Assert.Equal((3, 2), Seen());
+        desktop = Sync(desktop);
+        Assert.Equal((3, 2), Seen());
+        desktop = Sync(Change(desktop, static car => Paint(car, spoiler: 4)));
+        Sync(laptop);
+        Assert.Equal((4, 2), Seen());
+
+        static void Paint(CarSaveFileData car, int spoiler)
+        {
+            car.carValues.visual!.spoilerId = spoiler;
+            car.NoteChosenLooks();
+        }
+
+        (int Spoiler, float Brakes) Seen() =>
+            CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key)) is { } values ? (values.visual!.spoilerId, values.brakes) : default;
+
+        Dictionary<string, byte[]> Change(Dictionary<string, byte[]> device, Action<CarSaveFileData> change)
+        {
+            PutSavesBack(device);
+            StartGame(server: null);
+            Assert.True(CarJsonHandler.TryPatchDocument(key, change, createIfMissing: false));
+            EndGame();
+            return ReadSaves();
+        }
+
+        Dictionary<string, byte[]> Sync(Dictionary<string, byte[]> device)
+        {
+            PutSavesBack(device);
+            StartOnline();
+            Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync);
+            Do(() => APIManager.Instance!.SendCarAsync(key));
+            EndGame();
+            return ReadSaves();
+        }
+    }
+
     [Fact]
     public void A_car_that_was_sold_on_one_device_is_gone_on_the_other_until_it_is_bought_back()
     {

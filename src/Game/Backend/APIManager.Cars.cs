@@ -115,25 +115,9 @@ public sealed partial class APIManager
         return await SaveCarsAsync(cars.FindAll(car => player.OwnedCarKeys.Contains(car.CarName))); // without what was sold there
     }
 
-    /// <summary>When the server agrees, the car is gone from this device as well.</summary>
-    public async Task<ApiResponse<SuccessResponse>> DeleteCarAsync(string carName)
-    {
-        if (IsGuest)
-        {
-            GameLog.Warn("[APIManager] DeleteCarAsync called for a guest user. Aborting.");
-            return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot delete cars.");
-        }
-        var response = await SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/users/me/cars/{Escape(carName)}");
-        if (!response.IsSuccess)
-        {
-            GameLog.Warn($"[APIManager] Failed to delete car (car_name) '{carName}' from server: {response.Error}");
-            return response;
-        }
-        GameLog.Info($"[APIManager] Successfully deleted car (car_name) '{carName}' from server. Deleting local file.");
-        CarJsonHandler.DeleteCarFile(carName);
-        CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(carName);
-        return response;
-    }
+    /// <summary>Of a car that has left this device already, see <see cref="ReleaseCarsAsync"/>.</summary>
+    public Task<ApiResponse<SuccessResponse>> DeleteCarAsync(string carName) =>
+        SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/users/me/cars/{Escape(carName)}");
 
     public async Task<ApiResponse<List<UserCarResponse>>> GetUserCarsAsync() =>
         EnsureListData(await SendRequestAsync<List<UserCarResponse>>(HttpMethod.Get, "/users/me/cars"));

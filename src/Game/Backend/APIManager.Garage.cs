@@ -6,8 +6,8 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The server keeps a copy of the garage: for the market, and for a device that lost its files. Cars are driven and changed here, so this side is
-/// right; only what is missing here comes down.
+/// The server keeps a copy of the garage: for the market, and for the player's other devices. What was chosen last for a car is right, wherever that was,
+/// see <see cref="CarSaveFileData.Follow"/>; otherwise only what is missing here comes down.
 /// </summary>
 public sealed partial class APIManager
 {
@@ -46,7 +46,7 @@ public sealed partial class APIManager
         return answer;
     }
 
-    /// <summary>Brings back the cars that the server knows and this device does not, and what was bought for the others elsewhere.</summary>
+    /// <summary>Brings back the cars that the server knows and this device does not, and what was bought and chosen for the others elsewhere.</summary>
     public Task SyncCarsFromServerToLocalAsync() => InTurn(FetchCarsAsync);
 
     async Task FetchCarsAsync()
@@ -62,10 +62,19 @@ public sealed partial class APIManager
             if (car is not { CarName: { } key, CarData: { } values }) continue;
             var player = UserDetails.Instance!;
             if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
-            if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key)) CarJsonHandler.AddPurchases(key, values.upgrades);
+            if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key))
+            {
+                if (CarJsonHandler.TryFollow(key, values)) ShowAnew(key);
+            }
             else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
                 CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
         }
+    }
+
+    static void ShowAnew(string ownedCarKey)
+    {
+        var car = References.OwnedVehicle.VehicleManager;
+        if (car != null && car.carManager.carValuesManager.ownedCarKey == ownedCarKey) car.carManager.carValuesManager.InitializeCar();
     }
 
     Task SyncGarageAsync() => InTurn(async () =>
@@ -81,7 +90,7 @@ public sealed partial class APIManager
         var details = UserDetails.Instance!;
         foreach (string key in details.ReleasedCarKeys.ToArray())
         {
-            var response = await SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/users/me/cars/{Escape(key)}");
+            var response = await DeleteCarAsync(key);
             if (!response.IsSuccess && response.StatusCode != (long)HttpStatusCode.NotFound) continue;
             details.ReleasedCarKeys.Remove(key);
             _ = UserDetailsJsonHandler.SaveUserDetails(details);
@@ -111,6 +120,7 @@ public sealed partial class APIManager
         await ReleaseCarsAsync();
         var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
         changedCars.Clear();
-        if (cars.Count > 0) await SaveCarsAsync(cars); // what fails goes up with the next login
+        // what fails goes up with the next login, and so does what was changed while the account plays on another device: that one may know better
+        if (cars.Count > 0 && !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect) await SaveCarsAsync(cars);
     });
 }

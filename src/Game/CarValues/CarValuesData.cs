@@ -51,6 +51,9 @@ public sealed class CarValuesData
     /// <summary>What was bought for the car, on its way to the server and back. The save keeps it beside these values.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public UpgradesData? upgrades;
 
+    /// <summary>UTC ticks: when the owner last chose the looks, and the upgrades and springs. Of his devices the last one to choose is right.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingDefault)] public long looksChosen, buildChosen;
+
     /// <summary>Shares the looks with this one.</summary>
     public CarValuesData Clone()
     {

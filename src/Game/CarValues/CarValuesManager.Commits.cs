@@ -41,6 +41,7 @@ public sealed partial class CarValuesManager
             if (file.carValues.visual is { } stored) KeepDecals(stored, snapshot);
             file.carValues.visual = snapshot;
             file.carValues.wheelRadius = hasRadius ? radius : WheelRadius;
+            file.NoteChosenLooks();
         })) return false;
         if (hasRadius) WheelRadius = radius;
         Log($"Persist appearance '{ownedCarKey}'");
@@ -65,6 +66,7 @@ public sealed partial class CarValuesManager
         if (!Patch(file =>
         {
             if (file.carValues.visual is { } stored) StoreDecals(stored, target); // without looks it is not drivable, which keeps the file as it is
+            file.NoteChosenLooks();
         })) return false;
         ClearLiveTexture(target);
         Log($"Persist vinyl '{ownedCarKey}' target={target}");
@@ -98,7 +100,11 @@ public sealed partial class CarValuesManager
 
     public bool CommitSuspensionFromLive()
     {
-        if (!CanCommit || !Patch(file => file.carValues.suspensionSettings = SuspensionSettings)) return false;
+        if (!CanCommit || !Patch(file =>
+        {
+            file.carValues.suspensionSettings = SuspensionSettings;
+            file.NoteChosenBuild();
+        })) return false;
         Log($"Persist suspension '{ownedCarKey}'");
         return true;
     }

@@ -106,6 +106,7 @@ public sealed partial class UpgradePanelManager
         {
             document.upgrades = currentCarUpgradesData.Clone();
             UpgradeDatabase.CopyUpgradePerformance(document.carValues, upgraded);
+            document.NoteChosenBuild();
             written = document.carValues;
         }, createIfMissing: false);
         if (isWritten) values.ApplyUpgradeDocument(written!);

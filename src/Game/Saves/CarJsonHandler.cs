@@ -182,12 +182,9 @@ public static partial class CarJsonHandler
         }, createIfMissing: true);
     }
 
-    /// <summary>Another device of this player may have bought something for the car.</summary>
-    public static void AddPurchases(string ownedCarKey, UpgradesData? bought)
-    {
-        if (bought is not null && LoadUpgrades(GetFilePath(ownedCarKey))?.AddPurchasesOf(bought) == true)
-            TryPatchDocument(ownedCarKey, document => document.upgrades.AddPurchasesOf(bought), createIfMissing: false);
-    }
+    /// <summary>Another device of this player may have changed the car. True when this one's save has followed.</summary>
+    public static bool TryFollow(string ownedCarKey, CarValuesData other) => LoadAll(GetFilePath(ownedCarKey))?.Follow(other) == true
+        && TryPatchDocument(ownedCarKey, document => document.Follow(other), createIfMissing: false);
 
     /// <summary>Nobody can drive a car of which this game knows no model.</summary>
     static bool HasModel(string ownedCarKey) => CarRegistryHolder.Registry is not { } models

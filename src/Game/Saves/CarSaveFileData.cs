@@ -1,4 +1,6 @@
+using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Saves;
 
@@ -9,4 +11,31 @@ public sealed class CarSaveFileData
     public CarValuesData carValues = new();
     public UpgradesData upgrades = new();
     public int edition; // 1 since the steps of differential and driven wheels are found by their part
+
+    public void NoteChosenLooks() => carValues.looksChosen = After(carValues.looksChosen);
+    public void NoteChosenBuild() => carValues.buildChosen = After(carValues.buildChosen);
+
+    /// <summary>Also by a clock that is behind that of the other device.</summary>
+    static long After(long before) => Math.Max(APIManager.NetworkUtcNow.Ticks, before + 1);
+
+    /// <summary>What the player bought or chose for this car on another of his devices. True when something is new here.</summary>
+    public bool Follow(CarValuesData other)
+    {
+        bool isNewBuild = other.buildChosen > carValues.buildChosen && other.upgrades is not null;
+        bool isNewLooks = other.looksChosen > carValues.looksChosen && other.visual is not null;
+        bool isBought = upgrades.AddPurchasesOf(other.upgrades);
+        if (isNewBuild)
+        {
+            other.upgrades!.AddPurchasesOf(upgrades);
+            upgrades = other.upgrades.Clone();
+            UpgradeDatabase.CopyUpgradePerformance(carValues, other);
+            (carValues.suspensionSettings, carValues.buildChosen) = (other.suspensionSettings, other.buildChosen);
+        }
+        if (isNewLooks)
+        {
+            (carValues.visual, carValues.looksChosen) = (other.visual, other.looksChosen);
+            carValues.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(other.visual!.rearWheel, carValues.wheelRadius);
+        }
+        return isBought || isNewBuild || isNewLooks;
+    }
 }
