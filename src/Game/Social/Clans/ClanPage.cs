@@ -20,7 +20,7 @@ public sealed class ClanPage : Component
     [Needed] public Text nameText = null!, membersText = null!;
     [Needed] public Area people = null!;
 
-    HashSet<string> shownFriends = []; // by user
+    Dictionary<string, PersonRow?> shownFriends = []; // by user; who is in the clan has no row that says where he is
 
     public static void Build(Area page)
     {
@@ -71,11 +71,12 @@ public sealed class ClanPage : Component
         FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
     }
 
-    /// <summary>A new friend can be invited at once.</summary>
+    /// <summary>A new friend can be invited at once; of the others one sees where they are now.</summary>
     void HandleFriendDataChanged(string userId)
     {
-        bool isFriend = FriendManager.Instance?.GetFriendStatus(userId) == FriendStatus.Friend;
-        if (isFriend != shownFriends.Contains(userId)) Refresh();
+        var friend = FriendManager.Instance?.GetAllFriends().Find(friend => friend.UserId == userId);
+        if (shownFriends.TryGetValue(userId, out var row) != friend is not null) Refresh();
+        else if (friend is not null && row != null) Show(row, friend);
     }
 
     void Refresh()
@@ -97,7 +98,7 @@ public sealed class ClanPage : Component
         var members = response.Data!;
         membersText.Content = members.Count == 1 ? "1 member" : $"{members.Count} members";
         var allFriends = FriendManager.Instance?.GetAllFriends() ?? [];
-        shownFriends = [.. allFriends.Select(static friend => friend.UserId)];
+        shownFriends = allFriends.ToDictionary(static friend => friend.UserId, static friend => (PersonRow?)null);
         people.Clear();
         foreach (var member in members)
             PersonRow.New(people).Show(member.Username, member.UserId, member.SelectedProfilePictureId,
@@ -105,16 +106,20 @@ public sealed class ClanPage : Component
         var friends = allFriends.Where(friend => members.TrueForAll(member => member.UserId != friend.UserId));
         if (!friends.Any()) return;
         people.Text("Invite friends", Letters.BodyBold, Ink.Soft);
-        foreach (var friend in friends) AddFriend(friend, clanId, invited.Data?.Contains(friend.UserId) == true);
+        foreach (var friend in friends) shownFriends[friend.UserId] = AddFriend(friend, clanId, invited.Data?.Contains(friend.UserId) == true);
     }
 
-    void AddFriend(FriendData friend, string clanId, bool isInvited)
+    static void Show(PersonRow row, FriendData friend) =>
+        row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), FriendRooms.PresenceOf(friend));
+
+    PersonRow AddFriend(FriendData friend, string clanId, bool isInvited)
     {
         var row = PersonRow.New(people);
-        row.Show(friend.Username, friend.UserId, friend.SelectedProfilePictureId, FriendRooms.Describe(friend), FriendRooms.PresenceOf(friend));
+        Show(row, friend);
         var invite = row.Buttons.RowButton("Invite", icon: Icons.Clan);
         Mark(invite, isInvited);
         invite.Clicked += () => _ = Invite(invite, friend.UserId, clanId);
+        return row;
     }
 
     static void Mark(Button invite, bool isInvited)
