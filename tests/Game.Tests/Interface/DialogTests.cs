@@ -2,7 +2,9 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets.Signs;
 
@@ -101,6 +103,20 @@ public class DialogTests
             Assert.Equal(isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 360 and < 720);
             Assert.Equal(!isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 0 and < 360);
         }
+    }
+
+    [Fact]
+    public void A_toast_in_the_menu_leaves_room_for_a_question_at_the_top()
+    {
+        GameState.IsInMenu = true;
+        var notices = NotificationPanel.Build(Canvas.New("notices").Area);
+        InfoToast.Show("Saved.");
+        Step(0.5f);
+        notices.Show(NotificationType.NotificationYesNoTime1, "Ann", "wants to be your friend", NotificationIcon.Player, showDeclineButton: true);
+        Step(0.3f);
+        Assert.True(InfoToast.IsSeen && notices.IsVisible);
+        var toast = InfoToast.Instance!.infoToastText.Area;
+        Assert.True(toast.ScreenPoint(At.Top).Y > notices.place!.ScreenPoint(At.Bottom).Y);
     }
 
     [Fact]

@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -137,6 +138,9 @@ public sealed class NotificationPanel : HudEntity
         }
         if (Current == now && Focus.IsOpenToTouches(contentPanel)) ReadKeys(now);
     }
+
+    /// <summary>Toasts leave it room.</summary>
+    protected override void LateFrame() => InfoToast.Instance?.TakenTop = IsVisible && shownAt.On == At.Top ? shownAt.Y + place!.Height : 0;
 
     /// <summary>What was said in the menu comes along onto the road and asks for its place there. What was said on the road ends with it.</summary>
     void GoAlong(Notification said)

@@ -27,6 +27,7 @@ public sealed class InfoToast : Component
     const float DefaultDuration = 1; // seconds
     const float LettersPerSecond = 18; // as slow readers read
     const float LowHeight = 200;     // above the lower edge, and a result that may stand there
+    const float Top = 62, Gap = 8;   // below the upper edge, or below what is read there
 
     static readonly string[] messages =
     [
@@ -34,6 +35,7 @@ public sealed class InfoToast : Component
         "Sent.", "Purchased.", "Equipped.", "Car repaired.", "Oil changed.", "Refueled.", "Car washed.", "Ad not available yet.",
     ];
 
+    [Needed] public Area place = null!;
     [Needed] public PanelMotion infoToastAnimator = null!;
     [Needed] public Text infoToastText = null!;
     [Needed] public IconSign Sign = null!;
@@ -46,18 +48,23 @@ public sealed class InfoToast : Component
 
     public static InfoToast Build(Area screen)
     {
-        var toast = screen.Panel("Toast", Ground.Paper, 0);
+        var place = screen.Column(name: "Place");
+        place.Object.Get<Column>()!.Across = Across.Middle;
+        var toast = place.Panel("Toast", Ground.Paper, 0);
         var row = toast.Row(12);
         row.Object.Get<Row>()!.Padding = new(20, 13);
         var sign = row.Icon(Icons.Check, 17, Ink.Dark);
         var text = row.Text("", Letters.BodyBold, Ink.Dark);
         var motion = toast.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.Toast);
         toast.Object.SetActive(false);
-        return screen.Object.Add<InfoToast>(info => (info.infoToastAnimator, info.infoToastText, info.Sign) = (motion, text, sign));
+        return screen.Object.Add<InfoToast>(info => (info.place, info.infoToastAnimator, info.infoToastText, info.Sign) = (place, motion, text, sign));
     }
 
     /// <summary>Below the middle, where nothing else comes up on the road; otherwise at the top.</summary>
     public bool IsLow { get; set; }
+
+    /// <summary>How far down from the upper edge something else is read.</summary>
+    public float TakenTop { get; set; }
 
     /// <summary>Something is being read.</summary>
     public static bool IsSeen => Instance != null && Instance.infoToastAnimator.Object.IsActive;
@@ -107,6 +114,12 @@ public sealed class InfoToast : Component
         showing = StartRoutine(ShowFor(message, type, displayTime));
     }
 
+    protected override void LateFrame()
+    {
+        if (IsLow) place.Hang(At.Bottom, y: LowHeight);
+        else place.Hang(At.Top, y: MathF.Max(Top, TakenTop + Gap));
+    }
+
     public void ClearAllToasts() => infoToastAnimator.Object.SetActive(false);
 
     IEnumerator<Wait> ShowFor(string message, ToastType type, float displayTime)
@@ -117,7 +130,6 @@ public sealed class InfoToast : Component
             yield break;
         }
         infoToastText.Content = message;
-        Area.Of(infoToastAnimator.Object).Hang(IsLow ? At.Bottom : At.Top, y: IsLow ? LowHeight : 62);
         infoToastAnimator.Object.SetActive(true);
         yield return Wait.RealSeconds(displayTime);
         infoToastAnimator.Leave();
