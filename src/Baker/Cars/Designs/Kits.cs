@@ -74,7 +74,7 @@ static class Kits
                 .. front.Kept, .. rear.Kept,
             ],
             Skirt = car.Skirt + 0.05f, Overfender = Overfender.Bolted,
-            Pipes = Pairs(car, (58, 4, 0.2f)),
+            Pipes = Pairs(car, (58, 4, 0.2f)), PlateFront = MathF.Min(car.PlateFront, (low - 2.5f) / 100), // all of it below the bar
         };
     }
 

@@ -8,6 +8,7 @@ namespace Kestrava.Baker.Cars.Fittings;
 static class Scoops
 {
     public const int Count = 3;
+    const float OnRoof = 0.34f; // metres long: even the shortest roof has room for a light bar behind
     const float Root = -0.035f; // metres below the socket: the skin under a scoop is never flat
 
     public static MeshBuilder BuildForBonnet(int kind, int level)
@@ -25,12 +26,12 @@ static class Scoops
     {
         var mesh = new MeshBuilder();
         if (level == 2) return mesh;
-        if (kind == 0) AddScoop(mesh, default, 0.17f, 0.34f, 0.045f, level);
-        else if (kind == 1) AddScoop(mesh, default, 0.15f, 0.42f, 0.090f, level, bars: 1);
+        if (kind == 0) AddScoop(mesh, default, 0.17f, OnRoof, 0.045f, level);
+        else if (kind == 1) AddScoop(mesh, default, 0.15f, OnRoof, 0.090f, level, bars: 1);
         else
         {
-            AddScoop(mesh, default, 0.30f, 0.50f, 0.085f, level, bars: 3);
-            mesh.RoundBox(new(0, 0.050f, -0.12f), new(0.006f, 0.055f, 0.16f), 0.004f, Surface.Paint, steps: 1); // a fin on its back
+            AddScoop(mesh, default, 0.30f, OnRoof, 0.085f, level, bars: 3);
+            mesh.RoundBox(new(0, 0.050f, -0.05f), new(0.006f, 0.055f, 0.11f), 0.004f, Surface.Paint, steps: 1); // a fin on its back
         }
         return mesh;
     }

@@ -19,14 +19,14 @@ static class TowBars
             AddLoop(mesh, around);
             return mesh;
         }
-        Vector3 root = new(0, -0.035f, -0.12f), knee = new(0, -0.045f, 0.06f), neck = new(0, -0.02f, 0.115f), top = new(0, 0.045f, 0.125f);
+        Vector3 root = new(0, -0.035f, -0.12f), knee = new(0, -0.045f, 0.06f), neck = new(0, -0.02f, 0.115f), top = new(0, 0.025f, 0.125f);
         if (kind == 0)
         {
             // a shelf, and the ball screwed through it
             mesh.RoundBox(new(0, -0.03f, 0), new(0.030f, 0.008f, 0.13f), 0.006f, Surface.Plastic, steps: 1);
-            mesh.RoundBox(new(0, -0.015f, -0.03f), new(0.05f, 0.045f, 0.008f), 0.005f, Surface.Plastic, steps: 1);
+            mesh.RoundBox(new(0, -0.035f, -0.03f), new(0.05f, 0.045f, 0.008f), 0.005f, Surface.Plastic, steps: 1);
             foreach (int side in (ReadOnlySpan<int>)[-1, 1])
-                mesh.Tube(new(side * 0.036f, 0.012f, -0.025f), new(side * 0.036f, 0.012f, -0.012f), 0.008f, Surface.Chrome, 6);
+                mesh.Tube(new(side * 0.036f, -0.008f, -0.025f), new(side * 0.036f, -0.008f, -0.012f), 0.008f, Surface.Chrome, 6);
             mesh.Tube(new(0, -0.045f, 0.10f), new(0, 0.015f, 0.10f), 0.013f, Surface.Chrome, around);
             top = new(0, 0.012f, 0.10f);
         }
