@@ -50,8 +50,10 @@ public sealed partial class VinylSceneController
         (decal.netId, decal.isText) = (info.netId, info.isText);
         decal.scale = new(!isOnPlate ? info.defaultScale : info.isText ? PlateLetters : PlateShape);
         if ((AwaitedPlace ?? FindDefaultPlacementPosition()) is { } place) decal.position = new(place, 0);
-        vinylEntries.Add(new(decal, isCommitted: false));
-        SelectVinylAtIndex(vinylEntries.Count - 1);
+        int number = isOnPlate && !info.isText ? vinylEntries.FindIndex(static entry => entry.data.isText) : -1; // a shape lies under it
+        int layer = number >= 0 ? number : vinylEntries.Count;
+        vinylEntries.Insert(layer, new(decal, isCommitted: false));
+        SelectVinylAtIndex(layer);
         return false;
     }
 

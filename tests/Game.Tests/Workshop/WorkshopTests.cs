@@ -576,6 +576,14 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_new_shape_on_a_plate_lies_under_its_letters()
+    {
+        Open("Plate");
+        Tap("Square");
+        Assert.Equal([false, true], Enumerable.Range(0, Editor.GetVinylCount()).Select(static layer => Editor.GetVinylDataAtIndex(layer)!.isText));
+    }
+
+    [Fact]
     public void What_is_only_looked_at_is_gone_with_its_page()
     {
         Open("Paint");

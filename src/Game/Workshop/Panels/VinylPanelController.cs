@@ -22,6 +22,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
 {
     const float bodyFocusDistance = 2.2f, windowFocusDistance = 1.9f, cameraFocusHorizontalInflation = 1.2f; // metres; looks more from the side than from above
 
+    static readonly NetworkColor belowLetters = new(255, 176, 46, 255); // a shape on a plate, which black and white are seen on
+
     VinylSceneController scene = null!;
     DecalTools tools = null!;
     LayerList layers = null!;
@@ -247,7 +249,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
         var inHand = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
         if (scene.GetGroupSelectionIndices().Count > 1) LetGroupGo();
         var looks = vinyl.isText && inHand is { isText: true } ? inHand : new VinylDecalData { text = "Text" };
-        looks.color = inHand?.color ?? (isPlate ? new(0, 0, 0, 255) : SeenOnCar(vinyl.defaultColor)).ToColor();
+        looks.color = isPlate && inHand?.isText != vinyl.isText ? (vinyl.isText ? new NetworkColor(0, 0, 0, 255) : belowLetters).ToColor()
+            : inHand?.color ?? SeenOnCar(vinyl.defaultColor).ToColor();
         if (!scene.PlaceVinyl(vinyl, looks)) FocusCameraOnHit();
     }
 
