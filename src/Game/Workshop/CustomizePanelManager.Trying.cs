@@ -176,7 +176,7 @@ public sealed partial class CustomizePanelManager
     {
         if (pending is not { Remove: not null } change) return;
         Propose(change); // it stays in hand
-        ConfirmationDialog.Show("Take it off?", "Remove", "Cancel", isSure =>
+        ConfirmationDialog.Show("Remove from the car?", "Remove", "Cancel", isSure =>
         {
             if (isSure && pending == change) Remove(change);
         });
