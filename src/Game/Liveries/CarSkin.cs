@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
@@ -12,9 +13,11 @@ namespace Kestrava.Game.Liveries;
 public sealed class CarSkin
 {
     const int Cells = 64; // along each side of the livery, to find triangles quickly
+    const int Stretch = 32 * 3; // points of triangles that follow each other, and so lie close together
     const float SameHeight = 0.35f; // metres; further off is another side of the car that shares the place
 
     readonly List<Vector3> points = [], normals = [];
+    readonly List<Box> stretches = []; // a ray that misses one misses all its triangles
     readonly List<Vector2> places = []; // metres from the middle of the livery
     readonly List<int>[] grid = new List<int>[Cells * Cells]; // triangles by the cells that they touch
     readonly bool hasSheets; // panes are not unrolled
@@ -26,6 +29,7 @@ public sealed class CarSkin
         Add([Kit(PartName.FrontBumper, values.FrontBumperId), Kit(PartName.RearBumper, values.RearBumperId), Kit(PartName.SideSkirts, values.SideSkirtId),
             Kit(PartName.Fenders, values.FenderId)], material);
         for (int i = 0; i < points.Count; i += 3) Sort(i);
+        foreach (var stretch in points.Chunk(Stretch)) stretches.Add(new(stretch.Aggregate(Vector3.Min), stretch.Aggregate(Vector3.Max)));
 
         CarPart Kit(string slot, int variant) => CarContent.Kit(car.Id, slot, Math.Max(variant, 0));
     }
@@ -58,12 +62,18 @@ public sealed class CarSkin
     }
 
     /// <summary>The nearest skin that faces the ray.</summary>
+    /// <param name="direction">one metre long</param>
     public bool TryHit(Vector3 origin, Vector3 direction, out Vector2 place, out Vector3 point, out Vector3 normal)
     {
         float nearest = float.MaxValue;
         (place, point, normal) = (default, default, default);
         for (int i = 0; i < points.Count; i += 3)
         {
+            if (i % Stretch == 0 && Vector3.Cross(stretches[i / Stretch].Center - origin, direction).Length() > stretches[i / Stretch].Radius)
+            {
+                i += Stretch - 3;
+                continue;
+            }
             Vector3 ab = points[i + 1] - points[i], ac = points[i + 2] - points[i], side = Vector3.Cross(direction, ac);
             float area = Vector3.Dot(ab, side);
             if (MathF.Abs(area) < 1e-9f) continue;
