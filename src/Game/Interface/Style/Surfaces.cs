@@ -36,11 +36,16 @@ public static class Surfaces
         if (!ring.IsEmpty) pen.Outline(ring, Ink.Light.WithAlpha(Part(strength)), radius + 5, 2);
     }
 
-    /// <summary>The one among its neighbours: a tick on its corner, so that nobody takes it for the place where keys and pad stand.</summary>
+    /// <summary>
+    /// The one among its neighbours: a tick on its corner, so that nobody takes it for the place where keys and pad stand. At the edge of a list it
+    /// moves inwards.
+    /// </summary>
     public static void Chosen(this Pen pen, SKRect box, float strength = 1)
     {
         if (strength <= 0) return;
-        float radius = MathF.Min(9, box.Height * 0.2f), x = box.Right - radius * 0.6f, y = box.Top + radius * 0.6f;
+        float radius = MathF.Min(9, box.Height * 0.2f), inside = radius + 1.5f, over = radius * 0.6f;
+        var seen = SKRect.Inflate(pen.Canvas.LocalClipBounds, -1, -1); // it counts the pixels of a soft edge
+        float x = Math.Clamp(seen.Right - inside, box.Right - inside, box.Right - over), y = Math.Clamp(seen.Top + inside, box.Top + over, box.Top + inside);
         pen.Disc(x, y, radius + 1.5f, Ink.Night.WithAlpha(Part(0.6f * strength)));
         pen.Disc(x, y, radius, Ink.Primary.WithAlpha(Part(strength)));
         pen.Icon(Icons.Check, x, y, radius * 1.3f, Ink.Light.WithAlpha(Part(strength)));
