@@ -276,6 +276,19 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, 2), (ann.Ask(static () => place), cid.Ask(static () => place)));
     }
 
+    /// <summary>The room misses him only much later.</summary>
+    [Fact]
+    public void Whoever_leaves_a_race_is_out_at_once_though_its_holder_has_died()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        Leave(peers[0], How.Killed);
+        var bob = peers[0];
+        bob.Do(static () => Races.RequestExit());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && Screens.resultView.IsVisible), 2), "He waits for somebody dead");
+    }
+
     [Fact]
     public void Whoever_stands_still_loses_some_time_after_the_winner_and_the_course_is_free()
     {
@@ -322,6 +335,7 @@ public sealed class RaceTests : IDisposable
         Meet(Speed);
         var bob = peers[1];
         bob.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        bob.Do(OpenBooks);
         OpenLobby();
         Everybody("Three in the lobby", static () => Drivers == 3);
         bob.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
@@ -87,7 +88,8 @@ public abstract partial class OnlineRaceEventManager
     public void RequestExit()
     {
         if (Context is not { } context) return;
-        (context.IsLeaving, IsLocalExitButtonAvailable) = (true, false); // whoever holds the race may take long to answer
+        context.LeavesSince ??= Clock.UnscaledTime;
+        IsLocalExitButtonAvailable = false;
         if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace);
     }
 
@@ -105,22 +107,14 @@ public abstract partial class OnlineRaceEventManager
         if (Context is { HasBegun: true, HasFinished: false } context && current != null && current != context.Car) RequestExit();
     }
 
-    /// <summary>And whoever lost a borrowed one to its owner: the others would wait for him.</summary>
-    void HandleVehicleGone(VehicleManager gone)
-    {
-        if (Context is { HasBegun: true, HasFinished: false } context && gone == context.Car) RequestExit();
-    }
-
     protected override void Enabled()
     {
         TeleportManager.VehicleTeleported += HandleVehicleTeleported;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
-        VehicleManager.OnVehicleDespawned += HandleVehicleGone;
     }
 
     protected override void Disabled()
     {
-        VehicleManager.OnVehicleDespawned -= HandleVehicleGone;
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         RequestExit();

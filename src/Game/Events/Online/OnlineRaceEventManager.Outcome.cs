@@ -29,7 +29,8 @@ public abstract partial class OnlineRaceEventManager
         public int ReturnedStake { get; init; }
 
         /// <summary>Others know who has won, or nobody will.</summary>
-        public bool HasBrokenOff => Placement == 0 && !HasLeft && !HasSunk && !HasNoWinner;
+        public bool IsOpen => Placement == 0 && !HasNoWinner;
+        public bool HasBrokenOff => IsOpen && !HasLeft && !HasSunk;
     }
 
     const float FastestCar = 150, NearTheLine = 150; // m/s; m
@@ -159,9 +160,8 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>
     void SettleStake(SessionContext context)
     {
-        bool isInPot = context.HasBegun || context.IsRacing && BetOf(context) > 0;
-        if (isInPot && !context.IsHere) context.Stake.LeaveToServer();
-        else if (isInPot && !context.NetworkSession.EndedWithoutWinner)
+        if (context.HasBegun && !context.IsHere) context.Stake.LeaveToServer();
+        else if (context.HasBegun && !context.NetworkSession.EndedWithoutWinner)
         {
             NameWinner(context);
             context.Stake.LeaveInPot();

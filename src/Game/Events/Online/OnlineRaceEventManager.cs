@@ -24,6 +24,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     const float StagedGhostSeconds = 5; // beyond the countdown, though renewed only in the lobby: a latecomer shoves nobody off the grid
     internal const string NoLongerOpen = "This race is no longer open."; // begun, full, or its host has gone
     const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
+    const float LeavesWithin = 1; // s; whoever holds the race may have died, and is missed only much later
 
     /// <summary>Everything that this player has to do with one race.</summary>
     protected sealed class SessionContext(EventSceneRegistry.Binding binding, RaceSessionInstance session)
@@ -34,7 +35,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public EventSession? EventSession;
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
-        public bool IsLeaving, HasSunk, HasBegun, HasFinished, UsedPot;
+        public bool HasSunk, HasBegun, HasFinished, UsedPot;
+        public double? LeavesSince; // s
         public OnlineRaceOutcome Outcome;
         public readonly HashSet<PlayerRef> SeenAtTheLine = [];
         public int JudgedResults;
@@ -42,7 +44,9 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
         public int EntryFee => Stake.Pot.Length > 0 ? Definition.BaseEntryFee : 0;
         public bool IsHere => NetworkSession != null && NetworkSession.HasSpawned;
-        public bool IsLocalParticipant => IsHere && NetworkSession.FindSlot(RoomRunner.LocalPlayer) >= 0;
+        public bool IsLeaving => LeavesSince is not null;
+        public bool IsLocalParticipant => IsHere && NetworkSession.FindSlot(RoomRunner.LocalPlayer) >= 0
+            && !(Clock.UnscaledTime > LeavesSince + LeavesWithin);
         public bool IsRacing => IsHere && NetworkSession.SessionState == RaceSessionState.Active;
     }
 
@@ -137,8 +141,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 context.Stake.Follow(BetOf(context));
                 yield return Wait.NextFrame;
             }
+            if (!context.IsLocalParticipant || context.IsLeaving) yield break; // with his money
             if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true);
-            if (!context.IsLocalParticipant) yield break;
 
             BeginRace(context);
             for (int shown = int.MaxValue; RaceSessionInstance.SecondsUntil(session.RaceStartTick) is > 0 and var left;)
@@ -216,6 +220,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     protected override void Frame()
     {
+        if (Context is { HasBegun: true, HasFinished: false, IsLeaving: false, IsHere: true } context && context.Car == null)
+            RequestExit(); // whoever lost a borrowed one to its owner: the others would wait for him
         if (progress is not null && Context is { Car: var car } && car != null) progress.Track(car.Transform.Position, car.vehicleRigidbody.Velocity);
     }
 

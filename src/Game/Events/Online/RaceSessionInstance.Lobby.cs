@@ -78,11 +78,11 @@ public sealed partial class RaceSessionInstance
 
     // ---- out again
 
-    /// <summary>Before the start he takes his money with him; whoever leaves a race leaves it to the others.</summary>
-    void RemoveParticipantFully(PlayerRef player, bool isCutOff = false)
+    /// <summary>Who has not begun to race takes his money with him; whoever leaves a race leaves it to the others.</summary>
+    void RemoveParticipantFully(PlayerRef player)
     {
         if (!TryGetParticipant(player, out var driver)) return;
-        if (SessionState == RaceSessionState.Waiting || isCutOff && driver.State == RaceParticipantState.Waiting) bettingState.RemovePlayerBet(player);
+        if (driver.State == RaceParticipantState.Waiting) bettingState.RemovePlayerBet(player);
         ParticipantSlots[FindSlot(player)] = default;
     }
 }

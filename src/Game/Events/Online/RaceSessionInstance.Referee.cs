@@ -37,7 +37,7 @@ public sealed partial class RaceSessionInstance
     {
         if (CountRaceParticipants() < Math.Max(minimumParticipantsToStart, 1)) LobbyCountdownEndTick = 0;
         else if (LobbyCountdownEndTick == 0) LobbyCountdownEndTick = RoomRunner.CurrentTick + SecondsToTicks(lobbyCountdownSeconds);
-        else if (RoomRunner.CurrentTick >= LobbyCountdownEndTick) StartRace();
+        else if (RoomRunner.CurrentTick >= Math.Max(LobbyCountdownEndTick, settledFrom)) StartRace(); // not with somebody who has left meanwhile
     }
 
     int CountRaceParticipants()

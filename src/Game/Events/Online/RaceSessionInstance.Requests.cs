@@ -104,7 +104,7 @@ public sealed partial class RaceSessionInstance
     void CleanupDisconnectedPlayer(PlayerRef player)
     {
         if (!HasStateAuthority) return;
-        RemoveParticipantFully(player, isCutOff: true);
+        RemoveParticipantFully(player);
         PendingInvites.Remove(player);
     }
 }
