@@ -279,6 +279,11 @@ public sealed class OnlineEventUIController : EventUIController
     {
         HideAll();
         Track(null);
+        if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // he is on his way to the menu, and reads it there
+        {
+            NetworkConnectionManager.Instance?.ReportConnectionError(RaceScreens.WhatBecomesOf(usesPot));
+            return;
+        }
         _committedRaceBinding = binding;
         HoldCar(true);
         entranceView.OfferAgain(usesPot);

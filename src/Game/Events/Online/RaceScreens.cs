@@ -28,6 +28,7 @@ public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
 public static class RaceScreens
 {
     const int ShownAwards = 5;
+    const string BrokenOff = "The race broke off before the finish.", FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
 
     // ---- the way in
 
@@ -214,7 +215,7 @@ public static class RaceScreens
         if (!outcome.HasNoWinner && !outcome.HasBrokenOff)
             sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
         sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
-            : isPot && outcome.HasBrokenOff ? "The winner gets the pot. If nobody wins, you get your entry back."
+            : isPot && outcome.IsOpen ? FateOfPot
             : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead).Wraps = true;
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
@@ -226,10 +227,13 @@ public static class RaceScreens
         exit.AddEscape();
     }
 
+    /// <summary>For whoever reads no result, since the room is gone.</summary>
+    public static string WhatBecomesOf(bool isPot) => isPot ? FateOfPot : BrokenOff;
+
     static string WhyWithoutPlace(OnlineRaceEventManager.OnlineRaceOutcome outcome) =>
         outcome.HasSunk ? "The car sank."
         : outcome.HasLeft ? "You left before the finish."
-        : outcome.HasBrokenOff ? "The race broke off before the finish." : "Nobody reached the finish in time.";
+        : outcome.HasBrokenOff ? BrokenOff : "Nobody reached the finish in time.";
 
     static void AddPlace(Area sheet, int place)
     {

@@ -90,8 +90,11 @@ public sealed class InfoToast : Component
     {
         if (Instance == null) return;
         Instance.Sign.Icon = sign ?? Icons.Info;
-        Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, message.Length / LettersPerSecond));
+        Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, ReadingTime(message)));
     }
+
+    /// <summary>s</summary>
+    public static float ReadingTime(string message) => message.Length / LettersPerSecond;
 
     public static string MessageFor(ToastId id) => id >= 0 && (int)id < messages.Length ? messages[(int)id] : "";
 

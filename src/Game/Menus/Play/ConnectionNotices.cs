@@ -45,6 +45,6 @@ public sealed class ConnectionNotices : Component
         shown = waiting[0];
         waiting.RemoveAt(0);
         InfoToast.Show(shown, Readable);
-        freeAt = Clock.UnscaledTime + LeastReadable;
+        freeAt = Clock.UnscaledTime + MathF.Max(LeastReadable, InfoToast.ReadingTime(shown));
     }
 }
