@@ -22,6 +22,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
 
     readonly Vector3[] lastPosts = new Vector3[2]; // of the rails to the left and right
+    readonly Barrier?[] barriers = new Barrier?[2]; // that were laid last to the left and right
     bool owesPillars; // of the deck that is being laid
 
     public void Lay()
@@ -32,6 +33,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             owesPillars = false;
             float from = link.From.IsJunction ? link.CutAtStart : 0, to = link.Length - (link.To.IsJunction ? link.CutAtEnd : 0);
             foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 4, fineBends: true)) LayNear(road, piece);
+            foreach (int side in Piece.Sides) EndBarrier(side);
             foreach (var piece in road.Pieces(chunks, Detail.Middle, from, to, 8)) LayPlain(road, piece, raise: 0.12f);
             foreach (var piece in road.Pieces(chunks, Detail.Far, from, to, 20)) LayPlain(road, piece, raise: 0.6f);
             if (link.From.Arms.Count == 1) LayEnd(road, 0, way: -1);
@@ -277,7 +279,44 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             new(at - 0.06f, 0.75f),
             new(at - 0.06f, 0.69f), new(at, 0.645f), new(at - 0.06f, 0.60f), new(at - 0.06f, 0.54f), new(at, 0.50f));
         StandPosts(piece, side * (at + 0.07f), -0.6f, 0.72f, 0.045f, Tint.White);
-        piece.Stop(side, at, -0.3f, 0.85f);
+        Stand(new(piece, side, at, -0.3f, 0.85f, Post: null));
+    }
+
+    /// <summary>What stops cars along a piece of road.</summary>
+    /// <param name="Post">metres from the middle of the road to the stone posts in which it ends; rails need none</param>
+    readonly record struct Barrier(Piece Piece, int Side, float At, float Foot, float Top, float? Post);
+
+    void Stand(Barrier barrier)
+    {
+        ref var last = ref barriers[barrier.Side < 0 ? 0 : 1];
+        if (last is not { } before || before.Piece.B != barrier.Piece.A || before.At != barrier.At)
+        {
+            EndBarrier(barrier.Side);
+            Close(barrier, barrier.Piece.A);
+        }
+        barrier.Piece.Stop(barrier.Side, barrier.At, barrier.Foot, barrier.Top);
+        last = barrier;
+    }
+
+    void EndBarrier(int side)
+    {
+        ref var last = ref barriers[side < 0 ? 0 : 1];
+        if (last is { } barrier) Close(barrier, barrier.Piece.B);
+        last = null;
+    }
+
+    /// <summary>Nobody looks into its end, or drives through.</summary>
+    static void Close(Barrier barrier, Slice end)
+    {
+        barrier.Piece.StopEnd(end, barrier.Side, barrier.At, barrier.Foot, barrier.Top);
+        if (barrier.Post is { } post) StandStonePost(barrier.Piece, end, barrier.Side * post, barrier.Foot);
+    }
+
+    static void StandStonePost(Piece piece, Slice cut, float at, float foot)
+    {
+        const float top = 0.96f, cap = 0.12f; // metres
+        piece.Mesh.Beam(cut.At(at, foot), cut.At(at, top), 0.33f, Surface.Stone);
+        piece.Chunk.Trim(() => piece.Mesh.Beam(cut.At(at, top), cut.At(at, top + cap), 0.38f, Surface.Kerb));
     }
 
     /// <summary>At both ends of a piece, so that no rail ends in the air; the next piece finds its first one there.</summary>
@@ -294,13 +333,13 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     }
 
     /// <summary>The low wall of a mountain road, with a coping.</summary>
-    static void LayWall(Piece piece, int side, float at)
+    void LayWall(Piece piece, int side, float at)
     {
         piece.Sweep(side, Surface.Stone, Tint.White, new(at - 0.2f, -0.5f), new(at - 0.2f, 0.62f));
         piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + 0.2f, 0.62f), new(at + 0.2f, -2.5f));
         piece.Chunk.Trim(() => piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.25f, 0.62f), new(at - 0.25f, 0.74f),
             new(at + 0.25f, 0.74f), new(at + 0.25f, 0.62f)));
-        piece.Stop(side, at - 0.2f, -0.5f, 0.75f);
+        Stand(new(piece, side, at - 0.2f, -0.5f, 0.75f, Post: at));
     }
 
     const float BetweenPillars = 28; // metres
@@ -309,20 +348,15 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     static bool IsStone(RoadClass kind) => kind is not (RoadClass.Motorway or RoadClass.Ramp or RoadClass.Boulevard or RoadClass.Dock or RoadClass.Circuit);
 
     /// <summary>A wall with a coping and a post every few metres; below it the bridge grows thicker towards its pillars, like an arch.</summary>
-    static void LayStoneParapet(Piece piece, int side, float at)
+    void LayStoneParapet(Piece piece, int side, float at)
     {
         const float wide = 0.45f, top = 0.66f, postsEvery = BetweenPillars / 3; // metres
         piece.Sweep(side, Surface.Stone, Tint.White, new(at, -0.05f), new(at, top));
         piece.Chunk.Trim(() => piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.05f, top), new(at - 0.05f, top + 0.12f),
             new(at + wide + 0.05f, top + 0.12f), new(at + wide + 0.05f, top)));
         piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + wide, top), new(at + wide, -1.1f));
-        piece.Stop(side, at + 0.1f, -0.1f, top + 0.1f);
-        if ((int)(piece.A.S / postsEvery) != (int)(piece.B.S / postsEvery))
-        {
-            piece.Mesh.Beam(piece.B.At(side * (at + wide / 2), -0.1f), piece.B.At(side * (at + wide / 2), top + 0.30f), 0.33f, Surface.Stone);
-            piece.Chunk.Trim(() => piece.Mesh.Beam(
-                piece.B.At(side * (at + wide / 2), top + 0.30f), piece.B.At(side * (at + wide / 2), top + 0.42f), 0.38f, Surface.Kerb));
-        }
+        Stand(new(piece, side, at + 0.1f, -0.1f, top + 0.1f, Post: at + wide / 2));
+        if ((int)(piece.A.S / postsEvery) != (int)(piece.B.S / postsEvery)) StandStonePost(piece, piece.B, side * (at + wide / 2), -0.1f);
         Vector3 Arch(Slice cut, float up) => cut.At(side * (at + wide),
             up < 0 ? -1.1f - 1.4f * MathF.Pow(MathF.Abs(2 * (cut.S / BetweenPillars % 1) - 1), 2.5f) : -1.1f);
         var (left, right) = side > 0 ? (piece.A, piece.B) : (piece.B, piece.A);
@@ -337,7 +371,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             piece.Sweep(side, Surface.Steel, Tint.Grey(0.8f), new(at + 0.26f, y), new(at + 0.26f, y + 0.06f), new(at + 0.34f, y + 0.06f),
                 new(at + 0.34f, y));
         StandPosts(piece, side * (at + 0.30f), 0.2f, 1.2f, 0.04f, Tint.Grey(0.8f));
-        piece.Stop(side, at + 0.2f, -0.1f, 1.25f);
+        Stand(new(piece, side, at + 0.2f, -0.1f, 1.25f, Post: null));
     }
 
     bool IsOverRoad(Link own, Vector3 head)

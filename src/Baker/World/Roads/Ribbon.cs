@@ -66,17 +66,26 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
         }
     }
 
+    const float StopWidth = 0.25f; // metres
+
     /// <summary>A smooth wall that stops cars from both sides.</summary>
     public void Stop(int side, float at, float foot, float top)
     {
-        const float thick = 0.25f;
-        ReadOnlySpan<Vector2> outline = [new(at, foot), new(at, top), new(at + thick, top), new(at + thick, foot)];
+        ReadOnlySpan<Vector2> outline = [new(at, foot), new(at, top), new(at + StopWidth, top), new(at + StopWidth, foot)];
         for (int i = 0; i + 1 < outline.Length; i++)
         {
             Vector2 left = outline[i], right = outline[i + 1];
             if (side < 0) (left, right) = (right with { X = -right.X }, left with { X = -left.X });
             Chunk.Solid.Quad(A.At(left.X, left.Y), B.At(left.X, left.Y), B.At(right.X, right.Y), A.At(right.X, right.Y), Surface.Kerb);
         }
+    }
+
+    /// <summary>Closes such a wall where it begins or ends.</summary>
+    public void StopEnd(Slice cut, int side, float at, float foot, float top)
+    {
+        float left = side > 0 ? at : -at - StopWidth, right = left + StopWidth;
+        if (cut == A) (left, right) = (right, left); // it looks back
+        Chunk.Solid.Quad(cut.At(left, foot), cut.At(right, foot), cut.At(right, top), cut.At(left, top), Surface.Kerb);
     }
 }
 
