@@ -6,8 +6,10 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
@@ -123,6 +125,30 @@ public sealed class ArrivalTests : IDisposable
         var place = ann.Ask(static () => VehicleManager.All[0].Transform.Position);
         Assert.InRange(place.Z, -16, -2);
         Assert.InRange(place.Y, -0.2f, 0.2f);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Who_sinks_comes_back_onto_the_nearest_road(bool isInCar)
+    {
+        var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
+        if (isInCar) ann.Do(Walkers.BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null) == isInCar));
+        ann.Do(static () =>
+        {
+            References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+            new SceneObject("spawner").Add<GameSpawner>();
+            TeleportManager.RequestCurrentPlayerToWorldPose(new(-40, 0, 50), Quaternion.Identity);
+        });
+        town.Run(2);
+        Assert.InRange(ann.Ask(Place).X, -45, -35);
+        ann.Do(static () => GameSpawner.Instance!.RespawnLocalPlayerFromSubmerged(null, null));
+        town.Run(2);
+        Assert.InRange(ann.Ask(Place).X, -4, 4);
+        Assert.InRange(ann.Ask(Place).Z, 45, 55);
+
+        static Vector3 Place() => CharacterManager.LocalInstance!.Transform.Position;
     }
 
     /// <summary>The ground of the square is still underway.</summary>
