@@ -71,6 +71,13 @@ public sealed partial class MainMenuFlowDirector : Component
         yield return Wait.Until(() => levels == null);
         yield return Wait.Until(static () => !ConfirmationDialog.IsOpen); // a page would take its keys
         ShowDailyReward();
+        while (true) // what he claims here lifts him too
+        {
+            yield return Wait.Until(() => menuTransitionManager.CurrentState == MenuState.Main && menuTransitionManager.mainPanel!.IsActive
+                && !ConfirmationDialog.IsOpen);
+            LevelUpScreen.OpenIfRisen();
+            yield return Wait.NextFrame;
+        }
     }
 
     /// <summary>Who comes back is welcomed with what waits for him.</summary>

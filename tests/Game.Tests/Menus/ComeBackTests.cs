@@ -9,7 +9,9 @@ using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Workshop;
 
@@ -88,6 +90,29 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoBack();
         Steps(30);
         Assert.Equal((MenuState.Progress, true), (Menu.CurrentState, Focus.Current is Button { Confirms: true }));
+    }
+
+    [Fact]
+    public void A_level_that_a_claim_in_the_menu_has_brought_is_celebrated_back_in_the_main_one()
+    {
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last thing that comes by itself
+        UserDetails.Instance!.Progress.Xp = 0;
+        Menu.GoToMainMenu();
+        Steps(5);
+        Menu.GoToTasks();
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(3));
+        Steps(5);
+        Assert.Equal(0, CountScreens());
+        Menu.GoToMainMenu();
+        Steps(5);
+        Assert.Equal((1, false), (CountScreens(), Menu.mainPanel!.IsActive));
+
+        static int CountScreens()
+        {
+            var screens = new List<LevelUpScreen>();
+            SceneLoader.FindAll(screens);
+            return screens.Count;
+        }
     }
 
     [Fact]

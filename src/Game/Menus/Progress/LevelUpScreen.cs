@@ -11,13 +11,13 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Menus.Progress;
 
 /// <summary>
-/// New levels, once the road is behind you: the number has the stage, and what it opened lies below. On the road only a strip tells of them.
+/// New levels, once the road or a page with rewards is behind you: the number has the stage, and what it opened lies below. On the road only a strip tells of them.
 /// </summary>
 public sealed class LevelUpScreen : Component
 {
     const int OverMenu = 630, MostCards = 4;
 
-    static int? seenLevel; // when the player was last in the menu
+    static int? seenLevel; // when the player was last in the main menu
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
@@ -26,7 +26,7 @@ public sealed class LevelUpScreen : Component
     /// <summary>From here on a rise counts: before the first menu pays what was still open when the game ended.</summary>
     public static void StartCounting() => seenLevel ??= ProgressionManager.GetLevelForXp(Xp);
 
-    /// <summary>Opens when the player comes back with more than he left with; he goes on himself.</summary>
+    /// <summary>Opens when the player comes into the main menu with more than he left it with; he goes on himself.</summary>
     public static LevelUpScreen? OpenIfRisen()
     {
         int xp = Xp, level = ProgressionManager.GetLevelForXp(xp), before = seenLevel ?? level;
