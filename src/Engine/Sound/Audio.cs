@@ -89,6 +89,7 @@ public static class Audio
                 var sound = desk.Sounds[i];
                 if (sound.IsOver) End(i);
                 else if (sound.Source != null) GiveOrders(sound, sound.Source, isNew: false);
+                sound.Tape?.Follow();
             }
         }
         if (speaker is null) PlayIntoNothing();
@@ -100,15 +101,8 @@ public static class Audio
         desk.Sounds.RemoveAt(index);
         if (sound.Source != null) sound.Source.Ended(sound);
         sound.Source = null;
-        if (sound.Clip is { } clip && !IsPlaying(clip)) clip.Rest();
+        sound.Tape = null;
         spare.Push(sound);
-    }
-
-    static bool IsPlaying(AudioClip clip)
-    {
-        foreach (var sound in desk.Sounds)
-            if (sound.Clip == clip) return true;
-        return false;
     }
 
     static void GiveOrders(PlayingSound sound, AudioSource source, bool isNew)

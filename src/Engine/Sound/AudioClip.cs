@@ -1,4 +1,3 @@
-using System.IO.MemoryMappedFiles;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Sound.Signals;
 using Kestrava.Engine.Time;
@@ -8,26 +7,23 @@ namespace Kestrava.Engine.Sound;
 /// <summary>A recorded sound: 16 bits, 48 kHz, one channel or two.</summary>
 public sealed class AudioClip
 {
-    const float Long = 20; // seconds
-
     static readonly Dictionary<string, AudioClip> baked = [];
 
-    readonly bool hasFile;
     volatile short[]? samples; // of two channels in turns
-    bool isLoading, isLeft; // the latter: nobody plays it any more, and it was not even read yet
+    bool isLoading;
 
     public string Name { get; }
-    public int Channels { get; private set; }
+    public int Channels { get; private set; } = 1;
     public bool IsLoaded => samples is not null;
     public int Length => samples is { } all ? all.Length / Channels : 0;
     public float Seconds => Length * Rate.Seconds;
 
     internal short[] Samples => samples!;
 
-    /// <summary>Such as music, which would take a megabyte for every five seconds.</summary>
-    bool IsLong => hasFile && Seconds > Long;
+    /// <summary>Never loaded as a whole: whoever plays it unpacks it on the way.</summary>
+    internal bool IsMusic { get; }
 
-    AudioClip(string name) => (Name, Channels, hasFile) = (name, 1, true);
+    AudioClip(string name, bool isMusic) => (Name, IsMusic) = (name, isMusic);
 
     public AudioClip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
 
@@ -35,66 +31,39 @@ public sealed class AudioClip
     /// One of the game's own sounds, "sounds/car/horn" for example. A file that is missing or broken gives silence and one line in the
     /// log.
     /// </summary>
-    public static AudioClip Baked(string name)
+    public static AudioClip Baked(string name) => Find(name, isMusic: false);
+
+    /// <summary>A long one, "music/menu" for example.</summary>
+    public static AudioClip Music(string name) => Find(name, isMusic: true);
+
+    static AudioClip Find(string name, bool isMusic)
     {
-        if (!baked.TryGetValue(name, out var clip)) baked[name] = clip = new(name);
+        if (!baked.TryGetValue(name, out var clip)) baked[name] = clip = new(name, isMusic);
         return clip;
     }
 
     /// <summary>Playing a clip loads it too; it then begins a moment later.</summary>
     public void Load()
     {
-        isLeft = false;
-        if (isLoading || IsLoaded) return;
+        if (isLoading || IsLoaded || IsMusic) return;
         isLoading = true;
-        BeginToRead(PathOf(Name));
+        Worker.Run(Read);
     }
-
-    /// <summary>Nobody plays it any more. Music leaves the memory, and is read again when its turn comes.</summary>
-    internal void Rest()
-    {
-        isLeft = !IsLoaded;
-        if (IsLong) (samples, isLoading) = (null, false);
-    }
-
-    void BeginToRead(string path) => Worker.Run(() => Read(path));
 
     public static string PathOf(string name) => Path.Combine(Storage.BakedFolder, name + ClipFile.Extension);
 
-    void Read(string path)
+    void Read()
     {
         try
         {
-            (short[] read, Channels) = Unpack(path);
-            samples = read;
-            MainThread.Run(() =>
-            {
-                if (isLeft) Rest();
-            });
+            var file = new ClipReader(PathOf(Name));
+            Channels = file.Channels;
+            samples = file.ReadAll();
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
         {
             MainThread.Run(() => Log.Error($"The sound \"{Name}\" cannot be played: {fault.Message}"));
             samples = [];
-        }
-    }
-
-    /// <summary>Straight from the file: a copy of it would be 18 MB of rubbish for each piece of music.</summary>
-    static unsafe (short[] Samples, int Channels) Unpack(string path)
-    {
-        using var file = File.OpenRead(path);
-        if (file.Length == 0) return ClipFile.Unpack([]);
-        using var map = MemoryMappedFile.CreateFromFile(file, null, 0, MemoryMappedFileAccess.Read, HandleInheritability.None, leaveOpen: true);
-        using var view = map.CreateViewAccessor(0, 0, MemoryMappedFileAccess.Read);
-        byte* start = null;
-        view.SafeMemoryMappedViewHandle.AcquirePointer(ref start);
-        try
-        {
-            return ClipFile.Unpack(new(start, (int)file.Length));
-        }
-        finally
-        {
-            view.SafeMemoryMappedViewHandle.ReleasePointer();
         }
     }
 

@@ -11,9 +11,9 @@ public static class ClipFile
 {
     public const string Extension = ".clip";
 
-    const uint Mark = 0x5053_4B01; // and the version
-    const int HeaderBytes = 12; // mark, samples of one channel, channels, bits left out, two free bytes
-    const int LongestRun = 20; // ones before a number that is written out instead
+    internal const uint Mark = 0x5053_4B01; // and the version
+    internal const int HeaderBytes = 12; // mark, samples of one channel, channels, bits left out, two free bytes
+    internal const int LongestRun = 20; // ones before a number that is written out instead
 
     /// <param name="samples">of all channels in turns</param>
     /// <param name="channels">1 or 2</param>
@@ -54,36 +54,8 @@ public static class ClipFile
         return packed;
     }
 
-    /// <summary>Refuses with <see cref="InvalidDataException"/> whatever was not written by <see cref="Pack"/>.</summary>
-    public static (short[] Samples, int Channels) Unpack(ReadOnlySpan<byte> packed)
-    {
-        if (packed.Length < HeaderBytes || BinaryPrimitives.ReadUInt32LittleEndian(packed) != Mark)
-            throw new InvalidDataException("This is no sound of ours");
-        int length = BinaryPrimitives.ReadInt32LittleEndian(packed[4..]), channels = packed[8], leftOut = packed[9];
-        if (channels is not (1 or 2) || leftOut > 15 || length < 0 || (long)length * channels > packed.Length * 8L) // a sample takes at least a bit
-            throw new InvalidDataException("Its head is damaged");
-
-        short[] samples = new short[length * channels];
-        var bits = new BitReader(packed[HeaderBytes..]);
-        Span<Trend> trends = stackalloc Trend[channels];
-        int left = 0;
-        for (int i = 0; i < samples.Length; i++)
-        {
-            ref var trend = ref trends[i % channels];
-            int few = trend.Bits;
-            int run = bits.ReadRun(LongestRun);
-            uint code = run < LongestRun ? (uint)run << few | bits.Read(few) : bits.Read(24);
-            int sample = trend.Expected + ((int)(code >> 1) ^ -(int)(code & 1));
-            trend.Learn(sample, code);
-            if (i % channels == 0) left = sample;
-            else sample += left;
-            samples[i] = (short)(sample << leftOut);
-        }
-        return (samples, channels);
-    }
-
     /// <summary>Where one channel seems to be going, and how far off that usually is.</summary>
-    struct Trend
+    internal struct Trend
     {
         int last, before;
         int usual; // sixteenfold average of the codes
@@ -124,46 +96,6 @@ public static class ClipFile
             byte[] all = new byte[header + length];
             bytes.AsSpan(0, length).CopyTo(all.AsSpan(header));
             return all;
-        }
-    }
-
-    ref struct BitReader(ReadOnlySpan<byte> bytes)
-    {
-        readonly ReadOnlySpan<byte> bytes = bytes;
-        int next;
-        ulong waiting;
-        int count;
-
-        public int ReadRun(int longest)
-        {
-            Fill();
-            int run = Math.Min(BitOperations.TrailingZeroCount(~waiting), longest);
-            Take(run < longest ? run + 1 : run);
-            return run;
-        }
-
-        public uint Read(int bits)
-        {
-            Fill();
-            uint value = (uint)(waiting & (1ul << bits) - 1);
-            Take(bits);
-            return value;
-        }
-
-        void Fill()
-        {
-            while (count <= 56 && next < bytes.Length)
-            {
-                waiting |= (ulong)bytes[next++] << count;
-                count += 8;
-            }
-        }
-
-        void Take(int bits)
-        {
-            if (bits > count) throw new InvalidDataException("Its end is missing");
-            waiting >>= bits;
-            count -= bits;
         }
     }
 }

@@ -21,10 +21,10 @@ sealed class PlayingSound
     public float OwnVolume, OwnPitch;
     public Orders Wanted;
     public Air? Air; // for sounds that come from somewhere
+    public Tape? Tape; // for music
 
     // ---- the mix's side; IsOver tells the game
     public volatile bool IsOver;
-    public AudioClip? Clip => clip;
     Orders now;
     AudioClip? clip;
     Voice? voice;
@@ -36,12 +36,14 @@ sealed class PlayingSound
     float volume;
     MixerGroup? output;
 
-    bool IsWaiting => voice is null && !clip!.IsLoaded;
-    bool IsAtEnd => voice is null && clip!.IsLoaded && at >= clip.Length;
+    bool IsWaiting => voice is null && (Tape?.IsWaiting ?? !clip!.IsLoaded);
+    bool IsAtEnd => voice is null && (Tape?.IsAtEnd ?? clip!.IsLoaded && at >= clip.Length);
+    int Channels => voice is null ? Tape?.Channels ?? clip!.Channels : 1;
 
     public void Begin(AudioClip? newClip, Voice? newVoice, bool isLoop)
     {
         (clip, voice, loops) = (newClip, newVoice, isLoop);
+        Tape = clip is { IsMusic: true } ? new(clip, loops) : null;
         (at, sinceEnd, output, hasBegun, IsOver) = (0, 0, null, false, false);
         (Wanted, now) = (default, default);
     }
@@ -120,10 +122,10 @@ sealed class PlayingSound
         else
         {
             ReadClip(left, 0);
-            if (clip!.Channels == 2) ReadClip(right, 1);
+            if (Channels == 2) ReadClip(right, 1);
             MoveOn(left.Length);
         }
-        bool isMono = voice is not null || clip!.Channels == 1;
+        bool isMono = Channels == 1;
         if (isMono && !asOne) left.CopyTo(right);
         if (!isMono && asOne) for (int i = 0; i < left.Length; i++) left[i] = 0.5f * (left[i] + right[i]);
     }
@@ -131,14 +133,15 @@ sealed class PlayingSound
     void ReadClip(Span<float> into, int channel)
     {
         const float scale = 1 / 32768f;
-        short[] samples = clip!.Samples;
-        int channels = clip.Channels, length = clip.Length;
+        short[] samples = Tape?.Ring ?? clip!.Samples;
+        int channels = Channels, length = samples.Length / channels;
+        bool isRing = loops || Tape is not null;
         double place = at, step = now.Pitch;
         for (int i = 0; i < into.Length; i++, place += step)
         {
             if (place >= length)
             {
-                if (!loops || length == 0)
+                if (!isRing || length == 0)
                 {
                     into[i..].Clear();
                     return;
@@ -164,7 +167,7 @@ sealed class PlayingSound
         float Sample(int index)
         {
             if ((uint)index < (uint)length) return samples[index * channels + channel];
-            return loops ? samples[(index + length) % length * channels + channel] : 0;
+            return isRing ? samples[(index + length) % length * channels + channel] : 0;
         }
     }
 
@@ -172,6 +175,7 @@ sealed class PlayingSound
     {
         if (voice is not null || IsAtEnd) return;
         at += length * (double)now.Pitch;
-        if (loops) at %= clip!.Length;
+        if (Tape is not null) Tape.MoveTo(at);
+        else if (loops) at %= clip!.Length;
     }
 }

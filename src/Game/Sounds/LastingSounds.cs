@@ -22,10 +22,10 @@ public static class LastingSounds
         {
             (player.sourceA, player.sourceB) = (AddSource(sounds, GameMixer.Current.Music), AddSource(sounds, GameMixer.Current.Music));
             (player.baseVolume, player.gameplayCrossfadeSeconds, player.leadsToMenu) = (MusicBesideEngines, BothAtOnce, leadsToMenu);
-            player.menuTracks = [AudioClip.Baked("music/menu")];
-            player.lowTracks = [AudioClip.Baked("music/coast"), AudioClip.Baked("music/harbour")];
-            player.mediumTracks = [AudioClip.Baked("music/cruise"), AudioClip.Baked("music/dusk")];
-            player.highTracks = [AudioClip.Baked("music/race"), AudioClip.Baked("music/chase")];
+            player.menuTracks = [AudioClip.Music("music/menu")];
+            player.lowTracks = [AudioClip.Music("music/coast"), AudioClip.Music("music/harbour")];
+            player.mediumTracks = [AudioClip.Music("music/cruise"), AudioClip.Music("music/dusk")];
+            player.highTracks = [AudioClip.Music("music/race"), AudioClip.Music("music/chase")];
         });
         return sounds;
     }

@@ -23,9 +23,9 @@ static class SoundTable
         string[] files = Directory.GetFiles(Storage.BakedFolder, "*" + ClipFile.Extension, SearchOption.AllDirectories);
         foreach (string file in files.Order(StringComparer.Ordinal))
         {
-            var (samples, channels) = ClipFile.Unpack(File.ReadAllBytes(file));
+            var sound = new ClipReader(file);
             string name = Path.GetRelativePath(Storage.BakedFolder, file);
-            Tell(name[..^ClipFile.Extension.Length], Stage.Play(new AudioClip(name, samples, channels)));
+            Tell(name[..^ClipFile.Extension.Length], Stage.Play(new AudioClip(name, sound.ReadAll(), sound.Channels)));
         }
 
         void Tell(string name, float[] heard) =>

@@ -281,12 +281,8 @@ public class SoundTests
     [InlineData(new byte[] { 1, 75, 83, 80, 60, 0, 0, 0, 1, 0, 0, 0, 9, 9, 9, 9, 9, 9, 9, 9 })] // ends too early
     public void A_bad_file_is_silent_and_says_so_once(byte[]? content)
     {
-        Storage.BakedFolder = Directory.CreateTempSubdirectory("kestrava-sound").FullName;
-        if (content is not null)
-        {
-            Directory.CreateDirectory(Path.GetDirectoryName(AudioClip.PathOf("car/horn"))!);
-            File.WriteAllBytes(AudioClip.PathOf("car/horn"), content);
-        }
+        Write("car/horn", content ?? []);
+        if (content is null) File.Delete(AudioClip.PathOf("car/horn"));
         int lines = 0;
         void Listen(LogLevel level, string line) => lines += line.Contains("car/horn") ? 1 : 0;
         Log.Written += Listen;
@@ -305,22 +301,35 @@ public class SoundTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Music_that_nobody_plays_leaves_the_memory(bool isRead)
+    public void Music_sounds_as_if_all_of_it_were_in_the_memory(bool loops)
     {
-        const int Samples = 30 * 48_000;
-        Storage.BakedFolder = Directory.CreateTempSubdirectory("kestrava-sound").FullName;
-        Directory.CreateDirectory(Path.GetDirectoryName(AudioClip.PathOf("music/song"))!);
-        File.WriteAllBytes(AudioClip.PathOf("music/song"), ClipFile.Pack(new short[Samples], channels: 1));
-        var song = source.Clip = AudioClip.Baked("music/song");
-        source.Play();
-        while (isRead && !song.IsLoaded) GameLoop.Step(0);
-        source.Stop();
-        Run(0.1f);
+        short[] song = [.. Enumerable.Range(0, 2 * 14 * Rate.Hertz).Select(static i => (short)(9000 * MathF.Cos(0.01f * i + 1e-9f * i * i)))];
+        Write("music/song", ClipFile.Pack(song, channels: 2));
         Worker.IsAwaited = true;
-        Run(0.1f);
+        float[] unpacked = Play(AudioClip.Music("music/song")), whole = Play(new("song", song, channels: 2));
         Worker.IsAwaited = false;
         Directory.Delete(Storage.BakedFolder, recursive: true);
-        Assert.False(song.IsLoaded);
+        Assert.InRange(whole.Zip(unpacked, static (one, other) => MathF.Abs(one - other)).Max(), 0, 1e-6f);
+
+        float[] Play(AudioClip clip)
+        {
+            Audio.Recording = new();
+            (source.Clip, source.Loops, source.Pitch) = (clip, loops, 1.1f);
+            source.Play();
+            Run(40);
+            Assert.Equal(loops, source.IsPlaying);
+            source.Stop();
+            Run(0.1f);
+            float[] heard = Audio.Recording.Left;
+            return heard.AsSpan(Array.FindIndex(heard, static sample => MathF.Abs(sample) > 1e-6f), 38 * Rate.Hertz).ToArray(); // it begins when it is read
+        }
+    }
+
+    static void Write(string name, byte[] packed)
+    {
+        Storage.BakedFolder = Directory.CreateTempSubdirectory("kestrava-sound").FullName;
+        Directory.CreateDirectory(Path.GetDirectoryName(AudioClip.PathOf(name))!);
+        File.WriteAllBytes(AudioClip.PathOf(name), packed);
     }
 
     [Theory]
@@ -335,7 +344,9 @@ public class SoundTests
         samples.AsSpan(3000, 40).Fill(short.MinValue); // and leaps from one end to the other
         samples.AsSpan(3040, 40).Fill(short.MaxValue);
         byte[] packed = ClipFile.Pack(samples, channels, leftOut);
-        short[] back = ClipFile.Unpack(packed).Samples;
+        Write("noise", packed);
+        short[] back = new ClipReader(AudioClip.PathOf("noise")).ReadAll();
+        Directory.Delete(Storage.BakedFolder, recursive: true);
         Assert.InRange(samples.Zip(back, (was, now) => Math.Abs(was - now)).Max(), 0, (1 << leftOut) - 1);
         Assert.InRange(packed.Length, 0, (1.5f - leftOut / 8f) * samples.Length);
     }

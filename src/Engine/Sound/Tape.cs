@@ -1,0 +1,75 @@
+using Kestrava.Engine.Time;
+
+namespace Kestrava.Engine.Sound;
+
+/// <summary>
+/// Music, unpacked while it plays: as a whole it would take a megabyte for every five seconds. What comes next lies ready in a ring, which a worker
+/// thread fills behind the place that is heard.
+/// </summary>
+sealed class Tape(AudioClip clip, bool loops)
+{
+    const int Room = 1 << 19, Piece = Room / 16; // samples of a channel, 11 s in all
+    const long Never = long.MaxValue;
+
+    ClipReader? reader;
+    int left; // that it has not read
+    long heard, written, end = Never; // samples of a channel
+    volatile bool isFilling;
+
+    /// <summary>Has the n-th sample at the remainder of n.</summary>
+    public short[] Ring { get; private set; } = [];
+    public int Channels { get; private set; } = 1;
+
+    public bool IsWaiting => Math.Min(heard + Piece / 2, Volatile.Read(ref end)) > Volatile.Read(ref written);
+    public bool IsAtEnd => heard >= Volatile.Read(ref end);
+
+    public void MoveTo(double place) => Volatile.Write(ref heard, (long)place);
+
+    /// <summary>Once a frame.</summary>
+    public void Follow()
+    {
+        if (isFilling || end != Never || Ahead > Room - 4 * Piece) return;
+        isFilling = true;
+        Worker.Run(Fill);
+    }
+
+    long Ahead => written - Volatile.Read(ref heard);
+
+    void Fill()
+    {
+        try
+        {
+            while (end == Never && Ahead < Room - 2 * Piece) ReadOn();
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
+        {
+            MainThread.Run(() => Log.Error($"The sound \"{clip.Name}\" cannot be played: {fault.Message}"));
+            End();
+        }
+        isFilling = false;
+    }
+
+    void ReadOn()
+    {
+        if (left == 0) Rewind();
+        int at = (int)(written % Room), count = Math.Min(Math.Min(left, Piece), Room - at);
+        reader!.Read(Ring.AsSpan(at * Channels, count * Channels));
+        left -= count;
+        Volatile.Write(ref written, written + count);
+        if (left == 0 && !loops || reader.Length == 0) End();
+    }
+
+    void Rewind()
+    {
+        reader = new(AudioClip.PathOf(clip.Name));
+        (left, Channels) = (reader.Length, reader.Channels);
+        if (Ring.Length == 0) Ring = new short[Room * Channels];
+    }
+
+    /// <summary>Silence follows, or one would hear the end of what was there before.</summary>
+    void End()
+    {
+        for (int i = 0; i < Math.Min(Piece, Ring.Length); i++) Ring[(written * Channels + i) % Ring.Length] = 0;
+        Volatile.Write(ref end, written);
+    }
+}
