@@ -103,4 +103,35 @@ public class ScrollingTests
         }
         Assert.Equal(187.5f, MiddleOf(5), 0.5f);
     }
+
+    [Fact]
+    public void Of_hundreds_of_cards_only_those_near_the_window_exist_and_each_stands_in_its_place()
+    {
+        var window = Canvas.New("cards").Area.Child("window").Hang(At.TopLeft, 330, 250);
+        var content = window.Child("grid").Band(1);
+        var cells = content.Object.Add<Grid>(cells => (cells.CellWidth, cells.CellHeight, cells.Gap, cells.Padding) = (100, 90, 10, new(0, 5, 0, 25)));
+        var view = window.Object.Add<ScrollView>(view => view.Content = content);
+        var cards = window.Object.Add<LongGrid>(cards => (cards.view, cards.cells) = (view, cells));
+        foreach (int count in (int[])[500, 7, 0, 500])
+        {
+            cards.Fill(count, card => content.Child($"{card}"));
+            foreach (float place in (float[])[1, 0.98f, 0.5f, 0, 0.01f, 1])
+            {
+                Step(1);
+                view.NormalizedPosition = new(0, place);
+                Step(2);
+                int rows = (count + 2) / 3;
+                float height = count == 0 ? 30 : rows * 100 + 20, above = MathF.Max(0, height - 250) * (1 - place);
+                Assert.Equal(height, content.Height, 0.1f);
+                var shown = content.Object.Children.ToDictionary(static card => int.Parse(card.Name), static card => Area.Of(card).ScreenPoint(At.TopLeft));
+                Assert.InRange(shown.Count, 0, 24);
+                for (int card = 0; card < count; card++)
+                {
+                    var (row, column) = Math.DivRem(card, 3);
+                    float y = 5 + row * 100 - above;
+                    if (y is > -90 and < 250) Assert.Equal(0, System.Numerics.Vector2.Distance(new(column * 110, y), shown[card]), 0.2f);
+                }
+            }
+        }
+    }
 }

@@ -39,11 +39,14 @@ public sealed class Grid : LayoutGroup
         }
     }
 
+    /// <summary>How many cells stand side by side in so much room.</summary>
+    public int ColumnsAt(float width) => Columns > 0 ? Columns : Math.Max(1, (int)((width - Padding.Across + Gap) / (WidestCell() + Gap)));
+
     (int Columns, float Width, float Height) Measure(float width)
     {
         Gather();
         float room = width - Padding.Across;
-        int columns = Columns > 0 ? Columns : Math.Max(1, (int)((room + Gap) / (WidestCell() + Gap)));
+        int columns = ColumnsAt(width);
         float cell = CellWidth > 0 ? CellWidth : (room - Gap * (columns - 1)) / columns, height = CellHeight;
         if (height > 0) return (columns, cell, height);
         foreach (var item in Items) height = MathF.Max(height, item.Area.WantedHeight(cell));

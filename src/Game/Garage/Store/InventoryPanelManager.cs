@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage.Store;
@@ -45,6 +46,7 @@ public sealed class InventoryPanelManager : Component
     Choice tab = null!, order = null!;
     Toggle onlyNotUsed = null!;
     Area grid = null!, nothing = null!;
+    LongGrid cards = null!;
 
     public static void Build(Area screen)
     {
@@ -61,16 +63,18 @@ public sealed class InventoryPanelManager : Component
         list.Object.Add<Clip>();
         list.Object.Add<RaycastReceiver>();
         var grid = list.Child("Items").Band(1);
-        grid.Object.Add<Grid>(cells =>
+        var cells = grid.Object.Add<Grid>(cells =>
         {
             (cells.CellWidth, cells.CellHeight) = (CarWidgets.CardWidth, CardHeight);
             (cells.Gap, cells.Padding) = (Surfaces.CardGap, new(6, 6, 6, 28));
         });
-        list.Object.Add<ScrollView>(view => view.Content = grid);
+        var view = list.Object.Add<ScrollView>(view => view.Content = grid);
+        var cards = list.Object.Add<LongGrid>(cards => (cards.view, cards.cells) = (view, cells));
         var nothing = screen.Nothing(Icons.Crate, "Nothing here yet. Crates bring more.").Hang(At.Middle, 320, y: -20);
         screen.Object.Add<InventoryPanelManager>(made =>
         {
-            (made.filled, made.tab, made.order, made.onlyNotUsed, made.grid, made.nothing) = (filled, tab, order, onlyNotUsed, grid, nothing);
+            (made.filled, made.tab, made.order, made.onlyNotUsed) = (filled, tab, order, onlyNotUsed);
+            (made.grid, made.cards, made.nothing) = (grid, cards, nothing);
             tab.Changed += _ => made.Render();
             order.Changed += _ => made.Render();
             onlyNotUsed.Changed += _ => made.Render();
@@ -126,10 +130,10 @@ public sealed class InventoryPanelManager : Component
 
     void Render()
     {
-        grid.Clear();
-        var shown = entries.Values.Where(entry => MatchesTab(tab.Chosen, entry.item) && !(onlyNotUsed.IsOn && entry.IsEquipped));
-        foreach (var entry in SortEntries(shown)) AddItem(entry.item, entry.Total);
-        nothing.Object.SetActive(grid.Object.Children.Count == 0);
+        OwnedEntry[] shown =
+            [.. SortEntries(entries.Values.Where(entry => MatchesTab(tab.Chosen, entry.item) && !(onlyNotUsed.IsOn && entry.IsEquipped)))];
+        cards.Fill(shown.Length, index => AddItem(shown[index].item, shown[index].Total));
+        nothing.Object.SetActive(shown.Length == 0);
     }
 
     bool MatchesTab(int tab, StoreItem item) => filled[tab].Categories is var wanted && (wanted.Length == 0 || wanted.Contains(item.category));
