@@ -59,7 +59,6 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     float ChunkSize => MathF.Max(_manifest?.chunkSize ?? 1, 1);
 
     const float TidyEvery = 40; // seconds; at 120 km/h some 35 MB are left behind meanwhile
-    double tidiesAt;
 
     // ---- what others ask
 
@@ -125,7 +124,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         _manifest ??= References.ChunkStreamingManifest;
         ReadManifest();
         WorldOriginManager.Subscribe(this);
-        tidiesAt = Clock.UnscaledTime + TidyEvery;
+        StartRoutine(TidyMemory());
     }
 
     protected override void Disabled()
@@ -163,14 +162,20 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (Clock.UnscaledTime < _nextUpdateTime) return;
         _nextUpdateTime = Clock.UnscaledTime + MathF.Max(updateInterval, 0.02f);
         Tick();
-        if (Clock.UnscaledTime >= tidiesAt) TidyMemory();
     }
 
-    /// <summary>The land left behind goes while everybody drives on. If it were left until there is no room, all would halt for it.</summary>
-    void TidyMemory()
+    /// <summary>
+    /// The land left behind goes while everybody drives on. If it were left until there is no room, all would halt for it. They also halt when this begins,
+    /// so it begins when the frame is done and waits for the screen.
+    /// </summary>
+    static IEnumerator<Wait> TidyMemory()
     {
-        tidiesAt = Clock.UnscaledTime + TidyEvery;
-        GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false);
+        while (true)
+        {
+            yield return Wait.RealSeconds(TidyEvery);
+            yield return Wait.EndOfFrame;
+            _ = Worker.Run(static () => GC.Collect(GC.MaxGeneration, GCCollectionMode.Forced, blocking: false));
+        }
     }
 
     // ---- what is wanted, and what goes
