@@ -15,7 +15,7 @@ public sealed class Meadow : Component, IWorldShiftListener
 {
     const float Lowest = 2.8f, Steepest = 0.84f; // metres above the sea; the least that the ground may face up
     const float Above = 60;                      // metres over the camera from where the ground is looked for
-    const float FrameShare = 0.05f;              // of a frame's time in which new tiles may grow; one grows in any case
+    const float FrameShare = 0.05f;              // of a frame's time in which new tiles may grow; one of each ring grows in any case
 
     [Needed] public InstancedPropLibrary Library = null!;
     [Needed] public FieldMap Fields = null!;
@@ -53,7 +53,8 @@ public sealed class Meadow : Component, IWorldShiftListener
         if (reach != DrawingSettings.DrawDistance) Plant(reach = DrawingSettings.DrawDistance);
         var eye = WorldOriginManager.WorldFromLocal(camera.Transform.Position);
         IsGrown = true;
-        foreach (var ring in rings) IsGrown &= ring.Follow(eye);
+        double until = Clock.SinceStart + Clock.UnscaledFrameTime * FrameShare;
+        foreach (var ring in rings) IsGrown &= ring.Follow(eye, until);
     }
 
     /// <summary>Who sees far has a wide meadow, and close by a thick one.</summary>
@@ -87,10 +88,9 @@ public sealed class Meadow : Component, IWorldShiftListener
         }
 
         /// <summary>False when there was not enough time for all of it.</summary>
-        public bool Follow(Vector3 eye)
+        public bool Follow(Vector3 eye, double until)
         {
             int middleX = Maths.FloorToInt(eye.X / tileSize), middleZ = Maths.FloorToInt(eye.Z / tileSize), half = across / 2;
-            double until = Clock.SinceStart + Clock.UnscaledFrameTime * FrameShare;
             for (int x = middleX - half; x <= middleX + half; x++)
                 for (int z = middleZ - half; z <= middleZ + half; z++)
                 {
