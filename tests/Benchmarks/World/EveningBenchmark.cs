@@ -33,9 +33,9 @@ static class EveningBenchmark
         {
             if (screen == MenuState.EditProfile) continue;
             where = $"menu, {screen}";
-            MenuTransitionManager.Instance!.NavigateTo(screen);
+            MainThread.Run(() => MenuTransitionManager.Instance!.NavigateTo(screen)); // in a frame, as a press would
             Outing.Live(0.5f);
-            MenuTransitionManager.Instance.GoToMainMenu();
+            MainThread.Run(static () => MenuTransitionManager.Instance!.GoToMainMenu());
             Outing.Live(0.3f);
         }
         FrameWatch.Limit = 0; // behind the loading screen nobody feels anything

@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Reflection;
 using System.Reflection.Emit;
 using System.Reflection.Metadata;
@@ -41,9 +42,16 @@ public static class CompileAhead
 
         void Meet(MethodBase method)
         {
-            if (ArgumentsOf(method).Any(static type => type.IsValueType) && seen.Add(KindOf(method)) && Compile(method)) callers.Enqueue(method);
+            if (!ArgumentsOf(method).Any(static type => type.IsValueType) || !seen.Add(KindOf(method)) || !Compile(method)) return;
+            callers.Enqueue(method);
+            if (method is ConstructorInfo { DeclaringType: { } made } && made.IsAssignableTo(typeof(IEnumerator)))
+                foreach (var step in made.GetMethods(Own).Where(IsCalledByLoops)) Meet(step);
         }
     }
+
+    /// <summary>By way of an interface, so nobody names them.</summary>
+    static bool IsCalledByLoops(MethodInfo method) =>
+        method.Name is "MoveNext" or "get_Current" or "Dispose" || method.Name.EndsWith(".GetEnumerator", StringComparison.Ordinal);
 
     /// <summary>What an assembly names of generic types, and its calls of generic methods.</summary>
     static unsafe IEnumerable<int> GenericsIn(Assembly assembly)
