@@ -62,7 +62,7 @@ sealed class GameServer : IAsyncDisposable
         builder.Services.AddRateLimiter(limits => Floodgates.Set(limits, settings));
         builder.Services.AddSingleton(settings).AddSingleton(database).AddSingleton(vocabulary)
             .AddSingleton<Sessions>().AddSingleton<AccountBook>()
-            .AddSingleton<Purse>().AddSingleton<Deeds>().AddService<Pots>()
+            .AddSingleton<Purse>().AddSingleton<Backpacks>().AddSingleton<Deeds>().AddService<Pots>()
             .AddSingleton<Garages>().AddSingleton<Market>().AddSingleton<Notary>().AddSingleton<Vinyls>()
             .AddSingleton<Inbox>().AddService<Channels>().AddService<Presence>()
             .AddSingleton<FriendBook>().AddSingleton<ClanBook>()

@@ -170,20 +170,19 @@ public sealed class GameTests : Town, IDisposable
         AddProgress();
         Assert.Equal(9, ClaimAll());
         Do(CurrencyManager.PushCurrencyChangesToServerAsync);
-        var all = CurrencyManager.Wallet;
+        var (all, things) = (CurrencyManager.Wallet, Belongings.Now.Things);
         EndGame();
 
         PutSavesBack(travelled); // this one has been away from the net meanwhile
         StartGame(server: null);
         AddProgress();
-        var things = Belongings.Now.Things;
         Assert.Equal(9, ClaimAll());
-        Assert.NotEqual(things, Belongings.Now.Things);
         EndGame();
         StartOnline();
         AddProgress();
         Until(() => CurrencyManager.Wallet == all && ServerCash() == all.Cash && NotificationManager.Instance!.Recent.Count > 0, seconds: 20);
         Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance!.Recent).Text);
+        Do(Ledger.Settle);
         Assert.Equal(things, Belongings.Now.Things);
         EndGame();
 
@@ -611,6 +610,59 @@ public sealed class GameTests : Town, IDisposable
         EndGame();
         StartOnline();
         Until(() => CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(key))?.HasPurchasedTier(UpgradePartType.Turbo, 4) == true, seconds: 20);
+    }
+
+    [Fact]
+    public void Parts_are_the_same_on_all_devices()
+    {
+        StartOnline();
+        Do(Ledger.Settle);
+        EndGame();
+        var desktop = ReadSaves();
+        var laptop = desktop;
+        desktop = Play(desktop, false, ("rim", 2), ("wing", 1));
+        laptop = Play(laptop, false, ("rim", 4), ("lamp", 1));
+        desktop = Play(desktop, true);
+        laptop = Play(laptop, true);
+        laptop = Play(laptop, false, ("wing", -1), ("found/flag", 1));
+        desktop = Play(desktop, false, ("rim", -1), ("found/flag", 1));
+        laptop = Play(laptop, true);
+        desktop = Play(desktop, true);
+        laptop = Play(laptop, true);
+        AssertAlike("found/flag 2, lamp 1, rim 5");
+
+        desktop = Play(desktop, false, ("horn", 1)); // of a time when the server counted no parts
+        StartGame(server: null);
+        foreach (var book in UserDetails.Instance!.Books.Values) book.Things = null;
+        Do(() => UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance));
+        EndGame();
+        desktop = Play(ReadSaves(), true);
+        laptop = Play(laptop, true);
+        AssertAlike("found/flag 2, horn 1, lamp 1, rim 5");
+
+        void AssertAlike(string all)
+        {
+            foreach (var device in (Dictionary<string, byte[]>[])[desktop, laptop])
+            {
+                PutSavesBack(device);
+                StartGame(server: null);
+                var parts = UserDetails.Instance!.Inventory;
+                Assert.Equal(all, string.Join(", ", parts.ItemCounts.OrderBy(static part => part.Key).Select(static part => $"{part.Key} {part.Value}")));
+                Assert.Equal(["flag"], parts.PreOwnedGlobalItemIds);
+                EndGame();
+            }
+        }
+
+        Dictionary<string, byte[]> Play(Dictionary<string, byte[]> device, bool isOnline, params (string Part, int Gain)[] gains)
+        {
+            PutSavesBack(device);
+            if (isOnline) StartOnline();
+            else StartGame(server: null);
+            foreach (var (part, gain) in gains) InventoryService.Change(part, gain);
+            if (isOnline) Do(Ledger.Settle);
+            EndGame();
+            return ReadSaves();
+        }
     }
 
     /// <summary>Each device has been without the server while the other one played.</summary>

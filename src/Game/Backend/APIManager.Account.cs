@@ -62,6 +62,7 @@ public sealed partial class APIManager
         public int Gold { get; set; }
         public int Gem { get; set; }
         public int Xp { get; set; }
+        public Dictionary<string, int>? Things { get; set; } // see Backpack; a server of before does not count them
     }
 
     public sealed record ChangeCurrencyRequest(int? CashDelta, int? GoldDelta, int? GemDelta, int? XpDelta);
@@ -168,7 +169,7 @@ public sealed partial class APIManager
         return response;
     }
 
-    public Task<ApiResponse<UserCurrency>> GetUserCurrencyAsync() => SendRequestAsync<UserCurrency>(HttpMethod.Get, "/users/me/currency");
+    public Task<ApiResponse<UserCurrency>> GetUserCurrencyAsync() => SendRequestAsync<UserCurrency>(HttpMethod.Get, "/users/me/currency?things=true");
 
     /// <summary>Takes over what the player had before he had this account. The server accepts it once.</summary>
     public async Task<ApiResponse<UserCurrency>> SetUserCurrencyAsync(int? cash = null, int? gold = null, int? gem = null, int? xp = null)

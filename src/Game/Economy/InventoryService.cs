@@ -66,8 +66,9 @@ public static class InventoryService
 
     internal static void Change(string itemId, int by)
     {
-        if (GetOrCreateInventory(UserDetailsJsonHandler.GetUserDetails()) is not { ItemCounts: var counts }) return;
+        if (GetOrCreateInventory(UserDetailsJsonHandler.GetUserDetails()) is not { ItemCounts: var counts } inventory) return;
         counts[itemId] = (int)Math.Min((long)counts.GetValueOrDefault(itemId) + by, int.MaxValue);
+        if (itemId.StartsWith(InventoryData.Found, StringComparison.Ordinal)) inventory.AllowFound(itemId);
         if (counts[itemId] == 0) counts.Remove(itemId);
         SaveOrMarkDirty(UserDetails.Instance!);
     }
@@ -79,9 +80,7 @@ public static class InventoryService
 
     public static void GrantPreOwned(StoreItem? item)
     {
-        if (item is not { scope: StoreScope.Global } || GetOrCreateInventory(UserDetailsJsonHandler.GetUserDetails()) is not { } inventory) return;
-        inventory.PreOwnedGlobalItemIds.Add(item.id);
-        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        if (item is { scope: StoreScope.Global }) Change(InventoryData.Found + item.id, 1);
     }
 
     /// <summary>Whether it may go onto a car now, bought first if need be.</summary>

@@ -9,7 +9,7 @@ namespace Kestrava.Game.Economy;
 /// <summary>Something that moves this player's money on the server, from the moment he wants it until the answer is known.</summary>
 /// <param name="Path">empty for what is settled elsewhere, see <see cref="CarDeals"/></param>
 /// <param name="Change">of his balances; the wallet has it already</param>
-/// <param name="Things">that came with the money, see <see cref="Belongings"/></param>
+/// <param name="Things">that came with the money, see <see cref="Belongings"/>, or by which the backpack has changed</param>
 public sealed record Wish(string Key, string Path, string Body, Balances Change, Dictionary<string, int>? Things = null)
 {
     /// <summary>Earned since this game began. A copy of its saves that was opened elsewhere has told the first part of it, under the same key.</summary>
@@ -21,6 +21,7 @@ public sealed class AccountBook
 {
     public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // begins the keys of all its wishes
     public Balances Told { get; set; } // what the server said last
+    public Dictionary<string, int>? Things { get; set; } // what it counts in the player's backpack; null until it has told
     public List<Wish> Wishes { get; set; } = []; // the oldest first
     public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // to be told at the next login there
     public string NextReport { get; set; } = NewNumber(); // of the key for the next earnings: a copy of these saves would tell them under the same
@@ -47,6 +48,7 @@ public static class Ledger
     public const float UnderWaySeconds = 4;
 
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
+    const string ThingsPath = "/users/me/things";
     const string ClaimedPath = EarnedPath + "?claim=";
     const int MostReports = 20; // of starts without a server; the rest is told in one
     const int TriesBeforeAWord = 3; // then the player is told that no answer comes
@@ -175,6 +177,26 @@ public static class Ledger
         book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(ToRequest(news)), news) { GoesOn = goesOn });
     }
 
+    /// <summary>Parts and crates are kept like money: the server counts them, and hears by how much this device's player has more or less.</summary>
+    static void ReportThings(AccountBook book)
+    {
+        if (book.Things is null || book.Wishes.Exists(static wish => wish.Path == ThingsPath)) return;
+        var news = Backpack.Compare(Backpack.Now, book.Things);
+        if (news.Count > 0) book.Wishes.Add(new(NewKey(book), ThingsPath, JsonSerializer.Serialize(news), default, news));
+    }
+
+    /// <summary>Devices that played before the server counted have the most that one of them had: parts that both know must not double.</summary>
+    static void HearThings(AccountBook book, Dictionary<string, int> now)
+    {
+        bool isFirst = book.Things is null;
+        var news = Backpack.Compare(now, book.Things ?? Backpack.Now);
+        if (news.Count == 0 && !isFirst) return;
+        book.Things = now;
+        Backpack.Follow(isFirst ? news.Where(static thing => thing.Value > 0).ToDictionary() : news);
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        isAskedAgain |= isFirst; // it has not heard of what is only here
+    }
+
     /// <param name="isTaken">by another device: a claim that failed for any other reason is told again, with the next earnings</param>
     static void Close(AccountBook book, Wish wish, bool isDone, bool isTaken = false)
     {
@@ -183,6 +205,8 @@ public static class Ledger
         bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // which the wallet does not depend on
         if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
         else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
+        if (isDone && wish.Path == ThingsPath)
+            foreach (var (thing, by) in wish.Things!) book.Things![thing] = book.Things.GetValueOrDefault(thing) + by;
         if (isClaim && isTaken)
         {
             Belongings.TakeBack(wish.Things ?? []);
@@ -211,13 +235,18 @@ public static class Ledger
             isAskedAgain = false;
             var book = Book!;
             ReportEarnings(book);
+            ReportThings(book);
             for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
                 tries = await Send(book, wish, tries) ? 1 : tries + 1;
             if (takenBack.Count > 0) TookBack?.Invoke(takenBack);
+            isAskedAgain |= takenBack.Exists(static claim => claim.Things is { Count: > 0 });
             takenBack.Clear();
             if (CanSend && await APIManager.Instance!.GetUserCurrencyAsync() is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain
                 && !CarDeals.IsPriceMoving) // whoever settles the deal asks again
+            {
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
+                if (now.Things is { } things) HearThings(book, things);
+            }
         }
         if (CanSend) return;
         foreach (string key in waiting.Keys.ToArray()) Answer(key, new() { Error = "There is no connection." });

@@ -65,6 +65,7 @@ public static class LocalSaveDtoDefaults
         if (inventory is null) return;
         inventory.ItemCounts ??= new(StringComparer.Ordinal);
         inventory.PreOwnedGlobalItemIds ??= new(StringComparer.Ordinal);
+        foreach (string item in inventory.PreOwnedGlobalItemIds) inventory.ItemCounts.TryAdd(InventoryData.Found + item, 1); // saves of before did not count
     }
 
     public static void Apply(CrateInventoryData? inventory)

@@ -192,7 +192,8 @@ public sealed class NotificationManager : Component
     {
         if (CarJsonHandler.TryParseOwnedCarKey(thing, out string model, out _))
             return CarRegistryHolder.TryGetCarById(model, out var car) ? car!.carName : thing;
-        return References.StoreItemDatabase?.GetById(thing) is { category: not StoreCategory.Car } item ? item.displayName : "";
+        var item = References.StoreItemDatabase?.GetById(thing.Replace(InventoryData.Found, ""));
+        return item is { category: not StoreCategory.Car } ? item.displayName : "";
     }
 
     void TellSale(string key, int price)

@@ -56,6 +56,7 @@ static class Tables
         CREATE INDEX IF NOT EXISTS wishes_by_time ON wishes (player, done_at);
         CREATE TABLE IF NOT EXISTS claims (
             player text NOT NULL REFERENCES users, name text NOT NULL, note text NOT NULL, paid_at text NOT NULL, PRIMARY KEY (player, name));
+        CREATE TABLE IF NOT EXISTS things (player text NOT NULL REFERENCES users, name text NOT NULL, count bigint NOT NULL, PRIMARY KEY (player, name));
         CREATE TABLE IF NOT EXISTS allowances (
             user_id text PRIMARY KEY REFERENCES users, told_at text NOT NULL,
             cash bigint NOT NULL, gold bigint NOT NULL, gem bigint NOT NULL, xp bigint NOT NULL);

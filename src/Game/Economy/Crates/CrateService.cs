@@ -92,7 +92,7 @@ public static partial class CrateService
     {
         if (amount < 1 || crate is not { id.Length: > 0 } || UserDetails.Instance is null) return;
         var inventory = GetOrCreateCrateInventory();
-        inventory.OwnedCrates[crate.id] = GetOwnedCount(crate) + amount;
+        ChangeOwned(crate.id, amount);
         StoreFocusSnapshotIfNeeded(crate, inventory);
         Save();
     }
@@ -100,10 +100,17 @@ public static partial class CrateService
     public static bool ConsumeOwned(CrateDefinition? crate, int amount)
     {
         if (amount < 1 || UserDetails.Instance is null || GetOwnedCount(crate) < amount) return false;
-        var owned = GetOrCreateCrateInventory().OwnedCrates;
-        if ((owned[crate!.id] -= amount) < 1) owned.Remove(crate.id);
+        ChangeOwned(crate!.id, -amount);
         Save();
         return true;
+    }
+
+    /// <summary>Whoever has opened the same crate on two devices owes one.</summary>
+    internal static void ChangeOwned(string crateId, int by)
+    {
+        var owned = GetOrCreateCrateInventory().OwnedCrates;
+        owned[crateId] = owned.GetValueOrDefault(crateId) + by;
+        if (owned[crateId] == 0) owned.Remove(crateId);
     }
 
     public static bool TryPurchase(CrateDefinition? crate, out string reason)
