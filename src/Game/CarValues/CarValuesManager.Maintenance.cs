@@ -159,6 +159,33 @@ public sealed partial class CarValuesManager
         WriteAll((FuelType)fuelType, AtLeast(fuelLiters), grimeAmount, OilConditionByte, " (RPC)");
     }
 
+    // ---- who pays for something in another's car gets his money back when its owner is gone before he has heard of it
+
+    Action? payBack; // null: the owner knows what was paid for
+
+    public void AwaitReceipt(Action takeBack)
+    {
+        if (CanEdit) return;
+        payBack += takeBack;
+        Insist("receipt", () => payBack is null, () => RPC_AskOwnerForReceipt(), givenUp: () =>
+        {
+            payBack?.Invoke();
+            payBack = null;
+        });
+    }
+
+    [RemoteCall(Senders.StateAuthority, Receivers.All)]
+    void AskOwnerForReceipt(CallInfo call)
+    {
+        if (Believes(call)) RPC_GiveReceipt(call.Sender);
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
+    void GiveReceipt(CallInfo call)
+    {
+        if (RoomRunner.UserIdOf(call.Sender) == vehicleManager.VehicleOwnerUserId) payBack = null;
+    }
+
     // ---- the file
 
     bool WriteFuel(FuelType type, float liters, string via = "") => Write("fuel", via, values => PutFuel(values, type, liters)) && KeepFuel(liters);

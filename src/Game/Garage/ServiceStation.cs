@@ -82,6 +82,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
             Serve();
             return true;
         });
+        Car.carValuesManager!.AwaitReceipt(() => CurrencyManager.RefundCurrency(cost.type, cost.amount));
         Update();
         TransactionCompleted?.Invoke();
     }

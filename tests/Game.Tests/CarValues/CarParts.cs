@@ -15,6 +15,7 @@ static class CarParts
     public const string Key = "testcar~0123456789ab";
 
     public static readonly List<string> Heard = []; // events of the car, in their order
+    public static int Refunds;
 
     static readonly CarScriptableData model = new()
     {
