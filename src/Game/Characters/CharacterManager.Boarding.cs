@@ -197,6 +197,6 @@ public sealed partial class CharacterManager
         if (HasStateAuthority) LeaveSeatView();
         StandUp();
         if (isThrownOut)
-            InfoToast.Show(FindByUserId(car.VehicleOwnerUserId) != null ? "The owner took the car back." : "The car left with its owner.", ReadingTime);
+            InfoToast.Show(car.IsOwnerHere ? "The owner took the car back." : "The car left with its owner.", ReadingTime);
     }
 }

@@ -76,7 +76,7 @@ public sealed partial class VehicleManager
         EvaluateLocalDriverControl();
     }
 
-    bool IsOwnerHere => GetPlayerFromUserId(VehicleOwnerUserId) is { IsNone: false };
+    public bool IsOwnerHere => GetPlayerFromUserId(VehicleOwnerUserId) is { IsNone: false };
 
     static PlayerRef GetPlayerFromUserId(string userId)
     {

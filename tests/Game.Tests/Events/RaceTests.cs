@@ -359,6 +359,16 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 10), $"He stands in the way: {bob.Ask(Sight)}");
     }
 
+    [Fact]
+    public void Whose_borrowed_car_is_taken_back_before_the_start_keeps_nobody_waiting()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Three on the grid", static () => Own.IsReady);
+        peers[1].Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
+        Assert.True(town.RunUntil(() => peers[0].Ask(static () => Drivers == 2 && State == RaceSessionState.Waiting), 2), "They wait for him");
+    }
+
     /// <summary>The entrance lies on the grid, so latecomers drive right into those who wait.</summary>
     [Fact]
     public void Nobody_is_shoved_off_the_grid_before_the_start()

@@ -134,6 +134,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 {
                     nextLook = Clock.UnscaledTime + StagesAgainAfter;
                     bool isOnGrid = staging.Result && context.Car != null && context.Car == VehicleManager.UsedInstance; // he may change cars meanwhile
+                    if (staging.Result && context.Car == null && VehicleManager.UsedInstance == null) RequestExit(); // its owner has taken it back
                     session.RequestSetParticipantReady(isOnGrid);
                     if (isOnGrid) IntangibilityUtility.RequestPhaseFor(context.Car!, StagedGhostSeconds, GhostGrace);
                     else staging = StartLocalParticipantStaging(context);
