@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
@@ -15,6 +16,7 @@ public sealed class CarSellHologram : HologramObject
     public string promptTitle = "Sell this car?";
 
     const string Tag = "[Marketplace][SellHologram]";
+    const float OfferReach = 8; // metres
 
     VehicleManager? _activeVehicle; // the one that is being asked about
 
@@ -34,6 +36,7 @@ public sealed class CarSellHologram : HologramObject
         if (vehicle == null || prompts == null || _activeVehicle != null || !vehicle.IsOwnedByLocalPlayer) return;
         if (!GarageCarDataUtility.HasAtLeastTwoOwnedCars())
         {
+            if (HasOffer) return; // he has come to look at it
             Log.Warn($"{Tag} Sell blocked: player only has one owned car.");
             InfoToast.Show("You cannot sell your only car.");
             return;
@@ -53,6 +56,8 @@ public sealed class CarSellHologram : HologramObject
             if (isWanted && vehicle != null) MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(vehicle, salePrice);
         });
     }
+
+    bool HasOffer => VehicleManager.All.Any(car => car.IsForSale && Vector3.Distance(car.Transform.Position, Transform.Position) < OfferReach);
 
     public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
     {
