@@ -231,13 +231,15 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     void ReplaceSold(string key) => _ = TakeAnother(key);
 
-    /// <summary>Whoever races ends his race in it, and whoever rides along with somebody gets out first.</summary>
+    /// <summary>
+    /// Whoever races ends his race in it, and whoever rides along with somebody gets out first. Without another car he walks: the menu gives him one.
+    /// </summary>
     async Task TakeAnother(string sold)
     {
         await Until.SoInGame(() => this == null || CanChangeCars);
         if (this == null || ResolveOwnedVehicle() is not VehicleManager car || car.carManager.carValuesManager.ownedCarKey != sold) return;
-        if (GarageCarDataUtility.GetOwnedCarsData() is not [{ OwnedCarKey: { } next }, ..]) return;
-        if (await SwitchToOwnedCarAsync(next) < OwnedCarSwitchResult.Busy) CarJsonHandler.RegisterOwnedCarKey(next, setSelected: true);
+        if (GarageCarDataUtility.GetOwnedCarsData() is not [{ OwnedCarKey: { } next }, ..]) await RetirePrevious(car);
+        else if (await SwitchToOwnedCarAsync(next) < OwnedCarSwitchResult.Busy) CarJsonHandler.RegisterOwnedCarKey(next, setSelected: true);
     }
 
     bool CanChangeCars => !_lifecycleInProgress && !_purchaseEnforceQueued && RoomRunner.IsRunning && EventStateController.Instance?.HasActiveSession != true
