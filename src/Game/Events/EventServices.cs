@@ -7,6 +7,7 @@ using Kestrava.Game.Events.Online;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Events;
 
@@ -36,7 +37,10 @@ public static class EventServices
     {
         AddRaceScreens(events, road.eventInfoHud, road.eventScoreHud);
         AddOfflineScreens(events, road.eventInfoHud, road.eventScoreHud);
-        road.entranceCards = [events.Get<OnlineEventUIController>()!.entranceView.Object, events.Get<OfflineEventUIController>()!.entranceView.Object];
+        SceneObject[] cards = [events.Get<OnlineEventUIController>()!.entranceView.Object, events.Get<OfflineEventUIController>()!.entranceView.Object];
+        road.entranceCards = cards;
+        if (road.genericUI!.FindInChildren<ChatUIController>() is ChatUIController chat)
+            chat.hideOnChatRestore.AddRange(cards); // where one talks, Enter shall not pay for a race
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }
 

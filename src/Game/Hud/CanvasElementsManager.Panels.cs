@@ -79,7 +79,7 @@ public sealed partial class CanvasElementsManager
     void Show(bool isInCar, bool isPassenger)
     {
         Switch(genericUI, true);
-        foreach (var card in entranceCards) Switch(card, true);
+        foreach (var card in entranceCards) Switch(card, !ChatUIController.IsOpen);
         Switch(characterUI, !isInCar);
         Switch(vehicleUI, isInCar);
         if (vehicleUI != null)
