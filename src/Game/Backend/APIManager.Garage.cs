@@ -73,8 +73,8 @@ public sealed partial class APIManager
 
     static void ShowAnew(string ownedCarKey)
     {
-        var car = References.OwnedVehicle.VehicleManager;
-        if (car != null && car.carManager.carValuesManager.ownedCarKey == ownedCarKey) car.carManager.carValuesManager.InitializeCar();
+        var car = References.OwnedVehicle.CarValuesManager;
+        if (car != null && car.ownedCarKey == ownedCarKey) car.InitializeCar();
     }
 
     Task SyncGarageAsync() => InTurn(async () =>
