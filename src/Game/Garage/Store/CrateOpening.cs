@@ -49,7 +49,7 @@ public sealed class CrateOpening : Component
     }
 
     /// <summary>The second click on the price is not meant for it.</summary>
-    static bool IsSkipped(float time) => time >= DoubleClick.Lasts && UnlockItemPanelHandler.WasTapped();
+    static bool IsSkipped(float time) => time >= DoubleClick.Lasts && Tap.WasMade;
 
     IEnumerator<Wait> Play()
     {

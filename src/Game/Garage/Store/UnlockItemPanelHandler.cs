@@ -145,13 +145,8 @@ public sealed class UnlockItemPanelHandler : Component
 
     protected override void Frame()
     {
-        if (contentPanel.IsActive && Clock.UnscaledTime >= tapsCountFrom && WasTapped()) OnTap();
+        if (contentPanel.IsActive && Clock.UnscaledTime >= tapsCountFrom && Tap.WasMade) OnTap();
     }
-
-    internal static bool WasTapped() =>
-        Devices.WasPressed(MouseButton.Left) || Devices.Touches.Any(static touch => touch.Phase == TouchPhase.Began)
-        || Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(Key.Escape)
-        || Devices.WasPressed(PadButton.South) || Devices.WasPressed(PadButton.East);
 
     void OnTap()
     {

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -74,7 +73,7 @@ public sealed class DailyClaim : Component
         {
             ShowFall(time);
             Expose(Maths.Lerp(Dark, light.Exposure, time));
-            isSkipped = WasTapped();
+            isSkipped = Tap.WasMade;
             yield return Wait.NextFrame;
         }
         ShowFall(float.MaxValue);
@@ -138,9 +137,6 @@ public sealed class DailyClaim : Component
         landed = now;
         figure.Content = $"+{(long)amount * landed / rests.Count:N0} {CurrencyManager.GetCurrencyIcon(currency)}";
     }
-
-    static bool WasTapped() => Devices.WasPressed(MouseButton.Left) || Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space)
-        || Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.South) || Devices.Touches.Any(static touch => touch.Phase == TouchPhase.Began);
 
     // ---- words
 
