@@ -173,6 +173,7 @@ public static class Focus
             Move(panel, wanted);
         }
         if (!acts || Current is not Control control || IsSecondPress || !IsOpenToTouches(control.Object)) return;
+        bool isMeant = IsShown || !IsScrolledAway(control);
         IsShown = true;
         pressedAt = Clock.UnscaledTime;
         if (control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true } && FindConfirming(panel) is Button next)
@@ -180,7 +181,8 @@ public static class Focus
             next.Press();
             UseUpKey();
         }
-        else control.Act();
+        else if (isMeant) control.Act();
+        else ShowInList(control);
     }
 
     /// <summary>The first one changed the screen, so this one was not meant for what stands there now.</summary>
@@ -225,7 +227,12 @@ public static class Focus
     {
         bool wasShown = IsShown;
         IsShown = true;
-        if (!wasShown || Current is not Control control) return; // the first press only shows where one is
+        if (Current is not Control control) return;
+        if (!wasShown)
+        {
+            ShowInList(control); // the first press only shows where one is
+            return;
+        }
         int along = control is Choice { IsUpright: true } ? -(int)towards.Y : (int)towards.X;
         if (changesValue != false) changesValue = along != 0 && control.Change(along) || changesValue == true;
         if (changesValue == true) return;
@@ -235,7 +242,12 @@ public static class Focus
         if (next == null) return;
         next = Entrance(panel, control, next);
         Set(next);
-        if (next.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(next.Area);
+        ShowInList(next);
+    }
+
+    static void ShowInList(Control control)
+    {
+        if (control.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(control.Area);
     }
 
     /// <summary>The nearest control in a direction; one that lies aside counts as much further away, or nobody would get to the far end of a row.</summary>
@@ -275,9 +287,9 @@ public static class Focus
     }
 
     /// <summary>A list is entered where one sees it. Inside it arrows go on beyond its edges.</summary>
-    static bool IsScrolledAway(Control control, Control from)
+    static bool IsScrolledAway(Control control, Control? from = null)
     {
-        for (var at = control.Object.Parent; at != null && !IsWithin(from.Object, at); at = at.Parent)
+        for (var at = control.Object.Parent; at != null && (from == null || !IsWithin(from.Object, at)); at = at.Parent)
             if (at.Get<ScrollView>() is ScrollView list && !list.Window.Contains(control.Area.ScreenPoint(At.Middle))) return true;
         return false;
     }

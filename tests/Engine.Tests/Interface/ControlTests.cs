@@ -293,6 +293,31 @@ public class ControlTests
         Assert.True(pictures[2].ShowsFocus);
     }
 
+    /// <summary>Or Enter would buy once more what the wheel has long taken out of sight.</summary>
+    [Theory]
+    [InlineData(Key.Enter)]
+    [InlineData(Key.Down)]
+    public void Keys_first_bring_back_what_the_wheel_has_taken_out_of_sight(Key key)
+    {
+        var window = screen.Child("panel").Hang(At.TopLeft, 300, 120);
+        window.Object.Add<FocusPanel>();
+        var content = window.Child("content").Hang(At.TopLeft, 300, 500);
+        var list = window.Object.Add<ScrollView>(view => view.Content = content);
+        Button[] wares = [.. Enumerable.Range(0, 10).Select(row => New<Button>(content, 0, row * 50))];
+        int bought = 0;
+        wares[0].Clicked += () => bought++;
+        GameLoop.Step(1);
+        Hand.Click(wares[0]);
+        GameLoop.Step(1);
+        list.NormalizedPosition = Vector2.Zero;
+        GameLoop.Step(1);
+        Hand.Tap(key);
+        Assert.Equal((1, true, 1f), (bought, wares[0].ShowsFocus, list.NormalizedPosition.Y));
+        GameLoop.Step(1);
+        Hand.Tap(Key.Enter);
+        Assert.Equal(2, bought);
+    }
+
     [Fact]
     public void The_way_along_cards_does_not_lead_over_their_corners()
     {
