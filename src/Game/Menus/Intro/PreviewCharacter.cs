@@ -20,8 +20,8 @@ public sealed class PreviewCharacter : Component
     /// <summary>The stage is lit for cars; whoever stands there in person wants to see a face and clothes.</summary>
     protected override void Created()
     {
-        AddLamp(new(-2.1f, 2.5f, 3.2f), new(1, 0.90f, 0.80f), 8.5f);
-        AddLamp(new(2.6f, 1.7f, 2.6f), new(0.62f, 0.74f, 1), 4);
+        AddLamp(new(-2.1f, 2.5f, 3.2f), new(1, 0.90f, 0.80f), 4);
+        AddLamp(new(2.6f, 1.7f, 2.6f), new(0.62f, 0.74f, 1), 2);
     }
 
     void AddLamp(Vector3 place, Vector3 color, float strength)
