@@ -63,11 +63,11 @@ public sealed class WordsTests
 
     /// <summary>Only the figure is large, wherever a language puts its words; and no unit is shouted, since "M" would be a million.</summary>
     [Theory]
-    [InlineData("en", "Left: 22.3s", "Left:", "22.3", "s")]
+    [InlineData("en", "Time left: 22.3s", "Time left:", "22.3", "s")]
     [InlineData("en", "312KPH", "", "312", "KPH")]
     [InlineData("en", "+0.4S", "", "+0.4", "S")]
     [InlineData("en", "GO", "GO", "", "")]
-    [InlineData("de", "Left: 22.3s", "Rest:", "22.3", "s")]
+    [InlineData("de", "Time left: 22.3s", "Rest:", "22.3", "s")]
     [InlineData("de", "312KPH", "", "312", "km/h")]
     [InlineData("de", "999.5 M", "", "999.5", "m")]
     public void A_text_is_split_round_its_figure(string language, string text, string before, string figure, string unit)

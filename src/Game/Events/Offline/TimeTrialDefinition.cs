@@ -32,7 +32,7 @@ public sealed class TimeTrialDefinition : OfflineRewardDefinition
         : $"with {(tier == 2 ? TwoStarMinTimeRemaining : ThreeStarMinTimeRemaining):0} s left";
 
     /// <summary>Never rounded up: 11.96 s are not the 12 that a star asks for.</summary>
-    public override string ValueOf(EventManagerBase manager) => FormattableString.Invariant($"Left: {MathF.Floor(TimeOf(manager) * 10) / 10:0.0}s");
+    public override string ValueOf(EventManagerBase manager) => FormattableString.Invariant($"Time left: {MathF.Floor(TimeOf(manager) * 10) / 10:0.0}s");
     public override float PartOf(EventManagerBase manager) => Maths.Clamp01(TimeOf(manager) / Whole);
 
     static float TimeOf(EventManagerBase manager) => manager is IEventTimerProvider clock ? clock.TimeRemaining : 0;
