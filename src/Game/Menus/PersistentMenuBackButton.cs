@@ -37,7 +37,7 @@ public sealed class PersistentMenuBackButton : Component
 
     public static PersistentMenuBackButton Build(Area head)
     {
-        var back = head.Button("Menu", Icons.Back);
+        var back = head.Button("Menu", Icons.Back, ButtonKind.Veil);
         back.Area.SizeDelta = new(0, 40);
         back.AddEscape();
         return head.Object.Add<PersistentMenuBackButton>(button => button.primaryBackButton = new(back.Object, back, back.Get<ButtonLook>()));

@@ -207,7 +207,7 @@ public static class EventScreens
         var shade = screen.Child<Shade>();
         (shade.From, shade.Strength) = (At.Bottom, 0.9f);
         shade.Area.Band(0, 420);
-        screen.Child<Shade>().Area.Band(1, 130);
+        screen.Child<Shade>(prepare: static above => above.Strength = 0.9f).Area.Band(1, 150);
         screen.Wallet(CurrencyManager.Cash, CurrencyManager.Gold, CurrencyManager.Gem);
         var back = screen.Head("Events", "BACK");
         back.Clicked += () => pressed(EventPress.Exit);

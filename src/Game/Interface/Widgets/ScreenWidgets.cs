@@ -18,7 +18,7 @@ public static class ScreenWidgets
     public static Button Head(this Area screen, string title, string back = "Menu")
     {
         var head = screen.Row(18, name: "Head").Hang(At.TopLeft, x: Surfaces.Margin, y: 28);
-        var button = head.Button(back, Icons.Back);
+        var button = head.Button(back, Icons.Back, ButtonKind.Veil);
         button.Area.SizeDelta = new(0, 40);
         head.Text(title, Letters.Title).HasShadow = true;
         return button;

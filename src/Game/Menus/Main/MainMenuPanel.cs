@@ -29,7 +29,7 @@ public static class MainMenuPanel
     {
         screen.Child<Shade>().Area.Band(1, 130);
         var left = screen.Child<Shade>();
-        (left.From, left.Strength) = (At.Left, 0.55f);
+        (left.From, left.Strength) = (At.Left, 0.8f); // a white line of the road runs behind the words
         left.Area.Pillar(0, 430);
         var below = screen.Child<Shade>();
         below.From = At.Bottom;

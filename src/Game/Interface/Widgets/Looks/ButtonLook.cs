@@ -11,6 +11,8 @@ public enum ButtonKind
     Main,
     Paper,
     Quiet,
+    /// <summary>As quiet, but on the road or on a map, where its words need a ground of their own.</summary>
+    Veil,
     Danger,
     /// <summary>A line of a list: no ground until it is touched, the label on the left.</summary>
     Line,
@@ -87,6 +89,7 @@ public sealed class ButtonLook : Graphic, IContent
                 pen.Box(box, Ink.Light.WithAlpha((byte)(26 * over)), Surfaces.Segment);
                 break;
             default:
+                if (Kind == ButtonKind.Veil) pen.Box(box, Ink.Night.WithAlpha(170), radius);
                 pen.Box(box, Ink.Light.WithAlpha((byte)(26 + 20 * over - 32 * down)), radius);
                 if (Kind == ButtonKind.Danger) pen.Outline(box, Ink.Falling.WithAlpha(120), radius, 1);
                 break;

@@ -53,7 +53,7 @@ public sealed class VeilGround : Graphic
 
     protected override void Draw(Pen pen)
     {
-        pen.Box(pen.Bounds, Ink.Night.WithAlpha(228), Surfaces.Panel);
+        pen.Box(pen.Bounds, Ink.Night.WithAlpha(246), Surfaces.Panel);
         pen.Edge(pen.Bounds, Surfaces.Panel);
     }
 }
