@@ -31,15 +31,16 @@ public sealed partial class CustomizePanelManager
     {
         var choice = list.Choices[index];
         var item = choice.Store;
-        int price = PartExchange.GetDisplayPrice(item) + choice.Price;
+        bool isOnCar = equipped.Contains(index); // then it comes to another of its places for nothing
+        int price = isOnCar ? 0 : PartExchange.GetDisplayPrice(item) + choice.Price;
         return new(choice.Title, choice.Photo != null ? choice.Photo : ItemPhoto.Of(item))
         {
             Tier = item is { hideTierInfo: false } ? item.tier : null,
             Price = price, Currency = item?.currency ?? CurrencyType.Cash,
-            Lock = ItemLocks.ResolveLockBadge(choice.LockedBy ?? item), Level = (choice.LockedBy ?? item)?.requiredLevel ?? 0,
+            Lock = isOnCar ? ItemLockBadge.None : ItemLocks.ResolveLockBadge(choice.LockedBy ?? item), Level = (choice.LockedBy ?? item)?.requiredLevel ?? 0,
             IsOwned = price < 1, Count = InventoryService.GetCount(item),
             ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
-            IsHidden = !CarSpecificCosmeticIndex.IsForModel(item, carValuesManager!.carId) && item is not null && !equipped.Contains(index),
+            IsHidden = !CarSpecificCosmeticIndex.IsForModel(item, carValuesManager!.carId) && item is not null && !isOnCar,
             CanPay = CurrencyManager.HasEnough(item?.currency ?? CurrencyType.Cash, price), Remove = choice.Remove,
         };
     }

@@ -20,6 +20,9 @@ public sealed class TexturePresetsUI : Component
     long filledIn; // the frame; the layout follows at its end
     bool hasShownEquipped;
 
+    /// <summary>What the car wears already costs nothing on its other surfaces.</summary>
+    public Func<PaintTextureItem, bool> IsOnCar = static _ => false;
+
     public event Action<PaintTextureItem?>? OnTextureClicked;
 
     public static TexturePresetsUI Build(Area tools)
@@ -95,8 +98,8 @@ public sealed class TexturePresetsUI : Component
         {
             var store = currentTextures[i];
             spawnedItems[i].IsEquipped = i == equipped;
-            spawnedItems[i].SetPurchaseState(ItemLocks.ResolveLockBadge(store), store?.requiredLevel ?? 0,
-                PartExchange.GetDisplayPrice(store), store?.currency ?? CurrencyType.Cash);
+            if (store is null || IsOnCar(store)) spawnedItems[i].SetPurchaseState(ItemLockBadge.None, 0, 0, CurrencyType.Cash);
+            else spawnedItems[i].SetPurchaseState(ItemLocks.ResolveLockBadge(store), store.requiredLevel, PartExchange.GetDisplayPrice(store), store.currency);
         }
         SetSelection(equipped);
     }

@@ -50,6 +50,7 @@ public sealed class PaintPanelController : WorkshopPanel
             groups.OnSelectionChanged += (index, _) => panel.SetPaintGroup(panel.visibleGroupIndices[index]);
             wheels.OnSelectionChanged += (mode, _) => panel.SetRimPaintMode((RimApplicationMode)mode);
             textures.OnTextureClicked += panel.HandleTexturePresetClicked;
+            textures.IsOnCar = texture => panel.IsOnCar(worn => worn.customMaterialId == texture.id);
         });
     }
 
@@ -225,6 +226,11 @@ public sealed class PaintPanelController : WorkshopPanel
             [.. Enumerable.Range(0, Math.Min(equippedPaints.Length, Paints.rendererGroups.Length)).Select(index => (KindOf(index), look(paintOf(index))))];
     }
 
+    /// <summary>On any surface of the kind in hand, as the car is saved.</summary>
+    bool IsOnCar(Func<PaintData, bool> look) =>
+        Enumerable.Range(0, Math.Min(equippedPaints.Length, Paints.rendererGroups.Length))
+            .Any(index => KindOf(index) == KindOf(CurrentPaintIndex) && look(equippedPaints[index]));
+
     static RendererGroupType KindOf(int group) =>
         Paints.rendererGroups[group].groupType is var type && type == RendererGroupType.Exterior ? RendererGroupType.Paint : type;
 
@@ -269,7 +275,8 @@ public sealed class PaintPanelController : WorkshopPanel
                     Photo = ItemPhoto.OfPaint(finish, paint.color), Price = GetStoreForMaterial(finish) is null ? defaultMaterialPrice : 0,
                 }),
             ],
-            Worn = () => Enumerable.Range(0, finishes.Length).Where(index => finishes[index] == equippedPaints[GetActivePaintIndex()].material),
+            Worn = () => Enumerable.Range(0, finishes.Length).Where(index => IsOnCar(worn => worn.material == finishes[index])),
+            Marked = () => Found(Array.IndexOf(finishes, equippedPaints[GetActivePaintIndex()].material)),
             Preview = index => OnMaterialChanged(finishes[index]),
             AsksItself = true,
         });
