@@ -32,6 +32,7 @@ public sealed partial class CarVinylManager : Component
         public readonly int OwnPixels = ownPixels, OthersPixels = othersPixels;
         public object? Shown; // the records, or the id of a picture
         public Texture? Picture;
+        public object? Pictured; // what the picture shows; another one may be on its way
         public string? Wanted; // the newest id of a picture
         public bool IsLoading;
     }
@@ -85,21 +86,25 @@ public sealed partial class CarVinylManager : Component
     }
 
     /// <summary>The editor has ended: back to what is saved.</summary>
-    public void ShowOwnLivery(VinylTarget target)
+    /// <param name="last">its picture, which stays on the car until the saved decals are painted</param>
+    public void ShowOwnLivery(VinylTarget target, Texture? last)
     {
         if (target == VinylTarget.LicensePlate) carManager.carLicensePlateManager.SetPreviewVinylTexture(null);
         else
         {
             var layer = target == VinylTarget.CarBody ? body : windows;
-            Wear(layer);
             Refresh(layer);
+            bool isPainting = layer.Shown is VinylDecalData?[] && layer.Shown != layer.Pictured;
+            if (isPainting && last != null) (layer.Picture, layer.Pictured, last) = (last, last, layer.Picture);
+            Wear(layer);
         }
+        if (last != null) last.Destroy();
     }
 
     void Show(Layer layer, object? shown, Texture? picture)
     {
         if (layer.Picture != null && layer.Picture != picture) layer.Picture.Destroy();
-        (layer.Shown, layer.Picture) = (shown, picture);
+        (layer.Shown, layer.Pictured, layer.Picture) = (shown, shown, picture);
         Wear(layer);
     }
 

@@ -61,7 +61,7 @@ public sealed partial class VinylSceneController : Component
     {
         if (carManager != null && carManager != References.CurrentVehicle.CarManager) ExitLiveryMode(); // another car: the old one is let go first
         if (carManager == null) wasKinematic = null; // of a car that is gone
-        else if (newTarget != target) carManager.carVinylManager.ShowOwnLivery(target);
+        else if (newTarget != target) ShowOwnLivery();
         carManager = References.CurrentVehicle.CarManager;
         if (carManager == null) return;
         if (!GameState.IsInMenu && carManager.carRigidbody is var body && body != null && wasKinematic is null)
@@ -85,11 +85,17 @@ public sealed partial class VinylSceneController : Component
         ClearSelection();
         if (wasKinematic is { } was && carManager.carRigidbody != null) carManager.carRigidbody.IsKinematic = was;
         wasKinematic = null;
-        carManager.carVinylManager.ShowOwnLivery(target);
-        (carManager, skin) = (null, null);
+        ShowOwnLivery();
+        (carManager, skin, resting) = (null, null, null);
         foreach (var picture in pictures) picture.Destroy();
         pictures.Clear();
-        (worn, resting) = (null, null);
+    }
+
+    void ShowOwnLivery()
+    {
+        if (worn != null) pictures.Remove(worn);
+        carManager!.carVinylManager.ShowOwnLivery(target, worn);
+        worn = null;
     }
 
     protected override void Disabled() => ExitLiveryMode();

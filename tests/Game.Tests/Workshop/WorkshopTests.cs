@@ -126,6 +126,7 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal((1, cash - 350), (Car.Vinyls.Length, CurrencyManager.Cash));
         Tap("Star");
         Menu.GoBack(); // without paying
+        Assert.True(References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the decals are gone until they are painted anew");
 
         Restart();
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
