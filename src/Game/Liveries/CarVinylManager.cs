@@ -17,7 +17,7 @@ public sealed partial class CarVinylManager : Component
 {
     const int OwnBody = 2048, OwnWindows = 768, OthersBody = 896, OthersWindows = 320, OthersPlate = 520; // pixels; with seven others in the room 63 MB
 
-    const float PauseBetweenPictures = 1; // s
+    const float PauseBetweenPictures = 1, PauseWithoutLine = 10; // s
 
     [Needed] public CarManager carManager = null!;
 
@@ -160,12 +160,13 @@ public sealed partial class CarVinylManager : Component
     {
         string path = VinylTextureHandler.GetVinylUrlPath(id);
         byte[]? file = await Worker.Run(() => VinylTextureHandler.TryReadVinylPngBytes(id));
-        if (file is null && await VinylTextureHandler.DownloadTextureFromNetworkAsync(path) is { } sent)
+        while (file is null && this != null && id.Equals(layer.Shown))
         {
-            file = sent;
-            if (this != null && Values.IsOwner) await Worker.Run(() => VinylTextureHandler.TryWritePngBytes(id, sent));
+            file = await VinylTextureHandler.DownloadTextureFromNetworkAsync(path);
+            if (file is null) await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
+            else if (this != null && Values.IsOwner && file.Length > 0) await Worker.Run(() => VinylTextureHandler.TryWritePngBytes(id, file));
         }
-        var picture = file is null ? null : await Worker.Run(() => VinylPicture.CreateTextureFromBytes(file, layer.OthersPixels));
+        var picture = file is not { Length: > 0 } ? null : await Worker.Run(() => VinylPicture.CreateTextureFromBytes(file, layer.OthersPixels));
         if (picture != null) await Renderer.Send(picture);
         if (picture == null) return false;
         if (this == null || !id.Equals(layer.Shown))

@@ -54,6 +54,7 @@ public static class VinylTextureHandler
 
     // ---- on the server
 
+    /// <summary>Empty when there is none. Null when nobody can say that now.</summary>
     public static async Task<byte[]?> DownloadTextureFromNetworkAsync(string path)
     {
         GameLog.Info($"[VinylTextureHandler] Downloading texture from {path}");
@@ -61,7 +62,7 @@ public static class VinylTextureHandler
         if (answer is { IsSuccess: true, Data: { Length: > 0 } file }) return file;
         if (answer.StatusCode == 404) GameLog.Info($"[VinylTextureHandler] Texture not found (404): {path}");
         else GameLog.Warn($"[VinylTextureHandler] Download failed: {answer.Error}");
-        return null;
+        return answer.StatusCode is 0 or >= 500 ? null : [];
     }
 
     /// <summary>The id that the server gives; none, with the reason, when it took nothing.</summary>
