@@ -147,15 +147,16 @@ public static class Focus
         if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
         if (Devices.IsTyping) LeaveField();
         if (Panel is not FocusPanel panel || Devices.IsTyping) return;
+        var wanted = Held();
+        bool acts = Devices.WasPressed(Key.Enter)
+            || !IsResting && (!IsSpaceTaken && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
+        if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came
         if (isUntouched) Choose(FindFirst(panel));
         isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin;
         if (Current == null) Choose(FindInPlace(panel));
         if (Current == null) Choose(FindFirst(panel));
         if (Current is Control now) (row, place) = (now.Object.Parent, now.Area.ScreenPoint(At.Middle));
 
-        var wanted = Held();
-        bool acts = Devices.WasPressed(Key.Enter)
-            || !IsResting && (!IsSpaceTaken && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if (Current is Grip { IsHeld: true } grip)
         {
             direction = wanted;

@@ -319,6 +319,25 @@ public class ControlTests
     }
 
     [Fact]
+    public void Keys_never_press_what_was_clicked_behind_the_screen_on_top()
+    {
+        int bought = 0, closed = 0;
+        var shop = screen.Child("shop").Fill();
+        shop.Object.Add<FocusPanel>();
+        var ware = New<Button>(shop, 0, 0);
+        ware.Clicked += () => bought++;
+        GameLoop.Step(1);
+        var dialog = screen.Child("dialog").Hang(At.TopLeft, 200, 100, 300, 300);
+        dialog.Object.Add<FocusPanel>();
+        New<Button>(dialog, 0, 0).Clicked += () => closed++;
+        GameLoop.Step(1);
+        Hand.Click(ware);
+        GameLoop.Step(1);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((1, 1), (bought, closed));
+    }
+
+    [Fact]
     public void The_way_along_cards_does_not_lead_over_their_corners()
     {
         var panel = screen.Child("panel").Fill();
