@@ -33,6 +33,7 @@ public sealed class GroundPlan
     readonly bool[] taken = new bool[Columns * Rows];
     readonly HeightField land;
     readonly RoadNetwork network;
+    readonly JunctionArea[] junctions;
     readonly Noise chance = new(Plan.Seed + 5);
 
     public readonly List<Lot> Lots = [];
@@ -42,6 +43,7 @@ public sealed class GroundPlan
     {
         this.network = network;
         this.land = land;
+        this.junctions = [.. junctions];
         foreach (var link in network.Links)
             for (int i = 0; i < link.Points.Length; i++)
                 if (link.Spans[i] != Span.Tunnel) Take(link.Points[i], link.Road.HalfWidth + link.Road.Style.Pavement + 0.5f);
@@ -189,24 +191,29 @@ public sealed class GroundPlan
             float dice = chance.Cell(number, (int)count * 3);
             float frontage = length + lengthMore * dice;
             float depth = width + widthMore * chance.Cell(number, (int)count * 3 + 1);
-            var (point, along) = Alignment.At(link.Points, s + frontage / 2);
-            var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + back + depth / 2);
-            bool fits = Contains(quarter, centre) && HasRoom(centre, along, frontage, depth, 5);
-            if (!fits && frontage > length + 2)
+            int storeys = low + (int)((high - low + 1) * MathF.Pow(chance.Cell(number, (int)count * 3 + 2), 1.6f));
+            Building At(float frontage)
             {
-                frontage = length; // a gap that is left may still take a small house
-                (point, along) = Alignment.At(link.Points, s + frontage / 2);
-                centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + back + depth / 2);
-                fits = Contains(quarter, centre) && HasRoom(centre, along, frontage, depth, 5);
+                var (point, along) = Alignment.At(link.Points, s + frontage / 2);
+                var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + back + depth / 2);
+                return new(centre, along, frontage, depth, storeys * 3.2f, kind);
             }
-            if (fits)
+            bool Fits(Building house) => Contains(quarter, house.Centre) && HasRoom(house.Centre, house.Along, house.Length, depth, 5)
+                && IsOffCorners(house, back);
+
+            var house = At(frontage);
+            if (!Fits(house) && frontage > length + 2) house = At(length); // a gap that is left may still take a small house
+            if (Fits(house))
             {
-                TakeBox(centre, along, frontage + gap, depth + 1);
-                int storeys = low + (int)((high - low + 1) * MathF.Pow(chance.Cell(number, (int)count * 3 + 2), 1.6f));
-                Buildings.Add(new(centre, along, frontage, depth, storeys * 3.2f, kind));
-                s += frontage + gap;
+                TakeBox(house.Centre, house.Along, house.Length + gap, depth + 1);
+                Buildings.Add(house);
+                s += house.Length + gap;
             }
             else s += 3;
         }
     }
+
+    /// <summary>Where roads meet, their kerb cuts the corner: whoever turns there must not find a house nearer to it than along the road.</summary>
+    bool IsOffCorners(Building house, float away) => !junctions.Any(junction => Vector2.DistanceSquared(junction.Node.Position, house.Centre) < 8000
+        && junction.Outline.Any(corner => SignedDistance(house.Corners, corner) > -away));
 }
