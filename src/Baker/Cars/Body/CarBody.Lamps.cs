@@ -11,6 +11,9 @@ sealed partial class CarBody
 {
     const float Hair = 0.0008f;
 
+    /// <summary>The glass of a tail lamp that is off.</summary>
+    internal static readonly uint DarkRed = Tint.Of(0.6f, 0.045f, 0.3f);
+
     void CutLamp(Light lamp)
     {
         bool rear = lamp.Sheet == Sheet.Rear;
@@ -22,7 +25,7 @@ sealed partial class CarBody
         {
             // far away a lamp is a bright patch
             if (open.IsEmpty) return;
-            open.To(Part(name), rear ? Surface.TailGlow : Surface.HeadGlow, 0, Tint.Grey(rear ? 0.06f : 0.12f));
+            open.To(Part(name), rear ? Surface.Indicator : Surface.HeadGlow, 0, rear ? DarkRed : Tint.Grey(0.12f));
             lit.Add(0.22f, Hair * 8, (mesh, surface, tint, lift) => open.To(mesh, surface, lift, tint));
             return;
         }
@@ -86,14 +89,14 @@ sealed partial class CarBody
             if (deep < 0) mesh.Tube(spot.Position, spot.Above(-deep * 0.45f), size[0] * 0.6f, Surface.Plastic, 12, size[0] * 0.95f);
             spot = spot with { Position = spot.Above(-deep * 0.45f) };
             mesh.Cup(spot, size[0]);
-            mesh.Dome(spot, size[0], rear ? Surface.TailGlow : Surface.Lens, Tint.Grey(rear ? 0.08f : 0.9f));
+            mesh.Dome(spot, size[0], rear ? Surface.Indicator : Surface.Lens, rear ? DarkRed : Tint.Grey(0.9f));
             lit.Add(rear ? 0.5f : 0.30f, Hair, (glow, surface, tint, lift) =>
                 glow.Dome(spot with { Position = spot.Above(lift) }, size[0], surface, tint));
         }
         foreach (var (at, size) in Sized(lamp.Cells))
         {
             Cell(rear ? Surface.Lens : Surface.Chrome, rear ? LensTint(true) : Tint.Grey(0.6f), at, size);
-            CellLight(mesh, rear ? Surface.TailGlow : Surface.Lens, Tint.Grey(rear ? 0.10f : 0.9f), at, size, 0);
+            CellLight(mesh, rear ? Surface.Indicator : Surface.Lens, rear ? DarkRed : Tint.Grey(0.9f), at, size, 0);
             lit.Add(rear ? 0.8f : 0.45f, Hair, (glow, surface, tint, lift) => CellLight(glow, surface, tint, at, size, lift));
         }
         foreach (var (at, size) in Sized(lamp.Amber))
@@ -125,8 +128,8 @@ sealed class LampGlows(PartMeshes parts, string part, Light lamp)
         hasEyes = lamp.Eyes != "" || lamp.Cells != "";
 
     /// <summary>What the lines look like while no light is on.</summary>
-    public Surface ByDay => rear ? Surface.TailGlow : Surface.HeadGlow;
-    public uint DayTint => Tint.Grey(rear ? 0.12f : 0.7f);
+    public Surface ByDay => rear ? Surface.Indicator : Surface.HeadGlow;
+    public uint DayTint => rear ? CarBody.DarkRed : Tint.Grey(0.7f);
 
     /// <param name="tone">How bright it is when fully on.</param>
     /// <param name="lift">Metres between one double and the next.</param>
