@@ -101,6 +101,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (!await OwnedCarSpawnService.PreloadOwnedCarAsync(key)) return Fail("The selected car could not be loaded.");
         if (local == null || local.IsInVehicle) return Fail("Vehicle state changed while the selected car was loading.");
         if (previous != null && !previous.IsOwnedByLocalPlayer) return Fail("The owned vehicle changed while the selected car was loading."); // it was sold
+        if (previous != null) previous.SaveWhatDrivingChanged(); // it may be the same car that comes
         var (place, rotation) = GetSpawnPoseNearPlayerWorld(local.Transform, key);
         var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation);
         if (car == null) return Fail("The selected car failed to spawn.");

@@ -126,7 +126,8 @@ public sealed partial class VehicleManager
         if (HasSpawned) SaveWhatDrivingChanged();
     }
 
-    void SaveWhatDrivingChanged()
+    /// <summary>Fuel, dirt and oil, for the next time that this car comes from the garage.</summary>
+    public void SaveWhatDrivingChanged()
     {
         if (!IsLeftBehind) Values.SaveFuelGrimeAndOilState();
     }

@@ -8,6 +8,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Cameras;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
@@ -314,6 +315,23 @@ public sealed class RidingAlongTests : IDisposable
         var (fuel, oil) = Bob.Ask(Supplies);
         Assert.InRange(fuel, 30, 80);
         Assert.InRange(oil, 250, 255);
+        Assert.Equal((fuel, oil), Ann.Ask(Supplies));
+    }
+
+    /// <summary>Less than what is saved while driving.</summary>
+    [Fact]
+    public void A_car_that_is_called_to_its_owner_comes_with_what_was_left_in_it()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        town.Run(1);
+        Ann.Do(static () => Car!.carManager.engineOilSystem.SetOilConditionByte(235, saveImmediately: false));
+        var (fuel, oil) = Ann.Ask(Supplies);
+        Ann.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => !Ann.Ask(static () => Me.IsInVehicle)));
+        EverybodySees("saloon: - - - - at ");
+        Ann.Do(static () => _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(UserDetails.Instance!.OwnedCarKeys.Single()));
+        EverybodySees("saloon: - - - - at ann");
         Assert.Equal((fuel, oil), Ann.Ask(Supplies));
     }
 
