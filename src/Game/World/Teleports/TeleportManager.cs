@@ -67,7 +67,11 @@ public sealed partial class TeleportManager : Component
 
     public static bool RequestCurrentPlayerToWorldPose(Vector3 targetWorldPos, Quaternion targetRotation)
     {
-        if (!CanTeleportCurrentPlayer()) return false;
+        if (!CanTeleportCurrentPlayer())
+        {
+            InfoToast.Show("You must be driving to teleport.");
+            return false;
+        }
         _ = TellIfFailed(TeleportCurrentPlayerToWorldPoseAsync(targetWorldPos, targetRotation));
         return true;
     }
