@@ -28,6 +28,7 @@ public sealed class NavBake
 
         public Road Road => Link.Road;
         public int Lanes => Forward ? Road.Forward : Road.Backward;
+        public int Leftmost => Lanes - 1;
         public float HalfBand => Lanes * Road.Style.LaneWidth / 2;
         public float Offset => Road.Backward == 0 ? 0 : HalfBand;     // from the road's middle to the middle of the band
         public float Length => Link.Length;
@@ -221,15 +222,13 @@ public sealed class NavBake
         {
             SetIntersection(inBand.EntryEdge, id);
             var inward = At(inBand, inBand.Length - inBand.CutAtEnd).Direction;
-            // no turning back; a ring may lead into itself
+            // a ring may lead into itself
             var ways = leaving.Where(o => o.Link != inBand.Link || o.Forward == inBand.Forward)
-
                 .Select(o => (Band: o, Turn: Turn(inward, At(o, o.CutAtStart).Direction)))
                 .Where(w => MathF.Abs(w.Turn) < 150).OrderBy(w => w.Turn).ToList();
             if (ways.Count == 0) continue;
 
-            int firstManeuver = maneuvers.Count;
-            int through = -1;
+            int firstManeuver = maneuvers.Count, through = -1;
             float straightest = 42f;
             foreach (var (outBand, turn) in ways)
             {
@@ -237,6 +236,8 @@ public sealed class NavBake
                 if (bend < straightest) (straightest, through) = (bend, maneuvers.Count - firstManeuver);
                 AddManeuver(id, junction, inBand, outBand, turn, Port(outBand, true));
             }
+            if (MayTurnRound(inBand.Road) && leaving.Find(o => o.Link == inBand.Link && o.Forward != inBand.Forward) is { } back)
+                AddTurnRound(id, junction, inBand, back, Port(back, true));
             ingresses.Add(new(Port(inBand, false), inBand.Lanes, firstManeuver, maneuvers.Count - firstManeuver, through));
         }
         intersections.Add(new(firstIngress, ingresses.Count - firstIngress));
@@ -265,10 +266,39 @@ public sealed class NavBake
             connectors.Add(new(connectorEdges.Count, 3, 1u << laneIn, 1u << laneOut, outBand.Lanes, maneuvers.Count));
             connectorEdges.AddRange([inBand.EntryEdge, inner, outBand.ExitEdge]);
         }
+        AddManeuver(inBand, firstConnector, port, pairs.Min(static pair => pair.In), pairs.Max(static pair => pair.In));
+    }
+
+    void AddManeuver(Band inBand, int firstConnector, int port, int rightmost, int leftmost)
+    {
         float width = inBand.Road.Style.LaneWidth / 2;
         var absent = new Vector2(1, 0); // an interval that ends before it begins
         maneuvers.Add(new(firstConnector, connectors.Count - firstConnector, port, edges[inBand.EntryEdge].length,
-            new(pairs.Min(p => inBand.LaneCentre(p.In)) - width, pairs.Max(p => inBand.LaneCentre(p.In)) + width), absent));
+            new(inBand.LaneCentre(leftmost) - width, inBand.LaneCentre(rightmost) + width), absent));
+    }
+
+    static bool MayTurnRound(Road road) => road.Class is RoadClass.Main or RoadClass.Boulevard or RoadClass.Country or RoadClass.Mountain
+        or RoadClass.Street or RoadClass.Dock;
+
+    /// <summary>For what lies behind the car, when the next way round is long.</summary>
+    void AddTurnRound(int intersection, JunctionArea junction, Band inBand, Band outBand, int port)
+    {
+        var path = PathRound(inBand, inBand.Length - inBand.CutAtEnd, outBand, outBand.CutAtStart, ahead: 12, wide: 6);
+        foreach (ref var at in path.AsSpan()[1..^1]) at.Point.Y = junction.HeightOf(new Vector2(at.Point.X, at.Point.Z) - Plan.Origin);
+        int inner = AddEdge(path, inBand.End, outBand.Start, 1.8f, 1, 4, 12, NavEdgeFlags.Internal | NavEdgeFlags.Intersection | NavEdgeFlags.UTurn, 0);
+        SetIntersection(inner, intersection);
+        connectors.Add(new(connectorEdges.Count, 3, 1u << inBand.Leftmost, 1u << outBand.Leftmost, outBand.Lanes, maneuvers.Count));
+        connectorEdges.AddRange([inBand.EntryEdge, inner, outBand.ExitEdge]);
+        AddManeuver(inBand, connectors.Count - 1, port, inBand.Leftmost, inBand.Leftmost);
+    }
+
+    /// <summary>A drop-shaped way, wide enough for a car.</summary>
+    (Vector3 Point, Vector3 Up)[] PathRound(Band inBand, float from, Band outBand, float to, float ahead, float wide)
+    {
+        var (a, up, direction) = At(inBand, from, inBand.LaneCentre(inBand.Leftmost));
+        var b = At(outBand, to, outBand.LaneCentre(outBand.Leftmost)).Point;
+        Vector3 on = new Vector3(direction.X, 0, direction.Y) * ahead, aside = Vector3.Normalize(a - b) * wide, c = a + on + aside, d = b + on - aside;
+        return [.. Enumerable.Range(0, 21).Select(i => (Curve(a, c, d, b, i / 20f), up))];
     }
 
     /// <summary>It lies on the asphalt, which is no plane where the roads climb.</summary>
@@ -308,14 +338,7 @@ public sealed class NavBake
     {
         var (link, atStart) = node.Arms[0];
         if (!bandOf.TryGetValue((link, !atStart), out var inBand) || !bandOf.TryGetValue((link, atStart), out var outBand)) return;
-        var (a, up, direction) = At(inBand, inBand.Length);
-        var b = At(outBand, 0).Point;
-        // A drop-shaped way round, wide enough for a car.
-        var ahead = new Vector3(direction.X, 0, direction.Y) * 17;
-        var wide = Vector3.Normalize(a - b) * 9;
-        Vector3 c = a + ahead + wide, d = b + ahead - wide;
-        var path = new (Vector3, Vector3)[21];
-        for (int i = 0; i <= 20; i++) path[i] = (Curve(a, c, d, b, i / 20f), up);
+        var path = PathRound(inBand, inBand.Length, outBand, 0, ahead: 17, wide: 9);
         AddEdge(path, inBand.RoadEnd, outBand.RoadStart, 1.8f, 1, 4, 4, NavEdgeFlags.DeadEndTurn | NavEdgeFlags.UTurn, 0);
     }
 

@@ -150,8 +150,7 @@ public sealed class NavCheck
                     Require(maneuver.membershipInterval0.X < maneuver.membershipInterval0.Y
                         && maneuver.membershipInterval1.X > maneuver.membershipInterval1.Y,
                         "a missing interval has x above y", () => $"intersection {i}");
-                    Require(maneuver.egressPortId >= 0 && maneuver.egressPortId != ingress.ingressPortId,
-                        "a maneuver leaves by another port", () => $"intersection {i}");
+                    Require(maneuver.egressPortId >= 0, "a maneuver leaves by a port", () => $"intersection {i}");
                     Require(maneuver.connectorCount > 0, "a maneuver has a path", () => $"intersection {i}");
                     for (int c = maneuver.firstConnector; c < maneuver.firstConnector + maneuver.connectorCount; c++)
                         CheckConnector(i, m, ingress, net.intersectionConnectors[c]);
