@@ -66,7 +66,8 @@ public sealed class RoadsideTests : SaveFolder
                 manager.RecordPass(trap, drive.Car.vehicleManager);
             }
         Assert.Equal([0, 1, 1, 2, 2, 3], passes.Select(static pass => pass.newTier));
-        Assert.Equal(unit == 0 ? ["99", "100", "149", "150", "199", "200"] : ["61", "62", "92", "93", "123", "124"], passes.Select(static pass => pass.displayValue));
+        Assert.Equal(unit == 0 ? ["99", "100", "149", "150", "199", "200"] : ["61", "62", "92", "93", "123", "124"],
+            passes.Select(static pass => pass.displayValue));
     }
 
     [Fact]

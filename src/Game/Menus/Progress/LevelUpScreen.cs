@@ -11,7 +11,8 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Menus.Progress;
 
 /// <summary>
-/// New levels, once the road or a page with rewards is behind you: the number has the stage, and what it opened lies below. On the road only a strip tells of them.
+/// New levels, once the road or a page with rewards is behind you: the number has the stage, and what it opened lies below. On the road only a strip
+/// tells of them.
 /// </summary>
 public sealed class LevelUpScreen : Component
 {
