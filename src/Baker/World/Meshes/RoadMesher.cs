@@ -267,9 +267,21 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             return;
         }
         bool mountain = style.Class == RoadClass.Mountain;
-        if (town || piece.A.Middle.Y - lowest < (mountain ? RailDrop / 2 : RailDrop)) return;
+        if (town || piece.A.Middle.Y - lowest < (mountain ? RailDrop / 2 : RailDrop) || IsAtCorner(road.Link, piece.A, side)) return;
         if (mountain) LayWall(piece, side, edge + 1.1f);
         else LayRail(piece, side, edge + 0.9f);
+    }
+
+    /// <summary>Whoever turns in from the next road cuts the corner, and would hit the end of a rail or wall there.</summary>
+    bool IsAtCorner(Link link, Slice cut, int side)
+    {
+        const float room = 9, runsOn = -0.9f; // metres behind the mouth; cosine between roads that are one
+        bool atStart = cut.S < link.Length / 2;
+        if ((atStart ? cut.S - link.CutAtStart : link.Length - link.CutAtEnd - cut.S) > room) return false;
+        var node = atStart ? link.From : link.To;
+        var mouths = island.Junctions.Find(junction => junction.Node == node)?.Mouths ?? [];
+        return Array.Find(mouths, mouth => mouth.Link == link && mouth.AtStart == atStart) is { } here && mouths.Any(other => other != here
+            && Vector2.Dot(other.Outward, here.Outward) > runsOn && Vector2.Dot(other.Centre - here.Centre, cut.PlanAt(side) - cut.OnPlan) > 0);
     }
 
     /// <summary>A W-shaped rail on posts.</summary>
