@@ -236,7 +236,7 @@ public sealed class NavBake
                 if (bend < straightest) (straightest, through) = (bend, maneuvers.Count - firstManeuver);
                 AddManeuver(id, junction, inBand, outBand, turn, Port(outBand, true));
             }
-            if (MayTurnRound(inBand.Road) && leaving.Find(o => o.Link == inBand.Link && o.Forward != inBand.Forward) is { } back)
+            if (ways.Count > 1 && MayTurnRound(inBand.Road) && leaving.Find(o => o.Link == inBand.Link && o.Forward != inBand.Forward) is { } back)
                 AddTurnRound(id, junction, inBand, back, Port(back, true));
             ingresses.Add(new(Port(inBand, false), inBand.Lanes, firstManeuver, maneuvers.Count - firstManeuver, through));
         }
