@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
@@ -18,6 +19,7 @@ namespace Kestrava.Game.Driving.Condition;
 public sealed class FuelSystem : EngineCondition
 {
     const float LowFuelPercentThreshold = 0.15f; // of the tank
+    const float Forecourt = 20; // metres round the pumps
     const float NetworkFuelPublishThresholdLiters = 0.1f, NetworkFuelPublishMaxIntervalSeconds = 1;
 
     public float baselineIdleLitersPerHour = 0.5f, baselineRedlineLitersPerHour = 25;
@@ -151,7 +153,7 @@ public sealed class FuelSystem : EngineCondition
             carManager.SetPerformanceModifier(PerformanceKey, outOfFuel ? OutOfFuelPerformance : 1);
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
-        bool isStranded = outOfFuel && carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true;
+        bool isStranded = outOfFuel && carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true && !IsAtStation;
         if (!isStranded) TakeQuestionBack();
         else if (NotificationPanel.Instance is NotificationPanel panel
             && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
@@ -162,6 +164,9 @@ public sealed class FuelSystem : EngineCondition
             _emptyFuelNotified = panel.IsVisible;
         }
     }
+
+    bool IsAtStation => TuningHologram.FindNearestFuelStation(Transform.Position) is var station && station != null
+        && Vector3.Distance(station.Transform.Position, Transform.Position) < Forecourt;
 
     void TakeQuestionBack()
     {
