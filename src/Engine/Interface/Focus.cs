@@ -193,7 +193,7 @@ public static class Focus
     public static bool IsOpenToTouches(SceneObject? element)
     {
         for (var at = element; at != null; at = at.Parent)
-            if (at.Get<Group>() is Group group && !group.CatchesTouches) return false;
+            if (at.Get<Group>() is Group group && (!group.CatchesTouches || group.StopsTouches)) return false;
         return true;
     }
 
@@ -241,6 +241,7 @@ public static class Focus
         if (control.Object.FindInParents<ScrollView>() is ScrollView text && text.ScrollsDown
             && (next == null || StandsBeside(next, text)) && text.Step((int)towards.Y)) return; // there is more to read
         if (next == null) return;
+        if (towards.Y > 0 && next.LeadsAway && FindFirst(panel) is Control main && LiesBetween(main, next, control)) next = main;
         next = Entrance(panel, control, next);
         Set(next);
         ShowInList(next);
@@ -304,6 +305,10 @@ public static class Focus
         var (one, other) = (control.Area.BoundsOnScreen, list.Window.BoundsOnScreen);
         return Gap(one.Left, one.Right, other.Left, other.Right) > 0;
     }
+
+    /// <summary>Higher than the one and lower than the other, however far aside.</summary>
+    static bool LiesBetween(Control control, Control above, Control below) =>
+        control.Area.BoundsOnScreen.Bottom <= below.Area.BoundsOnScreen.Top && control.Area.BoundsOnScreen.Top >= above.Area.BoundsOnScreen.Bottom;
 
     static float Gap(float low, float high, float otherLow, float otherHigh) => MathF.Max(0, MathF.Max(otherLow - high, low - otherHigh));
 

@@ -13,5 +13,8 @@ public sealed class Group : Component
     /// <summary>False: pointers pass through, and Enter presses nothing.</summary>
     public bool CatchesTouches = true;
 
+    /// <summary>Pointers end here: neither this nor what lies behind it hears them, and Enter presses nothing.</summary>
+    public bool StopsTouches;
+
     public bool IgnoresGroupsAbove;
 }

@@ -169,6 +169,7 @@ public sealed class ConfirmationPanelController : Component
 
     protected override void Frame()
     {
+        place.Object.SetActive(StoreManager.Active == null); // it covers the screen that has asked
         if (main == null || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
             || !Focus.Reaches(strip.Object)) return;
         Focus.UseUpKey();

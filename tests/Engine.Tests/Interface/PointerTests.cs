@@ -81,6 +81,11 @@ public class PointerTests
         group.CatchesTouches = false;
         Hand.Click(new Vector2(50, 50));
         Assert.Equal(1, clicks);
+        group.StopsTouches = true;
+        group.CatchesTouches = true;
+        cover.Object.Add<Button>().Clicked += () => clicks++;
+        Hand.Click(new Vector2(50, 50));
+        Assert.Equal(1, clicks); // neither reaches it nor what lies behind
         cover.Object.Destroy();
         Hand.Press(new(50, 50));
         Hand.Move(new(300, 50)); // taken away before letting go

@@ -198,13 +198,15 @@ public static class Pointers
 
     static SceneObject? Find(Area area, Vector2 pixels)
     {
-        bool catches = false, isInside = area.Contains(pixels);
+        bool catches = false, stops = false, isInside = area.Contains(pixels);
         foreach (var component in area.Object.Components)
         {
             if (!component.IsEnabled) continue;
             if (component is Group { CatchesTouches: false } or Group { Alpha: <= 0 } || component is Clip && !isInside) return null;
             catches |= component is Graphic { CatchesTouches: true };
+            stops |= component is Group { StopsTouches: true };
         }
+        if (stops && isInside) return area.Object.Parent;
         var children = area.Object.ChildList;
         for (int i = children.Count - 1; i >= 0; i--)
         {

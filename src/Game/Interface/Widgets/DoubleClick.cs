@@ -17,7 +17,7 @@ public static class DoubleClick
     {
         var group = place.Get<Group>() is Group known ? known : place.Add<Group>();
         var shield = place.Get<PointerShield>() is PointerShield raised ? raised : place.Add<PointerShield>();
-        group.CatchesTouches = false;
+        group.StopsTouches = true;
         (shield.Group, shield.Deed, shield.FallsAt) = (group, deed, Clock.UnscaledTime + Lasts);
         return deed;
     }
@@ -25,11 +25,12 @@ public static class DoubleClick
     /// <summary>For a page that has just come up.</summary>
     public static void Shield(this SceneObject page) => _ = page.ShieldWhile(Task.CompletedTask);
 
-    /// <summary>For what comes up by itself: whoever presses just then means something else.</summary>
+    /// <summary>For what comes up by itself: whoever presses just then means what lies behind it.</summary>
     public static void ShieldUnread(this SceneObject news)
     {
         news.Shield();
-        news.Get<PointerShield>()!.FallsAt = Clock.UnscaledTime + Unread;
+        var shield = news.Get<PointerShield>()!;
+        (shield.Group!.CatchesTouches, shield.FallsAt) = (false, Clock.UnscaledTime + Unread);
     }
 
     sealed class PointerShield : Component
@@ -41,7 +42,7 @@ public static class DoubleClick
         protected override void Frame()
         {
             if (!Deed.IsCompleted) FallsAt = Clock.UnscaledTime + Lasts;
-            else if (Clock.UnscaledTime >= FallsAt && Group != null) Group.CatchesTouches = true;
+            else if (Clock.UnscaledTime >= FallsAt && Group != null) (Group.CatchesTouches, Group.StopsTouches) = (true, false);
         }
     }
 }
