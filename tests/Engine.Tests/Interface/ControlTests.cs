@@ -476,6 +476,21 @@ public class ControlTests
         Assert.Equal((field.Text, false), (submitted, Devices.IsTyping));
     }
 
+    [Fact]
+    public void A_letter_that_may_not_be_written_is_refused_aloud_and_takes_nothing_away()
+    {
+        var field = New<InputField>(screen, 0, 0, 600);
+        (field.Text, field.Allows) = ("Ann", char.IsAsciiLetter);
+        int refused = 0;
+        field.Refused += () => refused++;
+        GameLoop.Step(0.01f);
+        Hand.Click(field); // chooses all of it
+        Hand.Type("é");
+        Assert.Equal((1, "Ann"), (refused, field.Text));
+        Hand.Type("J");
+        Assert.Equal((1, "J"), (refused, field.Text));
+    }
+
     [Theory]
     [InlineData(Key.Enter, null)]
     [InlineData(Key.Space, " ")]

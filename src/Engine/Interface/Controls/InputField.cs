@@ -34,6 +34,9 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
 
     public event Action<string>? Changed;
 
+    /// <summary>Something was written for which the text has no place.</summary>
+    public event Action? Refused;
+
     /// <summary>Enter was pressed.</summary>
     public event Action<string>? Submitted;
 
@@ -168,12 +171,13 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     }
 
     /// <summary>Puts text in place of the selection.</summary>
-    public void Write(string added)
+    public void Write(string wanted)
     {
         var (start, end) = Selection;
-        added = Clean(added);
+        string added = Clean(wanted);
         if (LongestText > 0) added = added[..WholeBefore(added, LongestText - text.Length + end - start)];
-        if (added.Length == 0 && start == end) return;
+        if (added.Length < wanted.Length) Refused?.Invoke();
+        if (added.Length == 0 && (start == end || wanted.Length > 0)) return;
         text = string.Concat(text.AsSpan(0, start), added, text.AsSpan(end));
         PutCaret(start + added.Length, keepsAnchor: false);
         Changed?.Invoke(text);

@@ -37,7 +37,9 @@ public sealed class IntroNicknameSelectionPanel : Component
         name.Grow = 1;
         name.Text("Your name", Letters.Label, Ink.Soft);
         var field = name.Field("");
-        sheet.Text("Latin letters, digits, - . and _, up to 16.", Letters.Label, Ink.Soft);
+        var rule = sheet.Text("Latin letters, digits, - . and _, up to 16.", Letters.Label, Ink.Soft);
+        field.Refused += () => rule.Color = Ink.Warning;
+        field.Ended += _ => rule.Color = Ink.Soft;
         sheet.Line();
         var table = sheet.PulledRow(PictureRows * (PictureSize + PictureGap) + PictureGap).Child("Pictures");
         table.Object.Add<Grid>(grid => (grid.CellWidth, grid.CellHeight, grid.Gap, grid.Padding) = (PictureSize, PictureSize, PictureGap, new(PictureGap / 2)));
