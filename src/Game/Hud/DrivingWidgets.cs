@@ -176,14 +176,16 @@ public sealed class KeyCap : Graphic
 /// <summary>The same, below a switch, whose key works while no screen is open.</summary>
 public sealed class KeyLetters : Graphic, IContent
 {
+    const float Gap = 3; // above them
+
     public Hint Hint;
 
     public float NaturalWidth => Pen.WidthOf(Hint.Text, Letters.Micro);
-    public float HeightAt(float width) => Letters.Micro.Size;
+    public float HeightAt(float width) => Focus.HasPanel ? 0 : Gap + Letters.Micro.Size;
 
     protected override void Draw(Pen pen)
     {
-        if (!Focus.HasPanel) pen.Text(Hint.Text, pen.Width / 2, pen.Height / 2, Letters.Micro, Ink.Soft, 0.5f);
+        if (!Focus.HasPanel) pen.Text(Hint.Text, pen.Width / 2, (pen.Height + Gap) / 2, Letters.Micro, Ink.Soft, 0.5f);
     }
 }
 

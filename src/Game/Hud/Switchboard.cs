@@ -35,7 +35,7 @@ public sealed class Switchboard : Component
     {
         var button = row.Pressable("Switch", PressGround.None, 0);
         button.Area.SizeDelta = DrivingWidgets.ForFingers ? new(48) : new(42, 44);
-        (button.Get<Column>()!.Align, button.Get<Column>()!.Gap) = (0.5f, 3);
+        (button.Get<Column>()!.Align, button.Get<Column>()!.Gap) = (0.5f, 0);
         button.Clicked += () => Pressed?.Invoke(icon);
         button.Object.Add<HeldButton>().Changed += isHeld => Held?.Invoke(icon, isHeld);
         signs[icon] = button.Area.Icon(icon, key != default ? 19 : 21);

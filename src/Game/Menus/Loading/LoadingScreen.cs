@@ -1,5 +1,7 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 
@@ -49,17 +51,17 @@ public static class LoadingScreen
         [Needed] public EveningRoad Road = null!;
         [Needed] public Text Tip = null!;
 
-        static readonly string[] tips =
+        static string[] Tips =>
         [
             "Hold a drift: the multiplier never falls while the combo lives.",
-            "Stuck? One key puts the car back on its wheels, and pressed again, onto the road.",
+            $"Stuck? {(Devices.LastUsed == DeviceKind.Pad ? RoadKeys.Recover.Pad : RoadKeys.Recover.Printed)} puts the car back on its wheels, and pressed again, onto the road.",
             "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
         ];
 
         int shown = -1, tip;
 
         /// <summary>Another one each time.</summary>
-        protected override void Enabled() => Tip.Content = tips[tip++ % tips.Length];
+        protected override void Enabled() => Tip.Content = Tips[tip++ % Tips.Length];
 
         protected override void LateFrame()
         {

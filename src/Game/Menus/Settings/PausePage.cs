@@ -129,7 +129,7 @@ public sealed class PausePage : Component
             travel.Area.Icon(Icons.Pin, 18, Ink.Soft);
             var name = travel.Area.Text(places[i].DisplayName.Length > 0 ? places[i].DisplayName : $"Teleport {i + 1}", Letters.BodyBold);
             (name.Cuts, name.Area.Grow) = (true, 1);
-            travel.Area.Text(FormatDistance(Vector2.Distance(you, Flat(places[i].WorldPosition))).ToLowerInvariant(), Letters.Label, Ink.Soft);
+            travel.Area.Text(FormatDistance(Vector2.Distance(you, Flat(places[i].WorldPosition))), Letters.Label, Ink.Soft);
         }
         Map.Pins = [.. places.Select(static place => new MapPin(Flat(place.WorldPosition), Icons.Pin, Ink.Light))];
         Map.You = you;
