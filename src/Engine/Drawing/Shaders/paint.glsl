@@ -146,13 +146,15 @@ vec4 window(vec3 v, vec3 n, bool isBack) {
     float coat = mix(.05, .75, step(.5, _Metallic.x));
     coat += (1. - coat) * lean2 * lean2 * lean;
     if (isBack) coat *= .15;
-    vec3 c = _BaseColor.rgb * light * .4 + frost * light * .12 + mirror * coat * mix(1.1, .6, frost);
+    vec3 lamps = vec3(0), shine = vec3(0);
+    float film = isBack ? 0. : smoothstep(.6, 1., _BaseColor.a); // clear glass lets the light of lamps through, a dense tint shows its colour in it
+    if (film > 0.) addLamps(world, n, v, rough, 0., lamps, shine);
+    vec3 c = _BaseColor.rgb * (light * .4 + lamps * (.2 * film)) + frost * light * .12 + mirror * coat * mix(1.1, .6, frost);
     c += sun * highlight(n, v, sunDirection, max(rough, .06)) * .05;
     float cover = mix(hides, 1., coat);
 #ifdef USES_OverlayMap
     vec4 ink = isBack ? vec4(0) : texture(_OverlayMap, uv, -.7) * _OverlayStrength.x; // a film with fine holes: nobody sees it from behind
-    vec3 lamps = vec3(0), shine = vec3(0);
-    if (ink.a > 0.) addLamps(world, n, v, rough, 0., lamps, shine); // glass lets them through, ink doesn't
+    if (ink.a > 0. && film == 0.) addLamps(world, n, v, rough, 0., lamps, shine);
     c = mix(c, pow(ink.rgb / max(ink.a, .004), vec3(2.2)) * .66 * (light + lamps) + mirror * coat * .6, ink.a);
     cover = mix(cover, 1., ink.a);
 #endif
