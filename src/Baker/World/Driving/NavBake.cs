@@ -280,17 +280,31 @@ public sealed class NavBake
     static bool MayTurnRound(Road road) => road.Class is RoadClass.Main or RoadClass.Boulevard or RoadClass.Country or RoadClass.Mountain
         or RoadClass.Street or RoadClass.Dock;
 
-    /// <summary>For what lies behind the car, when the next way round is long.</summary>
+    /// <summary>For what lies behind the car, when the next way round is long; only where there is room for it between the kerbs.</summary>
     void AddTurnRound(int intersection, JunctionArea junction, Band inBand, Band outBand, int port)
     {
-        var path = PathRound(inBand, inBand.Length - inBand.CutAtEnd, outBand, outBand.CutAtStart, ahead: 12, wide: 6);
-        foreach (ref var at in path.AsSpan()[1..^1]) at.Point.Y = junction.HeightOf(new Vector2(at.Point.X, at.Point.Z) - Plan.Origin);
+        if (WidestRound(junction, inBand, outBand) is not { } path) return;
+        foreach (ref var at in path.AsSpan()[1..^1]) at.Point.Y = junction.HeightOf(OnPlan(at.Point));
         int inner = AddEdge(path, inBand.End, outBand.Start, 1.8f, 1, 4, 12, NavEdgeFlags.Internal | NavEdgeFlags.Intersection | NavEdgeFlags.UTurn, 0);
         SetIntersection(inner, intersection);
         connectors.Add(new(connectorEdges.Count, 3, 1u << inBand.Leftmost, 1u << outBand.Leftmost, outBand.Lanes, maneuvers.Count));
         connectorEdges.AddRange([inBand.EntryEdge, inner, outBand.ExitEdge]);
         AddManeuver(inBand, connectors.Count - 1, port, inBand.Leftmost, inBand.Leftmost);
     }
+
+    (Vector3 Point, Vector3 Up)[]? WidestRound(JunctionArea junction, Band inBand, Band outBand)
+    {
+        bool hasKerbs = junction.Mouths.Any(static mouth => mouth.Link.Road.Style.Pavement > 0);
+        float room = hasKerbs ? 0.9f : 0; // metres from the middle of the car to the edge of the asphalt: a verge holds nobody
+        foreach (float wide in (ReadOnlySpan<float>)[14, 12, 10])
+        {
+            var path = PathRound(inBand, inBand.Length - inBand.CutAtEnd, outBand, outBand.CutAtStart, ahead: 1.65f * wide, wide);
+            if (path[1..^1].All(at => junction.HasRoom(OnPlan(at.Point), room))) return path;
+        }
+        return null;
+    }
+
+    static Vector2 OnPlan(Vector3 point) => new Vector2(point.X, point.Z) - Plan.Origin;
 
     /// <summary>A drop-shaped way, wide enough for a car.</summary>
     (Vector3 Point, Vector3 Up)[] PathRound(Band inBand, float from, Band outBand, float to, float ahead, float wide)
