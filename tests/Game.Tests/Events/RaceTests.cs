@@ -437,6 +437,23 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_leaves_a_lobby_whose_host_has_died_enters_another_at_once()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        Assert.True(town.RunUntil(() => ann.Ask(WaitForOthers), 2), "No other lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No lobby");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Drivers == 2), 5), "He is not in");
+        Leave(bob, How.Killed);
+        cid.Do(static () => Races.RequestExit());
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.Session == null), 2), "He waits for somebody dead");
+        cid.Do(static race => kind = Enum.Parse<EventMode>(race), Drag);
+        Assert.True(cid.Ask(static () => Races.TryJoinLobby(Binding)), "The other lobby is closed to him");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Own.Occupied && Screens.lobbyView.IsVisible), 2), "The dead one holds him");
+    }
+
+    [Fact]
     public void Nobody_holds_up_a_race_by_coming_and_going()
     {
         Meet(Speed);

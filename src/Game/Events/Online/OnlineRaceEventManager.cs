@@ -113,6 +113,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (context.IsHere && !session.BettingConfigured) // his own; if he can't come in himself, it is gone at once
                 session.ConfigureBetting(context.Stake.Pot, context.EntryFee, context.Definition.BetIncrement);
             if (!payment.Result || !context.IsHere || context.IsLeaving) yield break;
+            while (IsStillElsewhere(context)) yield return Wait.NextFrame;
             session.RequestJoinLobby();
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
@@ -170,6 +171,10 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             CleanupContext(context);
         }
     }
+
+    /// <summary>Nobody takes part in two events: whoever accepts an invitation leaves his own first.</summary>
+    static bool IsStillElsewhere(SessionContext context) =>
+        EventStateController.Instance is { } events && events.ActiveSessionCount > (context.EventSession is null ? 0 : 1);
 
     static int BetOf(SessionContext context) => context.NetworkSession.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
 

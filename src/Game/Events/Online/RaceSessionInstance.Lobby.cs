@@ -17,7 +17,7 @@ public sealed partial class RaceSessionInstance
     void JoinLobby(PlayerRef player)
     {
         int slot = FindEmptySlot();
-        if (SessionState != RaceSessionState.Waiting || !BettingConfigured || slot < 0 || FindSlot(player) >= 0 || !CanDriveHere(player)) return;
+        if (SessionState != RaceSessionState.Waiting || !BettingConfigured || slot < 0 || FindSlot(player) >= 0 || !IsPlayerVehicleReady(player)) return;
         ParticipantSlots[slot] = new() { PlayerRef = player };
         PendingInvites.Remove(player);
         bettingState.InitializePlayerBet(player);
@@ -31,8 +31,7 @@ public sealed partial class RaceSessionInstance
         return -1;
     }
 
-    /// <summary>Nobody drives in two races.</summary>
-    bool CanDriveHere(PlayerRef player)
+    bool CanBeAsked(PlayerRef player)
     {
         var tracker = RaceSessionTracker.Instance;
         return IsPlayerVehicleReady(player) && (tracker == null || tracker.CanReceiveInvite(player, this));
@@ -56,7 +55,7 @@ public sealed partial class RaceSessionInstance
     void TryAddInvite(PlayerRef player)
     {
         if (SessionState != RaceSessionState.Waiting || !RoomRunner.IsHere(player) || FindSlot(player) >= 0 || PendingInvites.ContainsKey(player)) return;
-        if (_inviteCooldowns.GetValueOrDefault(player) > RoomRunner.CurrentTick || !CanDriveHere(player)) return;
+        if (_inviteCooldowns.GetValueOrDefault(player) > RoomRunner.CurrentTick || !CanBeAsked(player)) return;
         PendingInvites.Set(player, new() { Expiry = RoomRunner.CurrentTick + SecondsToTicks(inviteLifetimeSeconds) });
     }
 
