@@ -454,6 +454,22 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_has_finished_gets_at_least_the_last_prize_when_the_room_is_gone()
+    {
+        Meet(Drift);
+        foreach (var peer in peers)
+            peer.Do(static () => Binding.GroupRoot!.Get<OnlineRaceDefinition>()!.placementRewards = [new(900, 0, 0, 0), default, new(300, 0, 0, 0)]);
+        OpenLobby(forPot: false);
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var (bob, cid) = (peers[1], peers[2]);
+        bob.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "Nobody finishes");
+        foreach (var driver in (PeerWorld[])[bob, cid]) driver.Do(static () => RoomRunner.Leave());
+        town.Run(0.2);
+        Assert.Equal((Wallet + 300, Wallet), (bob.Ask(static () => CurrencyManager.Cash), cid.Ask(static () => CurrencyManager.Cash)));
+    }
+
+    [Fact]
     public void Nobody_holds_up_a_race_by_coming_and_going()
     {
         Meet(Speed);

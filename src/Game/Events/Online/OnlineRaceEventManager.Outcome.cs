@@ -128,7 +128,7 @@ public abstract partial class OnlineRaceEventManager
     static OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
         var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving) { HasSunk = context.HasSunk };
-        if (!context.IsHere) return unplaced;
+        if (!context.IsHere) return unplaced with { Reward = LeastReward(context) };
         if (context.NetworkSession.EndedWithoutWinner) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total };
         if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place)) return unplaced;
         var reward = !context.UsedPot
@@ -136,6 +136,10 @@ public abstract partial class OnlineRaceEventManager
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
         return new(place.Result, place.Placement, place.TotalParticipants, reward);
     }
+
+    /// <summary>The room has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
+    static Reward LeastReward(SessionContext context) =>
+        context is { HasFinished: true, UsedPot: false, IsLeaving: false } ? context.Definition.ResolvePlacementReward(context.Drivers) : default;
 
     /// <summary>
     /// Whoever holds the race may say anything, so each looks whether a driver can have been at the line: at once, for he may travel while others still drive.

@@ -39,7 +39,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public double? LeavesSince; // s
         public OnlineRaceOutcome Outcome;
         public readonly HashSet<PlayerRef> SeenAtTheLine = [];
-        public int JudgedResults;
+        public int JudgedResults, Drivers; // who stood on the grid
 
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
         public int EntryFee => Stake.Pot.Length > 0 ? Definition.BaseEntryFee : 0;
@@ -201,7 +201,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     void BeginRace(SessionContext context)
     {
-        (context.HasBegun, context.UsedPot) = (true, context.NetworkSession.BettingEnabled);
+        (context.HasBegun, context.UsedPot, context.Drivers) = (true, context.NetworkSession.BettingEnabled, context.NetworkSession.RaceParticipantCount);
         context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
         if (EventStateController.Instance is { } events)
         {
