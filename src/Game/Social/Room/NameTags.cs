@@ -1,6 +1,7 @@
+using System.Runtime.InteropServices;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
-using Kestrava.Engine.Scenes;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Settings;
 
@@ -9,6 +10,8 @@ namespace Kestrava.Game.Social.Room;
 /// <summary>Gives everybody else in the room, and the cars that they left somewhere, a name that one sees, unless the player wants none.</summary>
 public sealed class NameTags : Component
 {
+    readonly List<TagController> tags = [];
+
     protected override void Enabled()
     {
         CharacterManager.UserIdRegistered += HandleArrival;
@@ -30,29 +33,44 @@ public sealed class NameTags : Component
         ShowAll();
     }
 
-    static void HandleArrival(PlayerRef player, string userId) => Show(player);
+    protected override void LateFrame()
+    {
+        for (int i = tags.Count - 1; i >= 0; i--)
+            if (tags[i].character == null) Remove(i);
+        var camera = Camera.Main;
+        foreach (var tag in tags) tag.Follow(camera);
+        tags.Sort(TagController.Compare);
+        var all = CollectionsMarshal.AsSpan(tags);
+        for (int i = 0; i < all.Length; i++) all[i].Hang(all[..i]);
+    }
 
-    static void ShowAll()
+    void HandleArrival(PlayerRef player, string userId) => Show(player);
+
+    void ShowAll()
     {
         foreach (var player in RoomRunner.Players) Show(player);
     }
 
-    static void Show(PlayerRef player)
+    void Show(PlayerRef player)
     {
         if (player == RoomRunner.LocalPlayer || !GeneralSettingsRuntime.GetIsShowPlayerTags()) return;
         var character = CharacterManager.FindByPlayerRef(player);
         if (character == null) return;
         Hide(character);
-        TagController.New(character);
-        TagController.New(character, marksParkedCar: true);
+        tags.Add(TagController.New(character));
+        tags.Add(TagController.New(character, marksParkedCar: true));
     }
 
     /// <param name="whose">null: everybody's</param>
-    static void Hide(CharacterManager? whose = null)
+    void Hide(CharacterManager? whose = null)
     {
-        var tags = new List<TagController>();
-        SceneLoader.FindAll(tags);
-        foreach (var tag in tags)
-            if (whose == null || tag.character == whose) tag.Object.Destroy();
+        for (int i = tags.Count - 1; i >= 0; i--)
+            if (whose == null || tags[i].character == whose) Remove(i);
+    }
+
+    void Remove(int index)
+    {
+        tags[index].Object.Destroy();
+        tags.RemoveAt(index);
     }
 }

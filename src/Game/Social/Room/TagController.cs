@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
@@ -21,7 +22,8 @@ public sealed class TagController : Component
     const float OverHead = 1.93f, OverCar = 1.98f, OverPrice = 2.4f; // m above the ground, to its lower edge
     const float FullSizeAt = 9, SmallestScale = 0.05f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
     const float BesideCar = 12; // m; from there on the two names lie apart
-    const float Middle = 0.22f, RowHeight = 0.42f; // m above its lower edge, at its usual size; those who share a car stand one above the other
+    const float Middle = 0.22f, RowHeight = 0.42f; // m above its lower edge, at its usual size
+    const float RowsPerSecond = 5, UnitsPerMetre = 90;
 
     [Needed] public CharacterManager character = null!;
     [Needed] public WorldCanvas canvas = null!;
@@ -35,16 +37,26 @@ public sealed class TagController : Component
     VehicleManager? parkedCar;
     bool standsBesidePrice;
     double nextLook;
+    Vector3 foot; // the middle of its lower edge while nobody else is in the way
+    float distance, scale, rowsUp = -1;
+    int seat;
+    Plate plate;
+
+    /// <summary>What it covers in the picture, as parts of its depth; without width while it cannot be seen.</summary>
+    readonly record struct Plate(float X, float Y, float HalfWidth, float Height)
+    {
+        public bool Covers(Plate other) => MathF.Abs(X - other.X) < HalfWidth + other.HalfWidth && MathF.Abs(Y - other.Y) < 0.99f * Height;
+    }
 
     public static TagController New(CharacterManager character, bool marksParkedCar = false)
     {
         var tag = new SceneObject("Name tag");
         var canvas = tag.Add<WorldCanvas>(canvas =>
         {
-            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit) = (new(TagLook.Width, TagLook.Height), 90, 3);
+            (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit) = (new(TagLook.Width, TagLook.Height), UnitsPerMetre, 3);
             (canvas.FacesCamera, canvas.Shines, canvas.PaintsEvery, canvas.PaintedWithin) = (true, true, WorldCanvas.Once, SeenWithin);
         });
-        var label = canvas.Area.Child<TagLook>("Label", look => look.Name = character.Nickname);
+        var label = canvas.Area.Child<TagLook>("Label", look => look.Show(character.Nickname));
         label.Area.Fill();
         return tag.Add<TagController>(made =>
             (made.character, made.canvas, made.label, made.marksParkedCar) = (character, canvas, label, marksParkedCar));
@@ -60,23 +72,42 @@ public sealed class TagController : Component
         PlayerDetailPanel.Instance?.Show(character, returnToPlayerListOnClose: false);
     }
 
-    /// <summary>After everybody has moved. It is as large in the picture from near and from far.</summary>
-    protected override void LateFrame()
+    // ---- where it hangs
+
+    /// <summary>The nearest first, and in one car the driver.</summary>
+    public static int Compare(TagController one, TagController other) =>
+        one.distance != other.distance ? one.distance.CompareTo(other.distance) : one.seat.CompareTo(other.seat);
+
+    /// <summary>It is as large in the picture from near and from far.</summary>
+    public void Follow(Camera? camera)
     {
-        if (character == null)
-        {
-            Object.Destroy();
-            return;
-        }
         LookForHisCar();
         var car = marksParkedCar ? parkedCar : character.currentVehicle;
-        int row = marksParkedCar || car == null ? 0 : character.GetCurrentSeatIndex();
+        seat = marksParkedCar || car == null ? 0 : character.GetCurrentSeatIndex();
         var (place, height) = car != null ? (car.Transform, car.IsForSale ? OverPrice : OverCar)
             : (character.Transform, standsBesidePrice ? OverPrice : OverHead);
-        float distance = Camera.Main is var camera && camera != null ? Vector3.Distance(camera.Transform.Position, place.Position + Vector3.UnitY * height) : 0;
-        float scale = IsNeeded(car) && distance < SeenWithin ? Math.Clamp(distance / FullSizeAt, SmallestScale, LargestScale) : 0;
+        foot = place.Position + Vector3.UnitY * height;
+        var seen = camera != null ? Vector3.Transform(foot, camera.WorldToCamera) : default;
+        distance = seen.Length();
+        scale = IsNeeded(car) && distance < SeenWithin ? Math.Clamp(distance / FullSizeAt, SmallestScale, LargestScale) : 0;
+        float size = scale / seen.Z;
+        plate = scale > 0 && seen.Z > 0 ? new(seen.X / seen.Z, seen.Y / seen.Z, label.PlateWidth / UnitsPerMetre / 2 * size, RowHeight * size) : default;
+    }
+
+    /// <summary>Above the names that it would cover, so that those of a row of cars, or of one car, are read like a list.</summary>
+    public void Hang(ReadOnlySpan<TagController> nearer)
+    {
+        float ownY = plate.Y;
+        for (int i = 0; i < nearer.Length && plate.Height > 0; i++)
+        {
+            if (!nearer[i].plate.Covers(plate)) continue;
+            plate = plate with { Y = nearer[i].plate.Y + nearer[i].plate.Height };
+            i = -1; // there may be the next one
+        }
+        float wanted = plate.Height > 0 ? (plate.Y - ownY) / plate.Height : 0;
+        rowsUp = rowsUp < 0 ? wanted : Maths.MoveTowards(rowsUp, wanted, RowsPerSecond * Clock.FrameTime);
         Transform.LocalScale = new(scale);
-        Transform.Position = place.Position + Vector3.UnitY * (height + (Middle + row * RowHeight) * scale);
+        Transform.Position = foot + Vector3.UnitY * ((Middle + rowsUp * RowHeight) * scale);
     }
 
     /// <summary>A car in which somebody sits, or beside which its owner stands, has his name, and one for sale its price.</summary>
@@ -102,22 +133,30 @@ public sealed class TagLook : Graphic, IPointerDown, IPointerUp
 {
     public const float Width = 220, Height = 40;
 
-    public new string Name = "";
+    string shown = "";
+
     public float Fill;
     public bool IsHeld;
 
     public TagLook() => CatchesTouches = true;
+
+    public float PlateWidth { get; private set; }
+
+    public void Show(string name)
+    {
+        shown = PlayerText.HarmlessName(name);
+        while (shown.Length > 1 && Pen.WidthOf(shown, Letters.Lead) > Width - 28) shown = shown.TrimEnd('…')[..^1] + "…";
+        PlateWidth = Pen.WidthOf(shown, Letters.Lead) + 26;
+    }
 
     public void PointerDown(PointerEvent e) => IsHeld = true;
     public void PointerUp(PointerEvent e) => IsHeld = false;
 
     protected override void Draw(Pen pen)
     {
-        string shown = PlayerText.HarmlessName(Name);
-        while (shown.Length > 1 && Pen.WidthOf(shown, Letters.Lead) > Width - 28) shown = shown.TrimEnd('…')[..^1] + "…";
-        float width = Pen.WidthOf(shown, Letters.Lead) + 26, left = (pen.Width - width) / 2;
-        pen.Box(SKRect.Create(left, 3, width, Height - 6), Ink.Night.WithAlpha(170), (Height - 6) / 2);
-        if (Fill > 0) pen.Box(SKRect.Create(left + 13, Height - 9, (width - 26) * Math.Min(Fill, 1), 3), Ink.Ember, 1.5f);
+        float left = (pen.Width - PlateWidth) / 2;
+        pen.Box(SKRect.Create(left, 3, PlateWidth, Height - 6), Ink.Night.WithAlpha(170), (Height - 6) / 2);
+        if (Fill > 0) pen.Box(SKRect.Create(left + 13, Height - 9, (PlateWidth - 26) * Math.Min(Fill, 1), 3), Ink.Ember, 1.5f);
         pen.Text(shown, pen.Width / 2, Height / 2, Letters.Lead, Ink.Light, 0.5f);
     }
 }
