@@ -74,7 +74,7 @@ public sealed partial class APIManager
     static void ShowAnew(string ownedCarKey)
     {
         var car = References.OwnedVehicle.CarValuesManager;
-        if (car != null && car.ownedCarKey == ownedCarKey) car.InitializeCar();
+        if (car != null && car.ownedCarKey == ownedCarKey) car.TakeChoice();
     }
 
     Task SyncGarageAsync() => InTurn(async () =>
@@ -112,6 +112,7 @@ public sealed partial class APIManager
     async Task UploadChangedCarsAsync()
     {
         await WaitAsync(CarUploadPause, Lifetime);
+        await Ledger.Settle(); // what the car wears must not lie in the backpack of another device
         await SendChangedCarsAsync();
     }
 

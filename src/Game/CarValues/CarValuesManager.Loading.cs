@@ -226,6 +226,17 @@ public sealed partial class CarValuesManager
         PublishChanges(ApplyData(document, includeAppearance: true, includeConsumables: false));
     }
 
+    /// <summary>After a choice of the owner's other device came onto his car. Whoever works on the car begins anew from there.</summary>
+    public static event Action? ChosenElsewhere;
+
+    /// <summary>The save has followed another device. Fuel, dirt and oil are as the driver has them.</summary>
+    public void TakeChoice()
+    {
+        if (!CanPublishToWire || LoadDocumentForInit() is not { } document) return;
+        PublishChanges((ushort)(ApplyData(document, includeAppearance: true, includeConsumables: false) | PAINT_FLAG | LICENSEPLATE_FLAG)); // with the decals
+        ChosenElsewhere?.Invoke();
+    }
+
     /// <summary>Returns the groups in which something differed.</summary>
     ushort ApplyData(CarValuesData? data, bool includeAppearance, bool includeConsumables)
     {

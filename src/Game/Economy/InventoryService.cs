@@ -47,8 +47,9 @@ public static class InventoryService
 
     // ---- counting
 
+    /// <summary>None as well when one is owed: it was put on cars on two devices.</summary>
     public static int GetCount(StoreItem? item) =>
-        item is { id.Length: > 0 } && UserDetails.Instance?.Inventory?.ItemCounts is { } counts ? counts.GetValueOrDefault(item.id) : 0;
+        item is { id.Length: > 0 } && UserDetails.Instance?.Inventory?.ItemCounts is { } counts ? Math.Max(counts.GetValueOrDefault(item.id), 0) : 0;
 
     public static bool Has(StoreItem? item, int amount) => amount < 1 || GetCount(item) >= amount;
 

@@ -81,17 +81,24 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
             Object.SetActive(false);
             return;
         }
-        enteredSettings = previewSettings = carValuesManager!.SuspensionSettings;
-        stockSettings = carValuesManager.carScriptableData?.ToStockSuspensionSettings() ?? SuspensionSettings.Default;
+        stockSettings = carValuesManager!.carScriptableData?.ToStockSuspensionSettings() ?? SuspensionSettings.Default;
         _visit.Begin();
-        _wasStockAtEntry = SliderData.AreAlike(enteredSettings, stockSettings);
         _madeChangeDuringVisit = HasSavedChangesDuringVisit = false;
         category.SetWithoutNotifying(0);
+        CarValuesManager.ChosenElsewhere += ShowCar;
+        ShowCar();
+        _wasStockAtEntry = SliderData.AreAlike(enteredSettings, stockSettings);
+    }
+
+    void ShowCar()
+    {
+        enteredSettings = previewSettings = carValuesManager!.SuspensionSettings;
         ShowSliders();
     }
 
     protected override void Disabled()
     {
+        CarValuesManager.ChosenElsewhere -= ShowCar;
         EndVisitIfActive();
         DiscardPreviewChanges();
         (carValuesManager, _suspensionManager) = (null, null);

@@ -62,12 +62,19 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
             return;
         }
         BeginVisit();
+        CarValuesManager.ChosenElsewhere += ShowCar;
+        ShowCar();
+    }
+
+    void ShowCar()
+    {
         LoadCurrentUpgrades();
         ShowCategoriesPanel();
     }
 
     protected override void Disabled()
     {
+        CarValuesManager.ChosenElsewhere -= ShowCar;
         EndVisitIfActive();
         Confirmation.Hide();
         left = (selectedUpgrade, currentlySelectedTier);

@@ -100,6 +100,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         SessionOpen = true;
         References.OnCurrentVehicleChanged += TryInitializeForCurrentVehicle;
+        CarValuesManager.ChosenElsewhere += BeginAnew;
         TryInitializeForCurrentVehicle(null);
     }
 
@@ -123,6 +124,12 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
             return;
         }
         InitializeAfterVehicleReady();
+    }
+
+    void BeginAnew()
+    {
+        initialVisualData = null; // the car has its new looks already
+        TryInitializeForCurrentVehicle(null);
     }
 
     void TakeAsSaved()
@@ -205,6 +212,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         AdsManager.CancelRewardedWaitIfAny(AdvertPlace);
         EndVisitIfActive();
         References.OnCurrentVehicleChanged -= TryInitializeForCurrentVehicle;
+        CarValuesManager.ChosenElsewhere -= BeginAnew;
         if (initialized) End();
         SessionOpen = false;
         if (References.CurrentVehicle.CarManager is var car && car != null) car.carLicensePlateManager.ApplyPlateOverlay(); // it rests during a session

@@ -724,4 +724,46 @@ public sealed class WorkshopTests : WholeGame
         Answer("Buy");
         Assert.Equal((cash - 5200, 3), (CurrencyManager.Cash, CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(next))!.visual!.frontWheel.rimId));
     }
+
+    /// <summary>It reaches this device in the middle of his work.</summary>
+    [Fact]
+    public void Work_goes_on_from_what_the_player_chose_on_his_other_device()
+    {
+        int stock = Car.FrontWheel.rimId;
+        Open("Wheels");
+        Tap("Star"); // not paid
+        Car.CachedFuelLiters = 7;
+        ChooseElsewhere(static car =>
+        {
+            car.carValues.visual!.spoilerId = 3;
+            car.NoteChosenLooks();
+        });
+        Assert.False(Question.IsShown);
+        Menu.GoBack();
+        Assert.Equal((3, stock, 7), (Car.SpoilerId, Car.FrontWheel.rimId, Car.CachedFuelLiters));
+
+        Menu.GoUpgrade();
+        ChooseElsewhere(static car =>
+        {
+            car.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 1);
+            car.NoteChosenBuild();
+        });
+        var upgrades = PersistentReferenceHolder.Instance!.upgradePanel!.Get<UpgradePanelManager>()!;
+        upgrades.OnCategorySelected(References.UpgradeDatabase!.allUpgrades.FindIndex(static part => part!.partType == UpgradePartType.Brakes));
+        upgrades.BuyUpgrade(1);
+        var bought = Saved().upgrades;
+        Assert.True(bought.HasPurchasedTier(UpgradePartType.Turbo, 1) && bought.HasPurchasedTier(UpgradePartType.Brakes, 1));
+
+        static CarSaveFileData Saved() => CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(Car.ownedCarKey))!;
+
+        static void ChooseElsewhere(Action<CarSaveFileData> choose)
+        {
+            var other = Saved();
+            choose(other);
+            other.carValues.upgrades = other.upgrades;
+            Assert.True(CarJsonHandler.TryFollow(Car.ownedCarKey, other.carValues));
+            Car.TakeChoice();
+            Steps(2);
+        }
+    }
 }
