@@ -196,7 +196,9 @@ public sealed partial class CharacterManager
         if (car.TryGetSeatIkHandler(seatIndex, out var place)) Transform.Position = ResolveVehicleExitPose(place);
         if (HasStateAuthority) LeaveSeatView();
         StandUp();
-        if (isThrownOut)
-            InfoToast.Show(car.IsOwnerHere ? "The owner took the car back." : "The car left with its owner.", ReadingTime);
+        if (!isThrownOut) return;
+        var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
+        InfoToast.Show(!car.IsOwnerHere ? "The car left with its owner." : next != null && next.HasDriver ? "The new car has no seat for you."
+            : "The owner took the car back.", ReadingTime);
     }
 }

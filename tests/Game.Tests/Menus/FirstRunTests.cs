@@ -21,7 +21,7 @@ public sealed class FirstRunTests : WholeGame
         Assert.Equal(("MaxPower", 7), (name.GetCurrentNicknameText(), name.GetCurrentProfilePictureId()));
         name.nextButton.Press();
         looks.nextCharacterButton.Press();
-        looks.colorSections[4].FindSwatch(2).Button.Press();
+        looks.colorSections.First(static row => row.Region == 4).FindSwatch(2).Button.Press();
         looks.finishButton.Press();
         Until(IsChoosingCar, "the end of the questions");
         PersistentMenuBackButton.Instance!.HandlePrimaryPressed();

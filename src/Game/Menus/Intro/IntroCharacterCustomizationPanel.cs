@@ -10,7 +10,8 @@ namespace Kestrava.Game.Menus.Intro;
 /// <summary>The second step: a body and its colours. The person on the stage wears each colour while it is still being mixed.</summary>
 public sealed class IntroCharacterCustomizationPanel : Component
 {
-    static readonly string[] regionNames = ["Eyes", "Skin", "Hair", "Shirt", "Jacket", "Details", "Trousers", "Shoes"];
+    static readonly (string Name, int Region)[] regions = // a T-shirt is a top as a jacket is; its second color is that of the collar
+        [("Eyes", 0), ("Skin", 1), ("Hair", 2), ("Top", 4), ("Second color", 3), ("Details", 5), ("Trousers", 6), ("Shoes", 7)];
 
     [Needed] public Button finishButton = null!, backButton = null!, randomPresetButton = null!, previousCharacterButton = null!, nextCharacterButton = null!;
     [Needed] public ColorRow[] colorSections = null!;
@@ -27,7 +28,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
     {
         var list = sheet.List(4);
         Area.Of(list).Grow = 1;
-        ColorRow[] rows = [.. regionNames.Select((name, region) => ColorRow.New(list.Content, name, region))];
+        ColorRow[] rows = [.. regions.Select(region => ColorRow.New(list.Content, region.Name, region.Region))];
         var buttons = sheet.Row();
         var back = buttons.IconButton(Icons.Back, 56);
         back.AddEscape();
