@@ -29,11 +29,11 @@ public sealed class PhoneManager : Component
 
     static readonly PhoneApp[] apps =
     [
-        new(PhoneAppId.Taxi, "Taxi", Icons.Taxi, Ink.Gold), new(PhoneAppId.Events, "Events", Icons.Events, Ink.Light),
-        new(PhoneAppId.Garage, "Garage", Icons.Garage, Ink.Primary), new(PhoneAppId.Drone, "Drone", Icons.Drone, new(0xFF0E8FA8)),
+        new(PhoneAppId.Events, "Events", Icons.Events, Ink.Light), new(PhoneAppId.Garage, "Garage", Icons.Garage, Ink.Primary),
+        new(PhoneAppId.Drone, "Drone", Icons.Drone, new(0xFF0E8FA8)),
         new(PhoneAppId.SpeedCheck, "Speed check", Icons.SpeedCheck, Ink.Error), new(PhoneAppId.Tasks, "Tasks", Icons.Tasks, new(0xFF0E8A4E)),
         new(PhoneAppId.Players, "Players", Icons.Players, Ink.Primary), new(PhoneAppId.Store, "Store", Icons.Store, Ink.Light),
-        new(PhoneAppId.Suspension, "Suspension", Icons.Suspension, new(0xFF3A4266)),
+        new(PhoneAppId.Suspension, "Suspension", Icons.Suspension, new(0xFF3A4266)), new(PhoneAppId.Taxi, "Taxi", Icons.Taxi, Ink.Gold),
     ];
 
     [Needed] public SceneObject phoneMenu = null!, GarageApp = null!, informationDialog = null!, confirmationDialog = null!;
