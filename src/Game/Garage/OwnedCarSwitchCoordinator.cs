@@ -70,7 +70,10 @@ public sealed class OwnedCarSwitchCoordinator : Component
             + $"currentVehicle='{NameOf(current)}', isDriver={local.isDriver}");
         try
         {
-            var result = current != null ? await SwitchWhileDriving(local, current, ownedCarKey) : await SwitchWhileOutside(local, ownedCarKey);
+            bool isGettingOut = current != null && local.GetCurrentSeatIndex() < 0;
+            if (isGettingOut) await Until.SoInGame(() => local == null || !local.IsInVehicle);
+            var result = current == null || isGettingOut ? await SwitchWhileOutside(local, ownedCarKey)
+                : await SwitchWhileDriving(local, current, ownedCarKey);
             if (result < OwnedCarSwitchResult.Busy) await Until.PassedInGame(postSwitchCooldownSeconds);
             return result;
         }
