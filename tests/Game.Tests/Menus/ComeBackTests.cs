@@ -80,6 +80,26 @@ public sealed class ComeBackTests : WholeGame
         Assert.Equal(1, CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(Chosen))!.GetEquippedTier(UpgradePartType.Turbo));
     }
 
+    [Theory, InlineData("Roadside crate"), InlineData("Junkyard crate"), InlineData("Focused crate")]
+    public void Whoever_presses_once_more_after_a_crate_pays_for_nothing(string name)
+    {
+        CurrencyManager.AddCurrency(CurrencyType.Gold, 1_000);
+        Menu.GoStore();
+        Steps(5);
+        var crates = new List<CrateSlotView>();
+        SceneLoader.FindAll(crates);
+        var buttons = new List<Button>();
+        crates.Single(crate => crate.Object.Name == name).Object.FindInChildren(buttons);
+        var purse = CurrencyManager.Wallet;
+        Focus.Set(buttons[^1]);
+        buttons[^1].Press();
+        Assert.NotEqual(purse, CurrencyManager.Wallet);
+        Until(static () => UnlockItemPanelHandler.Instance!.contentPanel.IsActive, "what was won");
+        UnlockItemPanelHandler.Hide();
+        Until(static () => Focus.Current != null, "the store");
+        Assert.Null(Focus.Current!.Object.FindInParents<CrateActions>());
+    }
+
     [Fact]
     public void Enter_takes_the_reward_of_the_day_as_its_button_says_also_after_a_look_into_the_store()
     {

@@ -12,9 +12,12 @@ namespace Kestrava.Game.Garage.Store;
 /// <summary>Below a crate: how near the certain good thing is, how many one has, and every way to open it.</summary>
 public sealed class CrateActions : Component
 {
-    /// <summary>All that changes here while one looks at it. The time that is left changes its text alone.</summary>
+    /// <summary>
+    /// All that changes here while one looks at it, and what one has to spend, which changes with every purchase. The time that is left changes its
+    /// text alone.
+    /// </summary>
     readonly record struct State(
-        CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, bool CanAfford,
+        CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, int Balance,
         int Pity, (int Cars, int Level) Player, bool IsAvailable);
 
     Area area = null!;
@@ -35,7 +38,7 @@ public sealed class CrateActions : Component
         bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
         var price = CrateService.GetCurrentPrice(crate);
         var now = new State(crate, CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
-            (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price, price.CanAfford(),
+            (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price, CurrencyManager.GetBalance(price.type),
             CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
             !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
         bool hasChanged = now != shown;
@@ -63,7 +66,7 @@ public sealed class CrateActions : Component
         else if (now.IsFree) Add(buttons.MainButton("FREE OPEN"), () => store.HandleFreeOpen(crate));
         if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
         if (!now.IsAvailable) Add(buttons.Button("NOT AVAILABLE"), null);
-        else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), now.CanAfford), () => store.HandleBuy(crate));
+        else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), now.Price.CanAfford()), () => store.HandleBuy(crate));
         if (hadFocus) Focus.Set(next);
 
         static void Add(Button button, Action? pressed)

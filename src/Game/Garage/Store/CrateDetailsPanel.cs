@@ -67,17 +67,22 @@ public sealed class CrateDetailsPanel : Component
         page.Object.SetActive(IsVisible);
         if (!IsVisible) return;
         sheets.SetWithoutNotifying((int)state - 1);
-        list.Clear();
-        if (state == PanelState.Information) FillInformation(CurrentCrate!);
-        else
-            foreach (var line in CrateService.GetDropChanceViews(CurrentCrate!)) AddChance(line);
-        RefreshInformation();
+        FillList();
+        actions.Bind(CurrentCrate!, store);
     }
 
-    /// <summary>After an opening there is one less, and times run down.</summary>
+    /// <summary>Times run down, and after an opening there is one less: what is kept for good is not won again.</summary>
     public void RefreshInformation()
     {
-        if (CurrentCrate is { } crate) actions.Bind(crate, store);
+        if (CurrentCrate is { } crate && actions.Bind(crate, store)) FillList();
+    }
+
+    void FillList()
+    {
+        list.Clear();
+        if (CurrentState == PanelState.Information) FillInformation(CurrentCrate!);
+        else
+            foreach (var line in CrateService.GetDropChanceViews(CurrentCrate!)) AddChance(line);
     }
 
     void FillInformation(CrateDefinition crate)
