@@ -25,7 +25,7 @@ public sealed class OfflineEventTests : IDisposable
     const string Course = "Round the tree", Trial = "Gate by gate";
 
     readonly VehicleManager car = new TestDrive("coupe").Car.vehicleManager;
-    readonly CanvasElementsManager road = new SceneObject("road").Add<CanvasElementsManager>();
+    readonly CanvasElementsManager road = new SceneObject("road").Add<CanvasElementsManager>(static road => road.genericUI = road.Object);
     EventRaceCheckpoint finish = null!;
     EventRaceCheckpoint[] gates = [];
 
