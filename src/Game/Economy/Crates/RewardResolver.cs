@@ -49,6 +49,12 @@ public static partial class RewardResolver
     /// </summary>
     public static StoreTier? FindCertainCar(RewardRequest request, int forcedValue, CrateUserState state)
     {
+        BeginOpening();
+        return FindNextCar(request, forcedValue, state);
+    }
+
+    static StoreTier? FindNextCar(RewardRequest request, int forcedValue, CrateUserState state)
+    {
         if (request.allowedBuckets?.Exists(static entry => entry.bucket == CrateBucket.Car) != true) return null;
         ForgetCandidates();
         var wanted = TierFromValue(forcedValue);
@@ -65,7 +71,7 @@ public static partial class RewardResolver
     public static bool ResolveForced(RewardRequest request, int forcedValue, CrateUserState state, out RewardGrant grant)
     {
         request.value = Math.Clamp(forcedValue, 0, 100);
-        if (FindCertainCar(request, forcedValue, state) is { } car)
+        if (FindNextCar(request, forcedValue, state) is { } car)
             return TryResolveOne(
                 request with { allowedBuckets = [new(CrateBucket.Car, 1)], minTier = car, maxTier = car }, state, out grant, mayDegrade: false);
         var usualLeast = request.minTier;
