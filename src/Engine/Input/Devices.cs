@@ -19,6 +19,7 @@ public static class Devices
     static readonly List<Keystroke> typed = [];
     static readonly List<Report> pending = [], applying = [];
     static readonly Lock gate = new();
+    static bool hasClicked; // in this frame
 
     public static Vector2 MousePosition { get; private set; }
     public static Vector2 MouseMove { get; private set; }
@@ -88,6 +89,9 @@ public static class Devices
     {
         switch (report.About)
         {
+            case About.MousePosition or About.MouseButton when hasClicked: // a click falls where it was made, however far the pointer is by now
+                Queue(report);
+                break;
             case About.Key:
                 if (report is { Down: true, IsLate: false }) Type((Key)report.Code);
                 Switch(held, pressed, released, report);
@@ -107,6 +111,7 @@ public static class Devices
                 break;
             case About.MouseButton:
                 Switch(heldMouse, pressedMouse, releasedMouse, report);
+                hasClicked = true;
                 LastUsed = DeviceKind.Mouse;
                 break;
             case About.Wheel:
@@ -185,6 +190,7 @@ public static class Devices
         Array.Clear(releasedPad);
         MouseMove = Vector2.Zero;
         Wheel = 0;
+        hasClicked = false;
         typed.Clear();
         GotFocus = false;
         touches.RemoveAll(static touch => touch.Phase is TouchPhase.Ended or TouchPhase.Cancelled);

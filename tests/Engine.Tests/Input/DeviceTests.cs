@@ -22,6 +22,25 @@ public class DeviceTests
     }
 
     [Fact]
+    public void Clicks_made_within_one_slow_frame_fall_where_they_were_made()
+    {
+        foreach (int x in (int[])[10, 20])
+        {
+            Devices.ReportMouse(new Vector2(x, 0), Vector2.One);
+            Devices.ReportMouse(MouseButton.Left, true);
+            Devices.ReportMouse(MouseButton.Left, false);
+        }
+        Devices.ReportMouse(new Vector2(30, 0), Vector2.One);
+        var seen = new List<(bool, bool, float)>();
+        for (int i = 0; i < 5; i++)
+        {
+            GameLoop.Step(0);
+            seen.Add((Devices.WasPressed(MouseButton.Left), Devices.WasReleased(MouseButton.Left), Devices.MousePosition.X));
+        }
+        Assert.Equal([(true, false, 10), (false, true, 10), (true, false, 20), (false, true, 20), (false, false, 30)], seen);
+    }
+
+    [Fact]
     public void Typing_deadens_the_driving_keys_and_a_lost_focus_lets_go_of_everything()
     {
         Devices.ReportKey(Key.W, true);
