@@ -38,8 +38,8 @@ public sealed class CrateActions : Component
         bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
         var price = CrateService.GetCurrentPrice(crate);
         var now = new State(crate, CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
-            (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price, CurrencyManager.GetBalance(price.type),
-            CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
+            (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price,
+            CurrencyManager.GetBalance(price.type), CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
             !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
         bool hasChanged = now != shown;
         if (hasChanged) Fill(now, store);

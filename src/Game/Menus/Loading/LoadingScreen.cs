@@ -51,10 +51,12 @@ public static class LoadingScreen
         [Needed] public EveningRoad Road = null!;
         [Needed] public Text Tip = null!;
 
+        static string BackOnWheels => Devices.LastUsed == DeviceKind.Pad ? RoadKeys.Recover.Pad : RoadKeys.Recover.Printed;
+
         static string[] Tips =>
         [
             "Hold a drift: the multiplier never falls while the combo lives.",
-            $"Stuck? {(Devices.LastUsed == DeviceKind.Pad ? RoadKeys.Recover.Pad : RoadKeys.Recover.Printed)} puts the car back on its wheels, and pressed again, onto the road.",
+            $"Stuck? {BackOnWheels} puts the car back on its wheels, and pressed again, onto the road.",
             "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
         ];
 
