@@ -64,8 +64,9 @@ public static class IslandBake
         land.Shape(chunks);
         new SeaMesher(island.Land).Fill(chunks);
         new StreamMesher(island, chunks).Fill();
-        new RoadMesher(island, streets, cover, chunks).Lay();
-        new JunctionMesher(island, streets, cover, chunks).Lay();
+        var roads = new RoadMesher(island, streets, cover, chunks);
+        roads.Lay();
+        new JunctionMesher(island, roads, streets, cover, chunks).Lay();
         new TunnelMesher(island, land, chunks, stock).Bore();
         new HarbourBridge(island, chunks, stock).Build();
 

@@ -9,7 +9,7 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World.Meshes;
 
 /// <summary>The asphalt where roads meet, the pavements round its corners, and the paint before it.</summary>
-public sealed class JunctionMesher(Island island, Streets streets, GroundCover cover, Chunks chunks)
+public sealed class JunctionMesher(Island island, RoadMesher roads, Streets streets, GroundCover cover, Chunks chunks)
 {
     const float PaintHeight = 0.013f;
 
@@ -79,6 +79,7 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
         bool town = island.Use.BuiltUp(line[line.Length / 2]) > 0.25f;
         float s = 0, walk = MathF.Max(first, last);
         Slice? before = null;
+        var pieces = new List<Piece>();
         for (int i = 0; i < line.Length; i++)
         {
             var along = i == 0 ? -here.Outward : i == line.Length - 1 ? next.Outward : Unit(line[i + 1] - line[i - 1]);
@@ -93,9 +94,19 @@ public sealed class JunctionMesher(Island island, Streets streets, GroundCover c
                 else if (cover.SurfaceAt(line[i] + Right(along) * 3) is Surface.Concrete or Surface.Pavement)
                     RoadMesher.LayApron(piece, 1, 0);
                 else RoadMesher.LayTurf(piece, 1, 0, GroundCover.Turf(line[i]));
+                pieces.Add(piece);
             }
             before = cut;
         }
+        if (!town && (RunsOn(here, next) || RunsOn(next, here))) GuardFarSide(here.Link.Road.Class, pieces, walk);
+    }
+
+    /// <summary>Whoever comes out of the road that ends here too fast is stopped above a drop. Halves of a motorway have a rail between them.</summary>
+    void GuardFarSide(RoadClass kind, List<Piece> pieces, float edge)
+    {
+        if (kind == RoadClass.Motorway || !pieces.Exists(piece => roads.IsAboveDrop(kind, piece, 1, edge))) return;
+        foreach (var piece in pieces) roads.LayGuard(kind, piece, 1, edge);
+        roads.EndBarrier(1);
     }
 
     // ---- paint

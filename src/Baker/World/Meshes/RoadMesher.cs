@@ -258,17 +258,25 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
                     new(half + 1.15f, 0.02f));
             return;
         }
-        float lowest = MathF.Min(island.Land.At(piece.A.PlanAt(side * (edge + 8))), island.Land.At(piece.A.PlanAt(side * (edge + 13)))
-            + 1.5f);
         bool mayHaveTwin = style.Class == RoadClass.Motorway && side < 0 && style.Name.EndsWith("eastbound");
         if (mayHaveTwin && streets.At(piece.A.PlanAt(-edge - Median), link => link != road.Link) is { Beyond: > 2 })
         {
             LayRail(piece, side, edge + Median); // between both halves
             return;
         }
-        bool mountain = style.Class == RoadClass.Mountain;
-        if (town || piece.A.Middle.Y - lowest < (mountain ? RailDrop / 2 : RailDrop) || IsAtCorner(road.Link, piece.A, side)) return;
-        if (mountain) LayWall(piece, side, edge + 1.1f);
+        if (!town && IsAboveDrop(style.Class, piece, side, edge) && !IsAtCorner(road.Link, piece.A, side)) LayGuard(style.Class, piece, side, edge);
+    }
+
+    public bool IsAboveDrop(RoadClass kind, Piece piece, int side, float edge)
+    {
+        float lowest = MathF.Min(island.Land.At(piece.A.PlanAt(side * (edge + 8))), island.Land.At(piece.A.PlanAt(side * (edge + 13)))
+            + 1.5f);
+        return piece.A.Middle.Y - lowest >= (kind == RoadClass.Mountain ? RailDrop / 2 : RailDrop);
+    }
+
+    public void LayGuard(RoadClass kind, Piece piece, int side, float edge)
+    {
+        if (kind == RoadClass.Mountain) LayWall(piece, side, edge + 1.1f);
         else LayRail(piece, side, edge + 0.9f);
     }
 
@@ -310,7 +318,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         last = barrier;
     }
 
-    void EndBarrier(int side)
+    public void EndBarrier(int side)
     {
         ref var last = ref barriers[side < 0 ? 0 : 1];
         if (last is { } barrier) Close(barrier, barrier.Piece.B);
