@@ -30,7 +30,7 @@ public sealed partial class CarController
         if (!isIgnitionOn || !autoDirectionEnabled || mode is not (Reverse or Drive)) return;
 
         bool isStanding = MathF.Abs(forwardSpeed) < AUTO_DIR_STOP_THRESHOLD;
-        if (gas > LaunchGas && brake > LaunchBrake && isStanding && mode == Reverse) ChangeDirection(Drive);
+        if (mode == Reverse && isStanding && (raceStagingHold || gas > LaunchGas && brake > LaunchBrake)) ChangeDirection(Drive);
 
         bool isForward = mode == Drive, isGas = gas > PressedPedal, isBrake = brake > PressedPedal;
         isStopHoldAllowed = !(isForward ? isBrake : isGas);
@@ -50,7 +50,7 @@ public sealed partial class CarController
             return;
         }
         (throttle, isBraking) = (0, true);
-        autoDirectionTimer = mayGo && isStanding ? autoDirectionTimer + Clock.FixedStep : 0;
+        autoDirectionTimer = mayGo && isStanding && !raceStagingHold ? autoDirectionTimer + Clock.FixedStep : 0;
         if (autoDirectionTimer >= autoDirectionSwitchDelay)
             ChangeDirection(isGas ? Drive : Reverse);
     }
@@ -97,7 +97,7 @@ public sealed partial class CarController
 
     public bool IsHandbrakeActive { get; private set; }
 
-    /// <summary>Before a race the car stands with all brakes on.</summary>
+    /// <summary>Before a race the car stands with all brakes on, ready to go forwards.</summary>
     public void SetRaceStagingHold(bool enabled) => raceStagingHold = enabled;
     public bool IsHeldForRace => raceStagingHold;
 

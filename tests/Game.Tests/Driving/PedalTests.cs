@@ -134,6 +134,17 @@ public class PedalTests
     }
 
     [Fact]
+    public void Who_backs_up_to_a_race_stands_ready_to_go_forwards_whatever_the_brake_does()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Run(2, () => new(Brake: 1));
+        Assert.Equal(-1, drive.Car.gear);
+        drive.Car.carController.SetRaceStagingHold(true);
+        drive.Run(3, () => new(Brake: 1));
+        Assert.Equal(1, drive.Car.gear);
+    }
+
+    [Fact]
     public void Without_ignition_the_needle_falls_and_gas_starts_the_engine_again()
     {
         var drive = new TestDrive("coupe");
