@@ -181,6 +181,7 @@ public sealed class SimpleMusicController : Component
 
     IEnumerator<Wait> CrossfadeTo(AudioClip clip, float seconds)
     {
+        if (sources[1 - activeSourceIndex].Volume > sources[activeSourceIndex].Volume) activeSourceIndex = 1 - activeSourceIndex; // it came in just now
         var outgoing = sources[activeSourceIndex];
         var incoming = Prepare(sources[1 - activeSourceIndex]);
         incoming.Clip = clip;

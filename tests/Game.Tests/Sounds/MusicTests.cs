@@ -110,6 +110,20 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_turns_back_in_the_middle_of_a_crossfade_does_not_hear_the_louder_track_break_off()
+    {
+        var sources = music.Object.AllComponents.OfType<AudioSource>().ToArray();
+        (music.menuCrossfadeSeconds, music.evaluationInterval) = (4, FrameTime);
+        Enter(0);
+        Drive(0, 1.5f);
+        float before = sources.Max(source => source.Volume);
+        GameState.IsInMenu = true;
+        Drive(0, 2 * FrameTime);
+        Assert.Equal(Menu, music.currentTier);
+        Assert.InRange(sources.Max(source => source.Volume), before - 0.1f, before);
+    }
+
+    [Fact]
     public void Tracks_crossfade_and_follow_the_settings()
     {
         var sources = music.Object.AllComponents.OfType<AudioSource>().ToArray();
