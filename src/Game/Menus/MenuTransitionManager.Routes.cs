@@ -64,7 +64,7 @@ public sealed partial class MenuTransitionManager
         if (!NavigateTo(MenuState.EditProfile) || !Find(MenuState.EditProfile, out IntroPanelManager? intro)) return;
         intro.BeginEditProfileFlow(onCompleted: () =>
         {
-            GoBack();
+            ReturnToPrevious(); // past the name
             UpdateProfile();
         }, onCancelled: () =>
         {

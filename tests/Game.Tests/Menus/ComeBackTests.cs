@@ -9,6 +9,7 @@ using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
@@ -36,6 +37,17 @@ public sealed class ComeBackTests : WholeGame
     }
 
     static void SpendAll() => Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash, queueServerDelta: false));
+
+    [Fact]
+    public void Whoever_has_changed_his_looks_is_back_at_his_profile()
+    {
+        Menu.GoToProfile();
+        Menu.GoToEditProfile();
+        Find<IntroNicknameSelectionPanel>().nextButton.Press();
+        Find<IntroCharacterCustomizationPanel>().finishButton.Press();
+        Steps(5);
+        Assert.Equal(MenuState.Profile, Menu.CurrentState);
+    }
 
     [Fact]
     public void The_garage_tells_what_the_car_has_become()
