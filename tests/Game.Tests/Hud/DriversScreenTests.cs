@@ -328,22 +328,26 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal(1, heard);
     }
 
-    [Fact]
-    public void Nobody_pays_for_a_race_that_somebody_opened_just_as_he_pressed()
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Whoever_presses_just_as_somebody_opens_a_race_joins_it_only_for_the_stake_that_he_has_read(bool wantsPot)
     {
         var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
         int pressed = 0;
         card.CreateClicked += () => pressed++;
-        var lobby = new SceneObject("lobby").Add<RaceSessionInstance>();
-        foreach (var open in (RaceSessionInstance?[])[null, lobby])
-        {
-            card.Configure(Icons.Events, "Mile", "", new(open == null, open != null, 1, 8, 500, true, RaceSessionTracker.RaceSessionState.Waiting, open));
-            Tap(Key.Enter);
-            Assert.Equal(open == null ? 0 : 1, pressed);
-            Run(0.6f);
-            Tap(Key.Enter);
-            Assert.Equal(open == null ? 1 : 2, pressed);
-        }
+        card.OfferAgain(wantsPot);
+        Show(null);
+        Run(0.6f);
+        Show(new SceneObject("lobby").Add<RaceSessionInstance>());
+        Tap(Key.Enter);
+        Assert.Equal(wantsPot ? 1 : 0, pressed);
+        Run(0.6f);
+        Tap(Key.Enter);
+        Assert.Equal(wantsPot ? 2 : 1, pressed);
+
+        void Show(RaceSessionInstance? open) => card.Configure(Icons.Events, "Mile", "",
+            new(open == null, open != null, 1, 8, 500, true, RaceSessionTracker.RaceSessionState.Waiting, open));
     }
 
     [Fact]

@@ -9,6 +9,7 @@ namespace Kestrava.Game.Events.Online;
 public sealed class OnlineEventEntranceView : EventUIPanel
 {
     RaceSessionInstance? shownLobby;
+    bool isShownForPot;
 
     public event Action? CreateClicked;
 
@@ -39,9 +40,9 @@ public sealed class OnlineEventEntranceView : EventUIPanel
                 PrizeModeChanged?.Invoke();
             }
         }));
-        if (state.Session == shownLobby) return;
-        shownLobby = state.Session;
-        ToggleRoot.ShieldUnread(); // somebody else's stake is not what he was about to press
+        bool isOtherStake = state.Session != shownLobby && isPot != isShownForPot;
+        (shownLobby, isShownForPot) = (state.Session, isPot);
+        if (isOtherStake) ToggleRoot.ShieldUnread(); // that is not what he was about to press
     }
 }
 
