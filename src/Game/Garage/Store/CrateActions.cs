@@ -39,7 +39,8 @@ public sealed class CrateActions : Component
         var price = CrateService.GetCurrentPrice(crate);
         var now = new State(crate, CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
             (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price,
-            CurrencyManager.GetBalance(price.type), CrateService.GetPityCount(crate), (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
+            CurrencyManager.GetBalance(price.type), CrateService.GetPityCount(crate),
+            (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
             !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
         bool hasChanged = now != shown;
         if (hasChanged) Fill(now, store);
