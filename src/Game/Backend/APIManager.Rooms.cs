@@ -6,7 +6,7 @@ namespace Kestrava.Game.Backend;
 public sealed partial class APIManager
 {
     const int RoomRequestTimeoutSeconds = 8;
-    const int Busy = 503; // status
+    internal const int Busy = 503; // status
 
     /// <summary>What a room tells of itself. "a" goes to the server alone.</summary>
     public sealed record RoomProperties(string? L, int? P, string? A = null);

@@ -241,7 +241,14 @@ public static class Ledger
             if (takenBack.Count > 0) TookBack?.Invoke(takenBack);
             isAskedAgain |= takenBack.Exists(static claim => claim.Things is { Count: > 0 });
             takenBack.Clear();
-            if (CanSend && await APIManager.Instance!.GetUserCurrencyAsync() is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain
+            if (!CanSend) break;
+            var answer = await APIManager.Instance!.GetUserCurrencyAsync();
+            if (answer.StatusCode == APIManager.Busy)
+            {
+                isAskedAgain = true;
+                await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(FirstPause));
+            }
+            else if (answer is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain
                 && !CarDeals.IsPriceMoving) // whoever settles the deal asks again
             {
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
