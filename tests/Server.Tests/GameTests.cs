@@ -144,17 +144,23 @@ public sealed class GameTests : Town, IDisposable
             Assert.Equal(40_000 + sum, CurrencyManager.Cash);
         }
 
-        Dictionary<string, byte[]> Play(Dictionary<string, byte[]> device, bool isOnline, int earned)
+        Dictionary<string, byte[]> Play(Dictionary<string, byte[]> device, bool isOnline, int earned) => PlayOn(device, isOnline, () =>
         {
-            PutSavesBack(device);
-            if (isOnline) StartOnline();
-            else StartGame(server: null);
             if (earned > 0) CurrencyManager.AddCurrency(CurrencyType.Cash, earned);
             else CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, -earned, queueServerDelta: true);
-            if (isOnline) Do(CurrencyManager.PushCurrencyChangesToServerAsync);
-            EndGame();
-            return ReadSaves();
-        }
+        });
+    }
+
+    /// <summary>Returns the saves as that device then has them.</summary>
+    Dictionary<string, byte[]> PlayOn(Dictionary<string, byte[]> device, bool isOnline, Action play)
+    {
+        PutSavesBack(device);
+        if (isOnline) StartOnline();
+        else StartGame(server: null);
+        play();
+        if (isOnline) Do(Ledger.Settle);
+        EndGame();
+        return ReadSaves();
     }
 
     [Fact]
@@ -653,16 +659,8 @@ public sealed class GameTests : Town, IDisposable
             }
         }
 
-        Dictionary<string, byte[]> Play(Dictionary<string, byte[]> device, bool isOnline, params (string Part, int Gain)[] gains)
-        {
-            PutSavesBack(device);
-            if (isOnline) StartOnline();
-            else StartGame(server: null);
-            foreach (var (part, gain) in gains) InventoryService.Change(part, gain);
-            if (isOnline) Do(Ledger.Settle);
-            EndGame();
-            return ReadSaves();
-        }
+        Dictionary<string, byte[]> Play(Dictionary<string, byte[]> device, bool isOnline, params (string Part, int Gain)[] gains) =>
+            PlayOn(device, isOnline, () => Array.ForEach(gains, static gain => InventoryService.Change(gain.Part, gain.Gain)));
     }
 
     /// <summary>Each device has been without the server while the other one played.</summary>
