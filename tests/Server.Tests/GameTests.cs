@@ -20,6 +20,7 @@ using Kestrava.Game.Social.Clans;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Workshop;
 using Kestrava.Tests;
 using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
 
@@ -30,6 +31,7 @@ public sealed class GameTests : Town, IDisposable
 {
     readonly string saves = Directory.CreateTempSubdirectory("kestrava-game").FullName;
     readonly List<Signal> signals = [];
+    static readonly GameContent content = new();
 
     [Fact]
     public void Whoever_plays_alone_waits_for_nobody()
@@ -716,6 +718,57 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    /// <summary>Neither device heard of the other's choice when it made its own.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Whatever_two_devices_put_on_one_car_each_part_is_there_once(bool isLastChoiceToldFirst)
+    {
+        var spoilers = content.Spoilers.customSpoilers.FindAll(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })[..3];
+        StartOnline();
+        string key = Mint();
+        foreach (var spoiler in spoilers) InventoryService.Add(spoiler!.store, 1);
+        Fit(0);
+        Do(Ledger.Settle);
+        Do(() => APIManager.Instance!.SendCarAsync(key));
+        EndGame();
+        var desktop = ReadSaves();
+        var laptop = PlayOn(desktop, isOnline: false, () => Fit(1));
+        desktop = PlayOn(desktop, isOnline: false, () => Fit(2));
+        if (isLastChoiceToldFirst) (desktop, laptop) = (laptop, desktop);
+        laptop = Sync(laptop);
+        desktop = Sync(desktop);
+        foreach (var device in new[] { desktop, Sync(laptop) })
+        {
+            PutSavesBack(device);
+            StartGame(server: null);
+            Assert.Equal(spoilers[2], content.Spoilers.customSpoilers[Looks().spoilerId]);
+            Assert.Equal([1, 1, 0], spoilers.Select(static spoiler => UserDetails.Instance!.Inventory.ItemCounts.GetValueOrDefault(spoiler!.store!.id)));
+            EndGame();
+        }
+
+        VisualData Looks() => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!;
+
+        void Fit(int next)
+        {
+            var old = InstalledSpoiler();
+            var exchange = new PartExchange().Take(spoilers[next]!.store).Return(old);
+            Assert.True(exchange.TryComplete(key, () => CarJsonHandler.TryPatchDocument(key, car =>
+            {
+                car.carValues.visual!.spoilerId = content.Spoilers.customSpoilers.IndexOf(spoilers[next]);
+                car.NoteChosenLooks();
+            }, createIfMissing: false)));
+        }
+
+        StoreItem? InstalledSpoiler() => Looks().spoilerId is >= 0 and var id ? content.Spoilers.customSpoilers[id]?.store : null;
+
+        Dictionary<string, byte[]> Sync(Dictionary<string, byte[]> device) => PlayOn(device, isOnline: true, () =>
+        {
+            Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync);
+            Do(() => APIManager.Instance!.SendCarAsync(key));
+        });
+    }
+
     [Fact]
     public void A_car_that_was_sold_on_one_device_is_gone_on_the_other_until_it_is_bought_back()
     {
@@ -881,6 +934,7 @@ public sealed class GameTests : Town, IDisposable
         signals.Clear();
         NetworkCoordinationBus.SignalRaised += (signal, _) => signals.Add(signal);
         APIManager.ServerAddress = server;
+        References.Content = content;
         new SceneObject("Account").Add<APIManager>();
         new SceneObject("Friends").Add<FriendManager>();
         new SceneObject("Clans").Add<ClanManager>();

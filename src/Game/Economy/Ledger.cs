@@ -24,6 +24,7 @@ public sealed class AccountBook
     public Dictionary<string, int>? Things { get; set; } // what it counts in the player's backpack; null until it has told
     public List<Wish> Wishes { get; set; } = []; // the oldest first
     public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // to be told at the next login there
+    public Dictionary<string, AgreedLooks> Looks { get; set; } = new(StringComparer.Ordinal); // of his cars by their keys, see CarLooksBook
     public string NextReport { get; set; } = NewNumber(); // of the key for the next earnings: a copy of these saves would tell them under the same
 
     public string TakeReportKey()
@@ -65,6 +66,8 @@ public static class Ledger
 
     /// <summary>Of whoever plays; null until he has an account.</summary>
     static AccountBook? Book => UserDetails.Instance is { Account.UserId: { } user } details ? details.Books.GetValueOrDefault(user) : null;
+
+    internal static Dictionary<string, AgreedLooks>? AgreedLooks => Book?.Looks;
 
     static bool CanSend => CurrencyManager.SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
         && APIManager.Instance?.HasSession == true;

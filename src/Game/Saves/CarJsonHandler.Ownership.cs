@@ -40,7 +40,10 @@ public static partial class CarJsonHandler
         if (details.SelectedOwnedCarKey == ownedCarKey) details.SelectedOwnedCarKey = "";
         details.ReleasedCarKeys.Add(ownedCarKey);
         foreach (var (user, book) in details.Books)
+        {
+            book.Looks.Remove(ownedCarKey);
             if (user != details.Account.UserId) book.ReleasedCarKeys.Add(ownedCarKey);
+        }
         UserDetailsJsonHandler.SaveUserDetails(details);
         CarReleased?.Invoke();
     }

@@ -93,8 +93,7 @@ public static partial class CarJsonHandler
 
     static void PutPartsRight(CarSaveFileData document)
     {
-        if (References.UpgradeDatabase is not { } parts || !TryParseOwnedCarKey(document.ownedCarKey, out string modelId, out _)) return;
-        if (!CarRegistryHolder.TryGetCarById(modelId, out var model)) return;
+        if (References.UpgradeDatabase is not { } parts || FindModel(document.ownedCarKey ?? "") is not { } model) return;
         if (document.edition < Edition) parts.TakeOutMisfittedParts(document.upgrades, document.carValues, model);
         parts.ReadFittedParts(document.upgrades, document.carValues, model);
         if (document.carValues.visual is { } looks) KnownParts.Keep(looks, model);
@@ -187,8 +186,10 @@ public static partial class CarJsonHandler
         && TryPatchDocument(ownedCarKey, document => document.Follow(other), createIfMissing: false);
 
     /// <summary>Nobody can drive a car of which this game knows no model.</summary>
-    static bool HasModel(string ownedCarKey) => CarRegistryHolder.Registry is not { } models
-        || TryParseOwnedCarKey(ownedCarKey, out string modelId, out _) && models.TryGetCarById(modelId, out _);
+    static bool HasModel(string ownedCarKey) => CarRegistryHolder.Registry is null || FindModel(ownedCarKey) is not null;
+
+    public static CarScriptableData? FindModel(string ownedCarKey) =>
+        TryParseOwnedCarKey(ownedCarKey, out string modelId, out _) && CarRegistryHolder.TryGetCarById(modelId, out var model) ? model : null;
 
     // ---- a car on its way to another player
 

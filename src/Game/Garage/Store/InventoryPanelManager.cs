@@ -103,7 +103,7 @@ public sealed class InventoryPanelManager : Component
         foreach (var (id, count) in user.Inventory.ItemCounts)
             if (count > 0 && References.StoreItemDatabase?.GetById(id) is { category: not StoreCategory.Car } item) yield return (item, count);
         foreach (string key in user.OwnedCarKeys)
-            if (ResolveCarModel(key)?.store is { } car) yield return (car, 1);
+            if (CarJsonHandler.FindModel(key)?.store is { } car) yield return (car, 1);
     }
 
     /// <summary>The parts on all cars, for which every car's save is read.</summary>
@@ -113,16 +113,13 @@ public sealed class InventoryPanelManager : Component
         foreach (string key in user.OwnedCarKeys)
         {
             if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))?.visual is not { } visual) continue;
-            InstalledCosmeticParts.Visit(visual, ResolveCarModel(key), item =>
+            InstalledCosmeticParts.Visit(visual, CarJsonHandler.FindModel(key), item =>
             {
                 if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) fitted.Add(item);
             });
         }
         return fitted;
     }
-
-    static CarScriptableData? ResolveCarModel(string ownedCarKey) =>
-        CarRegistryHolder.TryGetCarById(ownedCarKey.Split(CarJsonHandler.OwnedCarKeySeparator)[0], out var model) ? model : null;
 
     OwnedEntry EntryOf(StoreItem item) => entries.TryGetValue(item.id, out var known) ? known : entries[item.id] = new(item);
 
