@@ -24,6 +24,7 @@ public sealed class CompanyTests : Town
         Assert.Equal(409, (await ann.Call("POST", $"/friends/requests/{request}/accept")).Status); // only the one who was asked may
         var found = (await ann.Get("/users/search?query=bob&friendship_status=2"))["players"]![0]!;
         Assert.Equal(bob.Id, (await ann.Get($"/users/search?query={bob.Id}"))["players"]![0]!["user_id"]!.GetValue<string>()); // by the number behind his name
+        Assert.Empty((await ann.Get($"/users/search?query={new string('b', 32)}"))["players"]!.AsArray());
         Assert.Equal((2, request), (found["friendship_status"]!.GetValue<int>(), found["request_id"]!.GetValue<string>()));
 
         await bob.Post($"/friends/requests/{request}/accept");

@@ -18,7 +18,7 @@ sealed class FriendBook(Database database, Inbox inbox)
 {
     const string News = "friend_update";
     const int MostRequests = 100, MostFriends = 500;
-    const int ShortestQuery = 3, LongestQuery = 24, LongestPage = 100;
+    const int ShortestQuery = 3, LongestPage = 100;
 
     // ---- reading
 
@@ -129,7 +129,7 @@ sealed class FriendBook(Database database, Inbox inbox)
     public Task<FoundPage> Search(string user, string? query, Friendship? only, int size, int page, bool withTotal)
     {
         string begin = AccountBook.Key(query?.Trim() ?? "");
-        if (begin.Length is < ShortestQuery or > LongestQuery) throw new Refused(400, $"Query must be at least {ShortestQuery} characters.");
+        if (begin.Length < ShortestQuery) throw new Refused(400, $"Query must be at least {ShortestQuery} characters.");
         size = Math.Clamp(size, 1, LongestPage);
         int start = (Math.Clamp(page, 1, LongestPage) - 1) * size;
         FormattableString friends = $"SELECT friend_id FROM friends WHERE user_id = {user}",
