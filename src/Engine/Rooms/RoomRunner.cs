@@ -135,11 +135,15 @@ public static partial class RoomRunner
         ownRoom = null;
         arriving = null;
         players.Clear();
-        Wishes.Clear();
+        Wishes.GiveUp();
     }
 
     /// <summary>The game ends: the others see him go at once, and not when the room misses him.</summary>
-    internal static void HangUp() => connection?.Leave();
+    internal static void HangUp()
+    {
+        connection?.Leave();
+        Wishes.GiveUp();
+    }
 
     /// <summary>
     /// While true, nothing of the room reaches the game: set it while the scenes load that the room's objects will stand in.

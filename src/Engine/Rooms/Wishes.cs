@@ -38,17 +38,27 @@ static class Wishes
     {
         if (open.Count == 0) return;
         foreach (var wish in open.ToArray())
+            if (open.Contains(wish)) Try(wish, Pursue); // else withdrawn by the answer to another
+    }
+
+    /// <summary>The player leaves the room, where nobody can answer him any more.</summary>
+    public static void GiveUp()
+    {
+        var unanswered = open.ToArray();
+        open.Clear();
+        foreach (var wish in unanswered) Try(wish, static wish => wish.GivenUp?.Invoke());
+    }
+
+    static void Try(Wish wish, Action<Wish> step)
+    {
+        try
         {
-            if (!open.Contains(wish)) continue; // withdrawn by the answer to another
-            try
-            {
-                Pursue(wish);
-            }
-            catch (Exception fault)
-            {
-                open.Remove(wish);
-                Log.Fault(wish.Of, fault);
-            }
+            step(wish);
+        }
+        catch (Exception fault)
+        {
+            open.Remove(wish);
+            Log.Fault(wish.Of, fault);
         }
     }
 

@@ -130,15 +130,18 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public void Whoever_pays_for_anothers_car_gets_his_money_back_when_its_owner_never_hears_of_it(bool hears)
+    [InlineData(true, false)]
+    [InlineData(false, false)]
+    [InlineData(true, true)]
+    [InlineData(false, true)]
+    public void Whoever_pays_for_anothers_car_gets_his_money_back_when_its_owner_never_hears_of_it(bool hears, bool leaves)
     {
         HandOver(ann, bob);
         if (hears) ann.Do(static bob => CarParts.Values.NoteDriver(new(bob)), bob.Ask(static () => RoomRunner.LocalPlayer.Number));
         bob.Do(static () => CarParts.Values.AwaitReceipt(static () => CarParts.Refunds++));
         town.Run(1);
-        bob.Do(static () => RoomRunner.Despawn(CarParts.Values.NetworkedObject)); // the owner has vanished, and the car goes too
+        if (leaves) bob.Do(static () => RoomRunner.Leave());
+        else bob.Do(static () => RoomRunner.Despawn(CarParts.Values.NetworkedObject)); // the owner has vanished, and the car goes too
         town.Run(1);
         Assert.Equal(hears ? 0 : 1, bob.Ask(static () => CarParts.Refunds));
     }
