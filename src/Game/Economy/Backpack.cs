@@ -4,19 +4,27 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Economy;
 
 /// <summary>
-/// All that the player carries besides money, as the server counts it for his devices: parts by the id of their item, and crates that he has not opened yet.
+/// All that the player carries besides money, as the server counts it for his devices: parts by the id of their item, and what is counted of each crate.
 /// </summary>
 static class Backpack
 {
-    const string Crate = "crate/";
-
     public static Dictionary<string, int> Now
     {
         get
         {
             var things = new Dictionary<string, int>(UserDetails.Instance?.Inventory?.ItemCounts ?? [], StringComparer.Ordinal);
-            foreach (var (crate, count) in CrateService.GetOrCreateCrateInventory().OwnedCrates) things[Crate + crate] = count;
+            foreach (var (kind, counts) in OfCrates)
+                foreach (var (crate, count) in counts) things[kind + crate] = count;
             return things;
+        }
+    }
+
+    static (string Kind, Dictionary<string, int> Counts)[] OfCrates
+    {
+        get
+        {
+            var all = CrateService.GetOrCreateCrateInventory();
+            return [("crate/", all.OwnedCrates), ("luck/", all.PityCountByCrateId), ("bought/", all.CashBuysInCycle), ("advert/", all.AdOpensUsed)];
         }
     }
 
@@ -28,8 +36,10 @@ static class Backpack
     public static void Follow(Dictionary<string, int> news)
     {
         InventoryService.BeginBatch();
+        var ofCrates = OfCrates;
         foreach (var (thing, by) in news)
-            if (thing.StartsWith(Crate, StringComparison.Ordinal)) CrateService.ChangeOwned(thing[Crate.Length..], by);
+            if (Array.Find(ofCrates, crates => thing.StartsWith(crates.Kind, StringComparison.Ordinal)) is { Counts: { } counts, Kind: var kind })
+                CrateService.Change(counts, thing[kind.Length..], by);
             else InventoryService.Change(thing, by);
         InventoryService.EndBatch();
     }

@@ -92,7 +92,7 @@ public static partial class CrateService
     {
         if (amount < 1 || crate is not { id.Length: > 0 } || UserDetails.Instance is null) return;
         var inventory = GetOrCreateCrateInventory();
-        ChangeOwned(crate.id, amount);
+        Change(inventory.OwnedCrates, crate.id, amount);
         StoreFocusSnapshotIfNeeded(crate, inventory);
         Save();
     }
@@ -100,17 +100,16 @@ public static partial class CrateService
     public static bool ConsumeOwned(CrateDefinition? crate, int amount)
     {
         if (amount < 1 || UserDetails.Instance is null || GetOwnedCount(crate) < amount) return false;
-        ChangeOwned(crate!.id, -amount);
+        Change(GetOrCreateCrateInventory().OwnedCrates, crate!.id, -amount);
         Save();
         return true;
     }
 
     /// <summary>Whoever has opened the same crate on two devices owes one.</summary>
-    internal static void ChangeOwned(string crateId, int by)
+    internal static void Change(Dictionary<string, int> counts, string crateId, int by)
     {
-        var owned = GetOrCreateCrateInventory().OwnedCrates;
-        owned[crateId] = owned.GetValueOrDefault(crateId) + by;
-        if (owned[crateId] == 0) owned.Remove(crateId);
+        counts[crateId] = counts.GetValueOrDefault(crateId) + by;
+        if (counts[crateId] == 0) counts.Remove(crateId);
     }
 
     public static bool TryPurchase(CrateDefinition? crate, out string reason)
