@@ -25,10 +25,11 @@ public sealed class ColorRow : Component
 
     public static ColorRow New(Area list, string name, int region)
     {
-        var row = list.Row(10);
+        var row = list.Row(8);
         row.Object.Get<Row>()!.Padding = new(6, 0);
         row.SizeDelta = new(0, 48);
-        row.Text(name, Letters.Body).Area.Grow = 1;
+        var label = row.Text(name, Letters.Body);
+        (label.Area.Grow, label.Area.SizeDelta, label.SmallestSize) = (1, new(10, 0), 11);
         var made = row.Object.Add<ColorRow>(colors => colors.Region = region);
         made.swatches = [.. CharacterPalettes.Of(region).Select(color => made.AddSwatch(row, color))];
         made.own = row.Swatch(closed, false, SwatchSize);
