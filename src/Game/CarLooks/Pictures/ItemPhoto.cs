@@ -79,7 +79,8 @@ public static class ItemPhoto
         int end = path[^1].LastIndexOf('_');
         string slot = path[^1][..end].Replace('_', ' ');
         float turn = slot switch { PartName.FrontBumper => 34, PartName.RearBumper => 146, PartName.SideSkirts => 66, _ => 62 };
-        return Take(address, turn, 9, () => [(CarContent.Kit(path[1], slot, int.Parse(path[^1][(end + 1)..])).Levels[0], Matrix4x4.Identity)],
+        return Take(address, turn, 9, () => CarContent.Kit(path[1], slot, int.Parse(path[^1][(end + 1)..])).Levels[0] is { Vertices.Length: > 0 } kit
+                ? [(kit, Matrix4x4.Identity)] : [(ShowCar.Join(CarContent.Car(path[1]), level: 0), Matrix4x4.Identity)], // wings of the body's own
             static materials => materials[CarMaterial.Fixed].SetColor("_BaseColor", new(0.5f, 0.52f, 0.56f, 1))); // black plastic would not be seen
     }
 
