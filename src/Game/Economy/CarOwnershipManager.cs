@@ -14,11 +14,14 @@ namespace Kestrava.Game.Economy;
 /// </summary>
 public static class CarOwnershipManager
 {
-    public static bool IsCarModelOwned(string? modelCarId)
+    public static bool IsCarModelOwned(string? modelCarId) => FindOwnedKey(modelCarId).Length > 0;
+
+    /// <summary>Of several cars of a model, the one that the player drives.</summary>
+    public static string FindOwnedKey(string? modelCarId)
     {
-        if (string.IsNullOrEmpty(modelCarId) || UserDetails.Instance?.OwnedCarKeys is not { } keys) return false;
+        if (string.IsNullOrEmpty(modelCarId) || UserDetails.Instance is not { OwnedCarKeys: { } keys } user) return "";
         string start = modelCarId + CarJsonHandler.OwnedCarKeySeparator;
-        return keys.Any(key => key.StartsWith(start, StringComparison.Ordinal));
+        return keys.Where(key => key.StartsWith(start, StringComparison.Ordinal)).MaxBy(key => key == user.SelectedOwnedCarKey) ?? "";
     }
 
     // ---- in one go

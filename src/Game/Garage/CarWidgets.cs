@@ -7,6 +7,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Saves;
 using SkiaSharp;
 
 namespace Kestrava.Game.Garage;
@@ -72,6 +73,14 @@ public static class CarWidgets
         name.Cuts = true;
         card.Area.CardLine(state, $"<sprite=0> {car.Price:N0}", car.Level, canPay, seller);
         return card;
+    }
+
+    /// <summary>The player's car of a model as he has dressed it: the one that he drives, or else the first.</summary>
+    public static CarPhoto OwnCar(this Area parent, string model, float width)
+    {
+        string key = CarOwnershipManager.FindOwnedKey(model);
+        var looks = key.Length > 0 ? CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))?.visual : null;
+        return parent.Car(model, width, owned: key, dress: looks is null ? null : CarDress.Of(looks));
     }
 
     /// <summary>The last line of a card.</summary>

@@ -65,12 +65,19 @@ public sealed class CrateSlotView : Component
         if (actions.Bind(crate, store)) description.Content = CrateService.Describe(crate);
     }
 
+    /// <summary>It may have other looks, or be sold, when the player comes back.</summary>
+    public void ForgetCar()
+    {
+        focus.Clear();
+        shownCar = null;
+    }
+
     /// <summary>The car that a crate favours. Arrows change it.</summary>
     void AddFocus(CarScriptableData car)
     {
         bool canCycle = CrateService.GetFocusableCars().Count > 1;
         if (canCycle) focus.IconButton(Icons.Back, 32).Clicked += () => store.CycleFocus(crate, -1);
-        focus.Car(car.carId, 120).Area.Grow = 1;
+        focus.OwnCar(car.carId, 120).Area.Grow = 1;
         if (canCycle) focus.IconButton(Icons.Next, 32).Clicked += () => store.CycleFocus(crate, 1);
     }
 }

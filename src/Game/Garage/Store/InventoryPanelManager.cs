@@ -172,7 +172,7 @@ public sealed class InventoryPanelManager : Component
         if (item is { hideTierInfo: false, tier: not StoreTier.F }) card.Area.TierLight(item.tier, 0.42f, 0.42f);
         var picture = card.Area.Child("Picture").Band(1, 92, 26, 26, 14);
         picture.IgnoresLayout = true;
-        if (item.category == StoreCategory.Car) picture.Car(item.id[(item.id.IndexOf('/') + 1)..], 150).Area.Fill();
+        if (item.category == StoreCategory.Car) picture.OwnCar(item.id[(item.id.IndexOf('/') + 1)..], 150).Area.Fill();
         else if (ItemPhoto.Of(item) is var photo && photo != null)
             picture.Child<Image>("Photo", image => (image.Texture, image.KeepsAspect) = (photo, true)).Area.Fill(0, 10, 0, 8);
         else picture.Icon(ItemIcons.Of(item), 46).Area.Fill();

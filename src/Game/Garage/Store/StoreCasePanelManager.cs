@@ -34,7 +34,12 @@ public sealed class StoreCasePanelManager : Component
         return screen.Object.Add<StoreCasePanelManager>(store => (store.Section, store.storeContentRoot, store.caseContent) = (section, storeRoot, details));
     }
 
-    protected override void Enabled() => RefreshOffers();
+    protected override void Enabled()
+    {
+        foreach (var slot in slots) slot.ForgetCar();
+        RefreshOffers();
+    }
+
     protected override void Disabled() => AdsManager.CancelRewardedWaitIfAny(AdPlacement);
 
     protected override void Frame()
