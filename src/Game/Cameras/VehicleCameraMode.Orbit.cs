@@ -69,7 +69,7 @@ public sealed partial class VehicleCameraMode
         else if (!Devices.IsHeld(MouseButton.Left)) isOrbiting = false;
         if (isOrbiting)
         {
-            var drag = ViewGesture.MouseAxes * (desktopOrbitSpeed * MouseDragSensitivity);
+            var drag = ViewGesture.MousePull * (desktopOrbitSpeed * MouseDragSensitivity);
             ApplyOrbitInput(drag.X, drag.Y);
         }
         if (ViewGesture.StickTurn is var turn && turn != Vector2.Zero)

@@ -27,7 +27,10 @@ struct ViewGesture()
     /// <summary>The mouse's movement in this frame, in the units that sensitivities are made for; up is positive.</summary>
     public static Vector2 MouseAxes => new Vector2(Devices.MouseMove.X, -Devices.MouseMove.Y) * MouseAxisPerPixel;
 
-    /// <summary>The same on the road, where a panel may need the stick.</summary>
+    /// <summary>The same while the left button is held: what the mouse did before the press is no pull.</summary>
+    public static Vector2 MousePull => Devices.IsHeld(MouseButton.Left) && !Devices.WasPressed(MouseButton.Left) ? MouseAxes : Vector2.Zero;
+
+    /// <summary>The stick on the road, where a panel may need it.</summary>
     public static Vector2 StickTurn => Focus.HasPanel ? Vector2.Zero : Stick;
 
     /// <summary>Degrees by which the pad's right stick turns the view in this frame; up is positive.</summary>

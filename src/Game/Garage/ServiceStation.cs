@@ -97,7 +97,6 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     bool IsSame => Car.fuelSystem == null || selected == Car.fuelSystem.GetCurrentFuelType();
     int Capacity => Car.fuelSystem != null ? Car.fuelSystem.GetFuelTankCapacityLiters() : 0;
-    int LitresLeft => Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelLiters() : 0;
     int Target => Math.Clamp((int)slider.Value, 0, Capacity);
     int ToBuy => Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
 
@@ -133,7 +132,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     protected override void Refresh()
     {
-        if (!IsElectric) (amount.Content, inTank.Content) = ($"{Target}/{Capacity} L", $"{LitresLeft} L in the tank");
+        if (!IsElectric) (amount.Content, inTank.Content) = ($"{Target}/{Capacity} L", $"{Car.carValuesManager!.CurrentFuelLiters:0.#} L in the tank");
     }
 
     protected override void Serve()

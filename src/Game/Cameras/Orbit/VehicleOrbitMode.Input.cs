@@ -57,9 +57,7 @@ public sealed partial class VehicleOrbitMode
 
     Vector2 GetDragInput(TouchIgnoreDetector detector)
     {
-        if (Devices.Touches.Count == 0)
-            return Devices.IsHeld(MouseButton.Left) && !Devices.WasPressed(MouseButton.Left) // what the mouse did before the press is no pull
-                ? ViewGesture.MouseAxes * (rotationSpeed * MouseDragSensitivity) : Vector2.Zero;
+        if (Devices.Touches.Count == 0) return ViewGesture.MousePull * (rotationSpeed * MouseDragSensitivity);
         if (detector.TryGetTwoNonUiTouches(out _, out _) || !detector.TryGetActiveTouch(ref activeDragFingerId, out var touch)
             || touch.Phase != TouchPhase.Moved) return Vector2.Zero;
         return new Vector2(touch.Move.X, -touch.Move.Y) * (rotationSpeed * ViewGesture.PixelScale * TouchDragSensitivity);

@@ -167,6 +167,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         nicknameSelectionPanel.SetActive(true);
         nicknameSelectionPanel.Shield(); // its button stands where that of the other step did
         nicknamePanelController.Setup(Pictures, _nickname, _profilePictureId);
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
     void ShowCharacterStep()
