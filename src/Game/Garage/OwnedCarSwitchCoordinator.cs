@@ -6,6 +6,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
@@ -65,6 +66,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (current != null && !current.IsOwnedByLocalPlayer) return Refuse(OwnedCarSwitchResult.Denied, Elsewhere);
         if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)
             return Refuse(OwnedCarSwitchResult.AlreadySelected, "You are already in this car.");
+        if (IsLentToRacer) return Refuse(OwnedCarSwitchResult.Denied, "Your car is in a race. It is free after the finish.");
         _lifecycleInProgress = true;
         GameLog.Info($"{Tag} Routine starting. ownedCarKey='{ownedCarKey}', ownedVehicle='{NameOf(ResolveOwnedVehicle())}', "
             + $"currentVehicle='{NameOf(current)}', isDriver={local.isDriver}");
@@ -82,6 +84,10 @@ public sealed class OwnedCarSwitchCoordinator : Component
             _lifecycleInProgress = false;
         }
     }
+
+    /// <summary>Without it he would lose what he paid to take part.</summary>
+    static bool IsLentToRacer => ResolveOwnedVehicle() is var car && car != null && car.DriverNetworkObject is var driver && driver != null
+        && driver.InputAuthority != RoomRunner.LocalPlayer && RaceSessionTracker.Instance?.IsRacing(driver.InputAuthority) == true;
 
     static OwnedCarSwitchResult Refuse(OwnedCarSwitchResult result, string message, string? reason = null)
     {
@@ -246,8 +252,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         else if (await SwitchToOwnedCarAsync(next) < OwnedCarSwitchResult.Busy) CarJsonHandler.RegisterOwnedCarKey(next, setSelected: true);
     }
 
-    bool CanChangeCars => !_lifecycleInProgress && !_purchaseEnforceQueued && RoomRunner.IsRunning && EventStateController.Instance?.HasActiveSession != true
-        && CharacterManager.LocalInstance is CharacterManager local && local != null
+    bool CanChangeCars => !_lifecycleInProgress && !_purchaseEnforceQueued && !IsLentToRacer && RoomRunner.IsRunning
+        && EventStateController.Instance?.HasActiveSession != true && CharacterManager.LocalInstance is CharacterManager local && local != null
         && (local.currentVehicle == null || local.isDriver && local.currentVehicle.IsOwnedByLocalPlayer);
 
     // ---- a car was bought: it is the only one from now on

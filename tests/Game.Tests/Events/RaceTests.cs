@@ -14,6 +14,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
@@ -367,6 +368,27 @@ public sealed class RaceTests : IDisposable
         Everybody("Three on the grid", static () => Own.IsReady);
         peers[1].Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
         Assert.True(town.RunUntil(() => peers[0].Ask(static () => Drivers == 2 && State == RaceSessionState.Waiting), 2), "They wait for him");
+    }
+
+    static bool IsRefusedAnother() => OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync("coupe~1")
+        is { IsCompletedSuccessfully: true, Result: OwnedCarSwitchResult.Denied };
+
+    [Fact]
+    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        cid.Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
+        cid.Do(static () => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>());
+        bob.Do(static () => VehicleManager.UsedInstance!.VehicleOwnerUserId = "cid");
+        peers.Remove(cid);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        Assert.True(cid.Ask(IsRefusedAnother));
+        bob.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 15), "He never finishes");
+        town.Run(0.5);
+        Assert.False(cid.Ask(IsRefusedAnother));
     }
 
     /// <summary>The entrance lies on the grid, so latecomers drive right into those who wait.</summary>

@@ -78,6 +78,15 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
         SessionRemoved?.Invoke(session);
     }
 
+    /// <summary>It has begun, and he is not at its finish yet.</summary>
+    public bool IsRacing(PlayerRef player)
+    {
+        foreach (var (_, race) in _sessionsByKey)
+            if (race != null && race.HasSpawned && race.SessionState == RaceSessionState.Active
+                && race.TryGetParticipant(player, out var driver) && !driver.HasFinished) return true;
+        return false;
+    }
+
     /// <summary>Not while he drives in another race, or waits for it.</summary>
     public bool CanReceiveInvite(PlayerRef player, RaceSessionInstance session)
     {
