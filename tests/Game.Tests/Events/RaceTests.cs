@@ -463,7 +463,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
-        Assert.True(town.RunUntil(() => ann.Ask(WaitForOthers), 2), "No other lobby");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Drag, default)), 2), "No other lobby");
         Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No lobby");
         Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
         Assert.True(town.RunUntil(() => cid.Ask(static () => Drivers == 2), 5), "He is not in");
@@ -596,11 +596,8 @@ public sealed class RaceTests : IDisposable
         Assert.True(drifts.TryStartInternal(new() { EventKey = "alone", Mode = EventMode.DriftChallenge, GroupRoot = group }, default));
     }
 
-    static bool WaitForOthers() =>
-        EventManagerBase.TryStartEventByKey(EventSceneRegistry.Bindings.First(static binding => binding.Mode == EventMode.OnlineDragRace).EventKey, default);
-
-    [Theory, InlineData(false), InlineData(true)]
-    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that(bool isLobby)
+    [Theory, InlineData(""), InlineData(Drag), InlineData(Raceway.SecondSpeedRace)]
+    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that(string lobby)
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -609,10 +606,10 @@ public sealed class RaceTests : IDisposable
         town.Run(0.5);
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
-        if (isLobby) Assert.True(town.RunUntil(() => bob.Ask(WaitForOthers), 2), "No lobby of his own");
-        else bob.Do(DriveAlone);
+        if (lobby.Length == 0) bob.Do(DriveAlone);
+        else Assert.True(town.RunUntil(() => bob.Ask(static name => EventManagerBase.TryStartEventByKey(name, default), lobby), 2), "No lobby of his own");
         bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible && IsIn && Races.Session!.TrackKey == Binding.TrackKey), 5), "No lobby");
         town.Run(1);
         Assert.False(bob.Ask(static () => EventStateController.Instance!.HasActiveOfflineSession || EventUIController.ShowsResult), "The lobby is covered");
         Assert.Equal((true, 1), bob.Ask(static () => (Own.Occupied, EventStateController.Instance!.ActiveSessionCount)));

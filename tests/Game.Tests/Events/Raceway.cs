@@ -12,6 +12,8 @@ namespace Kestrava.Game.Tests.Events;
 /// <summary>A start, a finish 60 m further on, and everybody who runs races, for each kind of race against others.</summary>
 static class Raceway
 {
+    public const string SecondSpeedRace = "second";
+
     /// <param name="fee">cash that a pot takes from each</param>
     public static void Open(int fee)
     {
@@ -45,13 +47,14 @@ static class Raceway
         SceneObject everyday = new("everyday", layout.Object), events = new("events", layout.Object);
         (layout.NormalObjectsRoot, layout.EventObjectsRoot) = (everyday.Transform, events.Transform);
         foreach (var mode in (EventMode[])[EventMode.OnlineSpeedRace, EventMode.OnlineDragRace, EventMode.OnlineDriftRace])
-            layout.Bindings.Add(AddCourse(mode, events, fee));
+            layout.Bindings.Add(AddCourse(mode, $"{mode}", events, fee));
+        layout.Bindings.Add(AddCourse(EventMode.OnlineSpeedRace, SecondSpeedRace, events, fee));
     }
 
-    static EventSceneRegistry.Binding AddCourse(EventMode mode, SceneObject events, int fee)
+    static EventSceneRegistry.Binding AddCourse(EventMode mode, string name, SceneObject events, int fee)
     {
-        var group = new SceneObject($"{mode}", events);
-        var binding = new EventSceneRegistry.Binding { EventKey = $"{mode}", Mode = mode, GroupRoot = group };
+        var group = new SceneObject(name, events);
+        var binding = new EventSceneRegistry.Binding { EventKey = name, Mode = mode, GroupRoot = group };
         for (int i = 0; i < 8; i++)
         {
             var place = new SceneObject("place", group);

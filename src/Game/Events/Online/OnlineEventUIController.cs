@@ -362,8 +362,16 @@ public sealed class OnlineEventUIController : EventUIController
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Get into a car first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
-            else if (manager.TryJoinLobby(binding))
-                EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled); // of an event begun since he was asked
+            else if (RaceStake.CanPay(session.bettingState.BaseEntryFee)) StartRoutine(Follow(binding, manager));
         }
+    }
+
+    /// <summary>Out of the event that he has begun since he was asked: nobody takes part in two.</summary>
+    static IEnumerator<Wait> Follow(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
+    {
+        manager.RequestExit(); // also from a lobby that is still opening
+        EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled);
+        yield return Wait.Until(() => !manager.IsBusy && EventStateController.Instance?.HasActiveSession != true);
+        if (!manager.TryJoinLobby(binding)) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
     }
 }

@@ -58,6 +58,9 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     protected SessionContext? Context { get; private set; }
     public RaceSessionInstance? Session => Context?.NetworkSession;
 
+    /// <summary>The player takes part in a race of this kind, or is on his way in or out.</summary>
+    public bool IsBusy => Context is not null;
+
     /// <summary>Whoever drives may leave by the instruments. In the lobby its own button does it; who has finished would only lose his place.</summary>
     public static bool IsLocalExitButtonAvailable { get; private set; }
 
@@ -113,7 +116,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (context.IsHere && !session.BettingConfigured) // his own; if he can't come in himself, it is gone at once
                 session.ConfigureBetting(context.Stake.Pot, context.EntryFee, context.Definition.BetIncrement);
             if (!payment.Result || !context.IsHere || context.IsLeaving) yield break;
-            while (IsStillElsewhere(context)) yield return Wait.NextFrame;
             session.RequestJoinLobby();
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
@@ -171,10 +173,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             CleanupContext(context);
         }
     }
-
-    /// <summary>Nobody takes part in two events: whoever accepts an invitation leaves his own first.</summary>
-    static bool IsStillElsewhere(SessionContext context) =>
-        EventStateController.Instance is { } events && events.ActiveSessionCount > (context.EventSession is null ? 0 : 1);
 
     static int BetOf(SessionContext context) => context.NetworkSession.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
 
