@@ -190,11 +190,16 @@ public static class Focus
     static bool IsSecondPress => openedAt >= pressedAt && Clock.UnscaledTime < pressedAt + SecondPress;
 
     /// <summary>What shields a place from a second click also stops a key that is pressed twice.</summary>
-    public static bool IsOpenToTouches(SceneObject? element)
+    public static bool IsOpenToTouches(SceneObject? element) => !IsInGroup(element, static group => !group.CatchesTouches || group.StopsTouches);
+
+    /// <summary>Clicks and keys go through it, to what lies behind.</summary>
+    public static bool LetsTouchesThrough(SceneObject? element) => IsInGroup(element, static group => !group.CatchesTouches);
+
+    static bool IsInGroup(SceneObject? element, Predicate<Group> isSo)
     {
         for (var at = element; at != null; at = at.Parent)
-            if (at.Get<Group>() is Group group && (!group.CatchesTouches || group.StopsTouches)) return false;
-        return true;
+            if (at.Get<Group>() is Group group && isSo(group)) return true;
+        return false;
     }
 
     static Button? FindConfirming(FocusPanel panel)

@@ -334,6 +334,7 @@ public sealed class DriversScreenTests : SaveFolder
     public void Whoever_presses_just_as_somebody_opens_a_race_joins_it_only_for_the_stake_that_he_has_read(bool wantsPot)
     {
         var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
+        var chat = new SceneObject("chat").Add<Chat>();
         int pressed = 0;
         card.CreateClicked += () => pressed++;
         card.OfferAgain(wantsPot);
@@ -345,9 +346,17 @@ public sealed class DriversScreenTests : SaveFolder
         Run(0.6f);
         Tap(Key.Enter);
         Assert.Equal(wantsPot ? 2 : 1, pressed);
+        Assert.False(chat.HasHeard);
 
         void Show(RaceSessionInstance? open) => card.Configure(Icons.Events, "Mile", "",
             new(open == null, open != null, 1, 8, 500, true, RaceSessionTracker.RaceSessionState.Waiting, open));
+    }
+
+    sealed class Chat : Component
+    {
+        public bool HasHeard;
+
+        protected override void LateFrame() => HasHeard |= Devices.WasPressed(Key.Enter) && Focus.Reaches(Object);
     }
 
     [Fact]

@@ -42,7 +42,7 @@ public sealed class OnlineEventEntranceView : EventUIPanel
         }));
         bool isOtherStake = state.Session != shownLobby && isPot != isShownForPot;
         (shownLobby, isShownForPot) = (state.Session, isPot);
-        if (isOtherStake) ToggleRoot.ShieldUnread(); // that is not what he was about to press
+        if (isOtherStake) ToggleRoot.Shield(DoubleClick.Unread); // that is not what he was about to press
     }
 }
 

@@ -10,7 +10,7 @@ namespace Kestrava.Game.Interface.Widgets;
 public static class DoubleClick
 {
     public const float Lasts = 0.3f; // seconds; longer, and it would stop whoever knows his way
-    const float Unread = 0.6f;       // seconds in which nobody has read what came up by itself
+    public const float Unread = 0.6f; // seconds in which nobody has read what came up by itself
 
     /// <summary>Keeps the pointer off a list or a page until something is done, and until a second click has passed.</summary>
     public static Task ShieldWhile(this SceneObject place, Task deed)
@@ -22,15 +22,18 @@ public static class DoubleClick
         return deed;
     }
 
-    /// <summary>For a page that has just come up.</summary>
-    public static void Shield(this SceneObject page) => _ = page.ShieldWhile(Task.CompletedTask);
+    /// <summary>For a page that has just come up, or says something else.</summary>
+    public static void Shield(this SceneObject page, float seconds = Lasts)
+    {
+        _ = page.ShieldWhile(Task.CompletedTask);
+        page.Get<PointerShield>()!.FallsAt = Clock.UnscaledTime + seconds;
+    }
 
     /// <summary>For what comes up by itself: whoever presses just then means what lies behind it.</summary>
     public static void ShieldUnread(this SceneObject news)
     {
-        news.Shield();
-        var shield = news.Get<PointerShield>()!;
-        (shield.Group!.CatchesTouches, shield.FallsAt) = (false, Clock.UnscaledTime + Unread);
+        news.Shield(Unread);
+        news.Get<Group>()!.CatchesTouches = false;
     }
 
     sealed class PointerShield : Component

@@ -31,9 +31,9 @@ public sealed class KeyPress : Component
     protected override void Frame()
     {
         bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // on a pad every button drives
-        if (!isPressed || !Focus.Reaches(Object) || !Focus.IsOpenToTouches(Object)) return;
-        Button.Press();
-        Focus.UseUpKey();
+        if (!isPressed || !Focus.Reaches(Object) || Focus.LetsTouchesThrough(Object)) return;
+        if (Focus.IsOpenToTouches(Object)) Button.Press();
+        Focus.UseUpKey(); // a shield takes it like a click
     }
 }
 
