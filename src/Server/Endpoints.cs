@@ -87,8 +87,13 @@ static class Endpoints
             return things == true ? new { all.Cash, all.Gold, all.Gem, all.Xp, Things = await backpacks.Show(me.Id) } : all;
         });
         game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp));
-        game.MapPost("/users/me/currency/change", (Player me, Deltas by, string? claim, string? note, Purse purse) =>
-            purse.Change(me, new(by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0), claim is null ? null : new(claim, note ?? "")));
+        game.MapPost("/users/me/currency/change", async (Player me, Deltas by, string? claim, string? note, Purse purse, Presence presence) =>
+        {
+            Balance change = new(by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0);
+            var booked = await purse.Change(me, change, claim is null ? null : new(claim, note ?? ""));
+            await presence.TellOtherDevice(me, "purse_changed");
+            return booked;
+        });
         game.MapPost("/users/me/things", (Player me, Dictionary<string, int>? by, Backpacks backpacks) => Done(backpacks.Change(me, by)));
         game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) =>
             Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));

@@ -281,13 +281,17 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Another_machine_takes_the_session_over()
+    public void Another_machine_takes_the_session_over_with_all_the_money()
     {
         StartOnline();
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
         var elsewhere = new Caller(Address);
-        elsewhere.UseToken(APIManager.Instance!.GetAuthToken()!);
+        var login = new { device_id = ServerIdentity.SecretFor(APIManager.Instance!.DeviceId) };
+        elsewhere.UseToken(Wait(() => elsewhere.Post("/login", login)));
         using var channel = Wait(elsewhere.Listen);
         Until(() => signals.Contains(Signal.SessionReplacementDetected), seconds: 5);
+        Until(() => ServerCash() == 40_700, seconds: 5);
+        Assert.NotNull(Wait(() => channel.Hear("purse_changed")));
         Steps(60);
         Assert.False(APIManager.IsRealtimeReady); // and does not take it back by itself
         Assert.DoesNotContain(Signal.RealtimeUnavailable, signals);

@@ -191,6 +191,7 @@ public sealed partial class APIManager
         if (socket.WasReplaced) return;
         socket.WasReplaced = true;
         RealtimeLogWarning($"session_replaced | debug_socket_id={socket.Number}");
+        _ = Ledger.Settle(); // he has all his money there
         RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
         if (_websocket == socket) RunApiBackgroundTask(DisconnectWebSocket(), nameof(DisconnectWebSocket));
     }

@@ -49,6 +49,12 @@ sealed class Presence : Rounds
         WHERE token_hash = {Secrets.Hash(token)} AND login > expires_at AND seen_at > {Alive}
         """)) > 0;
 
+    /// <summary>What the device where he played before had still to tell.</summary>
+    public async Task TellOtherDevice(Player player, string news)
+    {
+        if (await IsElsewhere(player.Token)) channels.Tell(new(player.Id, news, null));
+    }
+
     public async Task Come(string user, string channel, string token)
     {
         await Change(user, () => $"""
