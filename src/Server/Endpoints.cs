@@ -84,7 +84,8 @@ static class Endpoints
         game.MapGet("/users/me/currency", async Task<object> (Player me, bool? things, Purse purse, Backpacks backpacks) =>
         {
             var all = await purse.Show(me.Id);
-            return things == true ? new { all.Cash, all.Gold, all.Gem, all.Xp, Things = await backpacks.Show(me.Id) } : all;
+            return things != true ? all
+                : new { all.Cash, all.Gold, all.Gem, all.Xp, FreeCash = await purse.ShowFreeCash(me.Id), Things = await backpacks.Show(me.Id) };
         });
         game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp));
         game.MapPost("/users/me/currency/change", async (Player me, Deltas by, string? claim, string? note, Purse purse, Presence presence) =>

@@ -73,6 +73,20 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void A_newcomer_knows_that_only_what_he_has_earned_can_go_into_a_pot()
+    {
+        StartOnline();
+        Until(() => !Ledger.CanGoToOthers(1), seconds: 5);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
+        Assert.Equal((true, false), (Ledger.CanGoToOthers(700), Ledger.CanGoToOthers(701)));
+        Do(Ledger.Settle);
+        Assert.Equal((true, false), (Ledger.CanGoToOthers(700), Ledger.CanGoToOthers(701)));
+        Do(() => new RaceStake { Pot = "pot" }.TryPay(400));
+        Do(Ledger.Settle);
+        Assert.Equal((true, false), (Ledger.CanGoToOthers(300), Ledger.CanGoToOthers(301)));
+    }
+
+    [Fact]
     public void Nobody_leaves_his_room_for_one_that_he_cannot_enter()
     {
         StartOnline();

@@ -62,6 +62,7 @@ public sealed partial class APIManager
         public int Gold { get; set; }
         public int Gem { get; set; }
         public int Xp { get; set; }
+        public long? FreeCash { get; set; } // that may go to others; a server of before does not say
         public Dictionary<string, int>? Things { get; set; } // see Backpack; a server of before does not count them
     }
 

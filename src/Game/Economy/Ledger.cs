@@ -21,6 +21,7 @@ public sealed class AccountBook
 {
     public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // begins the keys of all its wishes
     public Balances Told { get; set; } // what the server said last
+    public long? FreeCash { get; set; } // of that what may go to others; null until it has told
     public Dictionary<string, int>? Things { get; set; } // what it counts in the player's backpack; null until it has told
     public List<Wish> Wishes { get; set; } = []; // the oldest first
     public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // to be told at the next login there
@@ -74,6 +75,10 @@ public static class Ledger
 
     /// <summary>What the player earned and spent since the server was told.</summary>
     public static Balances Unheard => Book is { } book ? CurrencyManager.Wallet - Expected(book) : default;
+
+    /// <summary>Whether this much of the cash may go to others. What an account begins with stays in it, and the server refuses more.</summary>
+    public static bool CanGoToOthers(int cash) =>
+        Book is not { FreeCash: { } free } book || cash <= free + Math.Max(CurrencyManager.Cash - book.Told.Cash, 0);
 
     static Balances Expected(AccountBook book) => book.Wishes.Aggregate(book.Told, static (sum, wish) => sum + wish.Change);
 
@@ -254,6 +259,7 @@ public static class Ledger
             else if (answer is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain
                 && !CarDeals.IsPriceMoving) // whoever settles the deal asks again
             {
+                book.FreeCash = now.FreeCash;
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
                 if (now.Things is { } things) HearThings(book, things);
             }

@@ -16,6 +16,7 @@ public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing, strin
 /// </summary>
 public sealed class RaceStake
 {
+    public const string OnlyEarned = "Only money that you earned can go to others.";
     const float RefusalSeconds = 4;
 
     readonly string serverLife = APIManager.Server.Life;
@@ -30,11 +31,14 @@ public sealed class RaceStake
     /// <summary>The server has his word on who has won.</summary>
     public bool HasSpoken { get; private set; }
 
-    /// <summary>False, with a word to the player, when he has too little.</summary>
+    /// <summary>False, with a word to the player, when he has too little, or has not earned it.</summary>
     public static bool CanPay(int amount)
     {
-        if (amount <= 0 || CurrencyManager.HasEnough(CurrencyType.Cash, amount)) return true;
-        if (InfoToast.Instance != null) InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+        if (amount <= 0) return true;
+        bool isThere = CurrencyManager.HasEnough(CurrencyType.Cash, amount);
+        if (!isThere) InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+        else if (!Ledger.CanGoToOthers(amount)) InfoToast.Show(OnlyEarned, RefusalSeconds);
+        else return true;
         return false;
     }
 

@@ -28,6 +28,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     static readonly Balance nothing = new(0, 0, 0, 0);
 
     public Task<Balance> Show(string user) => database.Read(change => Read(change, user));
+    public Task<long> ShowFreeCash(string user) => database.Read(change => change.Number($"SELECT free_cash FROM users WHERE id = {user}"));
 
     /// <summary>What a player had before he had this account, however long he has played. Once, and before anything was earned.</summary>
     public Task<Balance> Fund(Player player, long? cash, long? gold, long? gem, long? xp) => deeds.Once(player, async change =>

@@ -19,6 +19,9 @@ public abstract partial class OnlineRaceEventManager
         RaceSessionState SessionState, RaceSessionInstance? Session)
     {
         public bool HasLobby => Session != null;
+
+        /// <summary>A pot asks for more than the player has earned.</summary>
+        public bool IsPotTooDear { get; } = !Ledger.CanGoToOthers(EntryFee);
     }
 
     bool usesPotForNext;

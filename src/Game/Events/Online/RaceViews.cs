@@ -30,7 +30,8 @@ public sealed class OnlineEventEntranceView : EventUIPanel
         string? lobby = !state.HasLobby ? null : state.SessionState != RaceSessionState.Waiting ? "Race is on"
             : state.CurrentParticipants >= state.MaxParticipants ? "Full"
             : state.CurrentParticipants == 1 ? "1 is waiting" : $"{state.CurrentParticipants} are waiting";
-        Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, lobby, state.CanCreateLobby || state.CanJoinLobby, press =>
+        bool isTooDear = isPot && state.IsPotTooDear, canGo = (state.CanCreateLobby || state.CanJoinLobby) && !isTooDear;
+        Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, lobby, isTooDear, canGo, press =>
         {
             if (press == RacePress.Go) CreateClicked?.Invoke();
             else if (press == RacePress.Exit) PressExit();
