@@ -81,7 +81,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     public void Every_lane_can_be_driven_without_a_hole_a_step_or_an_obstacle() => Check(check => check.Drive(world.Network));
 
     [Fact]
-    public void There_is_ground_beside_every_road() => Check(check => check.Stray(world.Island.Roads));
+    public void Whoever_leaves_a_road_has_ground_beside_it_or_is_stopped_above_a_cliff() => Check(check => check.Stray(world.Island));
 
     void Check(Action<DriveCheck> drive)
     {

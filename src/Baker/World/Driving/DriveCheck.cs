@@ -1,9 +1,11 @@
 using System.Numerics;
+using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Navigation;
+using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Driving;
 
@@ -16,7 +18,7 @@ public sealed class DriveCheck
     const float Step = 1;                    // metres
     const float Headroom = 4;                // metres over the road that must be free
     const float RoughStep = 0.07f;           // metres by which the ground may leave the line of the two metres before
-    const float BumperHeight = 0.7f, CarHalfWidth = 0.95f; // metres
+    const float BumperHeight = 0.6f, CarHalfWidth = 0.95f; // metres
     const float MostOff = 0.3f;              // metres between the guiding line and the road
     const float Reach = 1.2f;                // metres between the lane that the network knows and the ground below it
 
@@ -35,31 +37,47 @@ public sealed class DriveCheck
             for (int lane = 0; lane < network.edges[edge].laneCount; lane++) DriveLane(network, edge, lane);
     }
 
-    /// <summary>Turns off at every metre, to either side, as far as a wall or some way into the land.</summary>
-    public void Stray(RoadNetwork roads)
+    /// <summary>Turns off at every metre, to either side, and round the corners of every junction.</summary>
+    public void Stray(Island island)
     {
-        const float far = 12, pace = 0.5f, climb = 1, deep = 100; // metres
-        foreach (var link in roads.Links)
+        const float inside = 0.5f; // metres from the edge of the asphalt
+        foreach (var link in island.Roads.Links)
         {
             var road = new Ribbon(link);
             for (float s = 0; s < link.Length; s++)
                 foreach (int side in Piece.Sides)
+                    Leave(road[s].At(side * (link.Road.HalfWidth - inside), 0), Vector3.Normalize(road[s].Right with { Y = 0 }) * side);
+        }
+        foreach (var junction in island.Junctions)
+            for (int corner = 0; corner < junction.Mouths.Length; corner++)
+            {
+                var kerb = junction.KerbAfter(corner);
+                for (int i = 1; i < kerb.Length; i++)
                 {
-                    var cut = road[s];
-                    var aside = Vector3.Normalize(cut.Right with { Y = 0 }) * side;
-                    var at = cut.Middle + new Vector3(Plan.Origin.X, 0, Plan.Origin.Y) + aside * (link.Road.HalfWidth - 0.5f);
-                    for (float gone = 0; gone < far; gone += pace, at += aside * pace)
-                    {
-                        LookAround(at, deep);
-                        if (IsWalled(at, aside)) break;
-                        float ground = float.MinValue;
-                        foreach (var (a, b, c, _) in around)
-                            if (HeightAt(at, a, b, c) is { } height && height < at.Y + climb) ground = MathF.Max(ground, height);
-                        Require(ground > float.MinValue, "one falls through the ground", at);
-                        if (ground == float.MinValue) break;
-                        at.Y = ground;
-                    }
+                    var aside = Right(Unit(kerb[i] - kerb[i - 1]));
+                    var p = kerb[i] - aside * inside;
+                    Leave(new(p.X, junction.HeightOf(p), p.Y), new(aside.X, 0, aside.Y));
                 }
+            }
+    }
+
+    /// <summary>As far as a wall or some way into the land.</summary>
+    void Leave(Vector3 road, Vector3 aside)
+    {
+        const float far = 12, pace = 0.5f, climb = 1, deep = 100; // metres
+        var at = road + new Vector3(Plan.Origin.X, 0, Plan.Origin.Y);
+        for (float gone = 0; gone < far; gone += pace, at += aside * pace)
+        {
+            LookAround(at, deep);
+            if (IsWalled(at, aside)) return;
+            float ground = float.MinValue;
+            foreach (var (a, b, c, _) in around)
+                if (HeightAt(at, a, b, c) is { } height && height < at.Y + climb) ground = MathF.Max(ground, height);
+            Require(ground > float.MinValue, "one falls through the ground", at);
+            bool falls = gone < RoadMesher.CliffReach && road.Y - ground > RoadMesher.Cliff;
+            Require(!falls, "nothing keeps a car from a cliff", at);
+            if (falls) return;
+            at.Y = ground;
         }
     }
 

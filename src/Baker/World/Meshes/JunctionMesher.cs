@@ -98,14 +98,10 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
             }
             before = cut;
         }
-        if (!town && (RunsOn(here, next) || RunsOn(next, here))) GuardFarSide(here.Link.Road.Class, pieces, walk);
-    }
-
-    /// <summary>Whoever comes out of the road that ends here too fast is stopped above a drop. Halves of a motorway have a rail between them.</summary>
-    void GuardFarSide(RoadClass kind, List<Piece> pieces, float edge)
-    {
-        if (kind == RoadClass.Motorway || !pieces.Exists(piece => roads.IsAboveDrop(kind, piece, 1, edge))) return;
-        foreach (var piece in pieces) roads.LayGuard(kind, piece, 1, edge);
+        var kind = here.Link.Road.Class;
+        bool isFarSide = !town && kind != RoadClass.Motorway && (RunsOn(here, next) || RunsOn(next, here)); // its halves have a rail between them
+        if (!roads.IsAboveCliff(junction, from) && !(isFarSide && pieces.Exists(piece => roads.IsAboveDrop(kind, piece, 1, walk)))) return;
+        foreach (var piece in pieces) roads.LayGuard(kind, piece, 1, 0, walk);
         roads.EndBarrier(1);
     }
 

@@ -16,6 +16,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 {
     const float LaneMiddle = 1.95f, WidestLane = 3.8f; // metres, in the shader's road
     const float RailDrop = 2.6f;                       // metres that the land must fall beside a road before it gets rails
+    public const float Cliff = 4, CliffReach = 8;      // metres that it falls, and within how many, where no town or corner leaves a gap in them
     const float PaintHeight = 0.011f;                  // metres over the asphalt
     const float Median = 3.6f;                         // metres from the asphalt to the rail between the halves of a motorway
 
@@ -97,7 +98,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         {
             if (walk > 0) LayPavement(piece, side, half, walk, town);
             if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
-            else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f)))
+            else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f))
+                && (IsAboveCliff(piece, side, half + walk) || !IsAtOpenCorner(road.Link, piece.A, side)))
             {
                 if (IsStone(style.Class)) LayStoneParapet(piece, side, half + walk);
                 else LayParapet(piece, side, half + walk);
@@ -115,7 +117,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             var p = cut.PlanAt(at);
             if (streets.At(p, link => link != own) is { Beyond: < room } other && MathF.Abs(other.Height - cut.Middle.Y) < sameDeck) return true;
             if (island.Junctions.Any(junction => Vector2.DistanceSquared(junction.Node.Position, p) < 8000
-                && MathF.Abs(junction.HeightOf(p) - cut.Middle.Y) < sameDeck && SignedDistance(junction.Outline, p) > -room)) return true;
+                && MathF.Abs(junction.HeightOf(p) - cut.Middle.Y) < sameDeck && Contains(junction.Outline, p))) return true;
         }
         return false;
     }
@@ -264,7 +266,28 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             LayRail(piece, side, edge + Median); // between both halves
             return;
         }
-        if (!town && IsAboveDrop(style.Class, piece, side, edge) && !IsAtCorner(road.Link, piece.A, side)) LayGuard(style.Class, piece, side, edge);
+        if (IsAboveCliff(piece, side, edge) || !town && IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side))
+            LayGuard(style.Class, piece, side, half, walk);
+    }
+
+    bool IsAboveCliff(Piece piece, int side, float edge) =>
+        IsAboveCliff(piece.A.Middle.Y, piece.A.PlanAt(side * edge), piece.A.PlanAt(side * (edge + CliffReach)))
+        || IsAboveCliff(piece.B.Middle.Y, piece.B.PlanAt(side * edge), piece.B.PlanAt(side * (edge + CliffReach)));
+
+    bool IsAboveCliff(float height, Vector2 edge, Vector2 beyond)
+    {
+        for (float t = 0.25f; t <= 1; t += 0.25f)
+            if (height - island.Land.At(Vector2.Lerp(edge, beyond, t)) > Cliff) return true;
+        return false;
+    }
+
+    /// <summary>Whether a car that cuts the corner after a mouth, or comes out of a road opposite, would fall.</summary>
+    public bool IsAboveCliff(JunctionArea junction, int corner)
+    {
+        var kerb = junction.KerbAfter(corner);
+        for (int i = 1; i < kerb.Length; i++)
+            if (IsAboveCliff(junction.HeightOf(kerb[i]), kerb[i], kerb[i] + Right(Unit(kerb[i] - kerb[i - 1])) * CliffReach)) return true;
+        return false;
     }
 
     public bool IsAboveDrop(RoadClass kind, Piece piece, int side, float edge)
@@ -274,22 +297,26 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         return piece.A.Middle.Y - lowest >= (kind == RoadClass.Mountain ? RailDrop / 2 : RailDrop);
     }
 
-    public void LayGuard(RoadClass kind, Piece piece, int side, float edge)
+    /// <summary>On the verge, or on the pavement, beside which there may be no ground.</summary>
+    public void LayGuard(RoadClass kind, Piece piece, int side, float half, float walk)
     {
+        float edge = half + (walk > 0 ? walk - 1.1f : 0);
         if (kind == RoadClass.Mountain) LayWall(piece, side, edge + 1.1f);
         else LayRail(piece, side, edge + 0.9f);
     }
 
-    /// <summary>Whoever turns in from the next road cuts the corner, and would hit the end of a rail or wall there.</summary>
-    bool IsAtCorner(Link link, Slice cut, int side)
+    /// <summary>Whoever turns in from the next road cuts the corner, and would hit the end of a rail or wall that does not lead round it.</summary>
+    bool IsAtOpenCorner(Link link, Slice cut, int side)
     {
         const float room = 9, runsOn = -0.9f; // metres behind the mouth; cosine between roads that are one
         bool atStart = cut.S < link.Length / 2;
         if ((atStart ? cut.S - link.CutAtStart : link.Length - link.CutAtEnd - cut.S) > room) return false;
         var node = atStart ? link.From : link.To;
-        var mouths = island.Junctions.Find(junction => junction.Node == node)?.Mouths ?? [];
-        return Array.Find(mouths, mouth => mouth.Link == link && mouth.AtStart == atStart) is { } here && mouths.Any(other => other != here
-            && Vector2.Dot(other.Outward, here.Outward) > runsOn && Vector2.Dot(other.Centre - here.Centre, cut.PlanAt(side) - cut.OnPlan) > 0);
+        if (island.Junctions.Find(junction => junction.Node == node) is not { Mouths: var mouths } junction) return false;
+        int here = Array.FindIndex(mouths, mouth => mouth.Link == link && mouth.AtStart == atStart);
+        bool isLeft = atStart == side < 0; // seen from the junction
+        int next = (here + (isLeft ? 1 : mouths.Length - 1)) % mouths.Length;
+        return Vector2.Dot(mouths[next].Outward, mouths[here].Outward) > runsOn && !IsAboveCliff(junction, isLeft ? here : next);
     }
 
     /// <summary>A W-shaped rail on posts.</summary>
