@@ -109,6 +109,14 @@ public sealed class CarSkin
         return nearest < SameHeight;
     }
 
+    /// <summary>Whether skin lies there, and no pane, wheel or gap.</summary>
+    public bool Covers(Vector2 place)
+    {
+        var (nearest, point) = (float.MaxValue, Vector3.Zero);
+        foreach (int triangle in grid[CellOf(place.Y) * Cells + CellOf(place.X)] ?? []) Compare(triangle, place, ref nearest, ref point);
+        return nearest == 0;
+    }
+
     void Compare(int i, Vector2 place, ref float nearest, ref Vector3 point)
     {
         Vector2 ab = places[i + 1] - places[i], ac = places[i + 2] - places[i], ap = place - places[i];

@@ -73,18 +73,47 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    /// <summary>Adds decals of a saved group as they lie, not yet paid, and takes them in hand.</summary>
-    public void PlaceGroup(IEnumerable<VinylDecalData> decals)
+    /// <summary>Adds decals of a saved group as they lie, or a little aside, not yet paid, and takes them in hand.</summary>
+    public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default)
     {
         ClearSelection();
         foreach (var decal in decals)
         {
             if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is null) continue;
-            vinylEntries.Add(new(decal.Clone(), isCommitted: false));
+            var copy = decal.Clone();
+            copy.position += new Vector3(aside, 0);
+            vinylEntries.Add(new(copy, isCommitted: false));
             selectedGroupIndices.Add(vinylEntries.Count - 1);
         }
         selectedVinylIndex = selectedGroupIndices.Count > 0 ? selectedGroupIndices[0] : -1;
         Change();
+    }
+
+    /// <summary>
+    /// A motif may come from a car whose skin lies where this one has panes: the shortest way from there onto its skin. None for what goes round the car.
+    /// </summary>
+    public Vector2 FindWayOntoSkin(IReadOnlyList<VinylDecalData> decals)
+    {
+        const float Step = 0.05f; // metres
+        const int Farthest = 14;  // steps
+        if (target != VinylTarget.CarBody || skin is null || decals.Count == 0) return default;
+        Vector2 low = new(float.MaxValue), high = new(float.MinValue);
+        foreach (var decal in decals)
+        {
+            var half = VinylPainter.HalfSizeOf(decal);
+            (low, high) = (Vector2.Min(low, Middle(decal) - half), Vector2.Max(high, Middle(decal) + half));
+        }
+        Vector2 middle = (low + high) / 2, quarter = (high - low) / 4;
+        var side = SideOf(middle);
+        Vector2[] samples = [Vector2.Zero, quarter, -quarter, quarter * new Vector2(1, -1), quarter * new Vector2(-1, 1)];
+        if (OnSkin(middle) > samples.Length / 2 || decals.Any(decal => SideOf(Middle(decal)) != side)) return default;
+        var ways = from x in Enumerable.Range(-Farthest, 2 * Farthest + 1)
+                   from y in Enumerable.Range(-Farthest, 2 * Farthest + 1)
+                   orderby x * x + y * y
+                   select new Vector2(x, y) * Step;
+        return ways.FirstOrDefault(way => OnSkin(middle + way) == samples.Length);
+
+        int OnSkin(Vector2 at) => samples.Count(sample => SideOf(at + sample) == side && skin.Covers(at + sample));
     }
 
     /// <summary>The middle of the longest stretch of skin, or of glass, that is seen between the panels: nothing hangs over an edge there.</summary>

@@ -187,6 +187,23 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal((before.scale.X, 330f), (editor.GetVinylDataAtIndex(2)!.scale.X, editor.GetVinylDataAtIndex(2)!.rotation));
     }
 
+    [Theory]
+    [InlineData(0.35f, false)] // the door
+    [InlineData(1.05f, true)] // its window
+    public void A_motif_from_another_car_lies_on_the_skin_of_this_one(float height, bool moves)
+    {
+        Open("Vinyls");
+        var skin = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Paint);
+        var at = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide) + new Vector2(-0.25f, height);
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        VinylDecalData[] motif = [.. new[] { -0.05f, 0.05f }.Select(aside =>
+            new VinylDecalData { netId = shark, position = new(at.X + aside, at.Y, 0), scale = new(0.2f) })];
+        var way = Editor.FindWayOntoSkin(motif);
+        Assert.Equal((!moves, moves), (skin.Covers(at), way != Vector2.Zero));
+        Assert.True(skin.Covers(at + way));
+        Assert.InRange(way.Length(), 0, 0.5f);
+    }
+
     [Fact]
     public void A_saved_group_lies_as_on_the_car_whichever_decal_was_picked_first()
     {
