@@ -94,7 +94,8 @@ public sealed class InventoryPanelManager : Component
         entries.Clear();
         if (UserDetailsJsonHandler.GetUserDetails() is not { } user) return;
         foreach (var (item, count) in FindSpare(user)) EntryOf(item).spareCount += count;
-        foreach (var item in FindFitted(user)) EntryOf(item).equippedCount++;
+        foreach (string key in user.OwnedCarKeys)
+            foreach (var item in FindFitted(key)) EntryOf(item).equippedCount++;
     }
 
     /// <summary>What is on no car, and the cars themselves. Those are counted by their keys, for whatever was sold is gone.</summary>
@@ -106,18 +107,15 @@ public sealed class InventoryPanelManager : Component
             if (CarJsonHandler.FindModel(key)?.store is { } car) yield return (car, 1);
     }
 
-    /// <summary>The parts on all cars, for which every car's save is read.</summary>
-    public static List<StoreItem> FindFitted(UserDetails user)
+    /// <summary>The parts on a car, for which its save is read.</summary>
+    public static List<StoreItem> FindFitted(string ownedCarKey)
     {
         var fitted = new List<StoreItem>();
-        foreach (string key in user.OwnedCarKeys)
+        if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return fitted;
+        InstalledCosmeticParts.Visit(visual, CarJsonHandler.FindModel(ownedCarKey), item =>
         {
-            if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))?.visual is not { } visual) continue;
-            InstalledCosmeticParts.Visit(visual, CarJsonHandler.FindModel(key), item =>
-            {
-                if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) fitted.Add(item);
-            });
-        }
+            if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) fitted.Add(item);
+        });
         return fitted;
     }
 

@@ -19,7 +19,7 @@ public sealed class PlacesBoard : Component
 
     [Needed] public PlaceLook Garage = null!, Store = null!, Inventory = null!, Progress = null!;
 
-    int fitted; // parts on cars, as many as there were when the menu opened
+    readonly Dictionary<string, int> fitted = []; // parts by car, for reading every save would cost a frame each time the menu opens
     int shownReady, shownCrates;
     double nextLookAtCrates;
 
@@ -45,10 +45,14 @@ public sealed class PlacesBoard : Component
         else Menu.GoStore();
     }
 
+    protected override void Created() => CarJsonHandler.CarWritten += ForgetFitted;
+    protected override void Destroyed() => CarJsonHandler.CarWritten -= ForgetFitted;
+
+    void ForgetFitted(string ownedCarKey) => fitted.Remove(ownedCarKey);
+
     protected override void Enabled()
     {
         UserDetailsJsonHandler.OnUserDetailsChanged += Refresh;
-        fitted = UserDetails.Instance is { } user ? InventoryPanelManager.FindFitted(user).Count : 0;
         Refresh();
     }
 
@@ -57,8 +61,12 @@ public sealed class PlacesBoard : Component
     void Refresh()
     {
         Garage.Figure = Count(UserDetails.Instance?.OwnedCarKeys.Count ?? 0);
-        Inventory.Figure = Count(UserDetails.Instance is { } user ? fitted + InventoryPanelManager.FindSpare(user).Sum(static owned => owned.Count) : 0);
+        Inventory.Figure = Count(UserDetails.Instance is { } user
+            ? user.OwnedCarKeys.Sum(CountFitted) + InventoryPanelManager.FindSpare(user).Sum(static owned => owned.Count) : 0);
     }
+
+    int CountFitted(string ownedCarKey) =>
+        fitted.TryGetValue(ownedCarKey, out int known) ? known : fitted[ownedCarKey] = InventoryPanelManager.FindFitted(ownedCarKey).Count;
 
     protected override void Frame()
     {
