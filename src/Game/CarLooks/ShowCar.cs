@@ -37,12 +37,19 @@ public static class ShowCar
     static void AddLooseThings(CarModel car, SceneObject standing, CarDress dress)
     {
         if (dress.Neon >= 0) Underglow.Add(standing, car, dress.Neon, dress.NeonColor);
-        if (dress.Flag.Length > 0 && CarContent.Kit(car.Id, PartName.Fenders, 0).FindSocket("socket_flag") is { } wing)
-            FlagItem.Build(standing, wing.Position).SetFlagTexture(CarContent.Picture($"flags/{dress.Flag}"));
+        AddFlag(car, standing, dress);
         if (dress.Plate.Length == 0) return;
         foreach (string bumper in (string[])[PartName.FrontBumper, PartName.RearBumper])
             if (CarContent.Kit(car.Id, bumper, 0).FindSocket("socket_licenseplate") is { } place)
                 LicensePlate.Build(standing, place).SetBaseTexture(CarContent.Picture($"plates/{dress.Plate}"));
+    }
+
+    internal static void AddFlag(CarModel car, SceneObject standing, CarDress dress)
+    {
+        if (dress.Flag.Length == 0 || CarContent.Kit(car.Id, PartName.Fenders, 0).FindSocket("socket_flag") is not { } wing) return;
+        var flag = FlagItem.Build(standing, wing.Position);
+        flag.Object.Layer = standing.Layer;
+        flag.SetFlagTexture(CarContent.Picture($"flags/{dress.Flag}"));
     }
 
     /// <summary>The same looks for whoever shows many copies of a car, each in a colour of its own.</summary>

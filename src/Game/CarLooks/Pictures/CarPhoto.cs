@@ -105,6 +105,7 @@ public sealed class CarPhoto : Graphic
             car.Add<MeshRenderer>(looks =>
                 (looks.Mesh, looks.Materials) = (reading.Result, [.. reading.Result.SubMeshes.Select(part => materials[part.Name])]));
             (car.Layer, car.Transform.Position) = (OwnLayer, studio);
+            if (Photo.Dress is { } dress) ShowCar.AddFlag(model, car, dress);
             var middle = studio + (model.Low + model.High) / 2;
             var (sin, cos) = MathF.SinCos(Turn * Maths.Radians);
             float across = (model.High.Z - model.Low.Z) * MathF.Abs(sin) + (model.High.X - model.Low.X) * MathF.Abs(cos) * 0.7f;
