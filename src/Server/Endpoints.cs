@@ -18,7 +18,7 @@ static class Endpoints
 
     record Credentials(string? DeviceId, string? Username, string? Email, string? Password);
     record Edit(string? NewUsername, int? SelectedProfilePictureId);
-    record Amounts(long? Cash, long? Gold, long? Gem, long? Xp);
+    record Amounts(long? Cash, long? Gold, long? Gem, long? Xp, List<string?>? Claims);
     record Deltas(long? CashDelta, long? GoldDelta, long? GemDelta, long? XpDelta);
     record Gift(string? ReceiverId, long Amount, string? CurrencyType);
     record Ids(string[]? NotificationIds);
@@ -87,7 +87,7 @@ static class Endpoints
             return things != true ? all
                 : new { all.Cash, all.Gold, all.Gem, all.Xp, FreeCash = await purse.ShowFreeCash(me.Id), Things = await backpacks.Show(me.Id) };
         });
-        game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp));
+        game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp, to.Claims ?? []));
         game.MapPost("/users/me/currency/change", async (Player me, Deltas by, string? claim, string? note, Purse purse, Presence presence) =>
         {
             Balance change = new(by.CashDelta ?? 0, by.GoldDelta ?? 0, by.GemDelta ?? 0, by.XpDelta ?? 0);

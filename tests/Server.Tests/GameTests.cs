@@ -235,6 +235,37 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    /// <summary>He has copied his folder before any server knew him.</summary>
+    [Fact]
+    public void What_was_achieved_without_a_server_does_not_pay_again_on_the_other_device()
+    {
+        StartGame(server: null);
+        EndGame();
+        var laptop = ReadSaves();
+        StartGame(server: null);
+        Assert.Equal(5, Achieve());
+        EndGame();
+        StartOnline();
+        Do(Ledger.Settle);
+        int all = CurrencyManager.Cash;
+        EndGame();
+
+        PutSavesBack(laptop);
+        StartOnline();
+        Until(() => CurrencyManager.Cash == all && UserDetailsJsonHandler.GetOfflineEventBestStars("hill") == 2, seconds: 20);
+        Assert.Equal(0, Achieve());
+
+        static int Achieve()
+        {
+            (string Kind, string Id)[] all =
+            [
+                (FirstTimes.Gift, "gift 1"), (FirstTimes.Find, "cup/1"), (FirstTimes.TrapStar, "jump 1/1"),
+                (FirstTimes.EventStar, "hill/1"), (FirstTimes.EventStar, "hill/2"),
+            ];
+            return all.Count(static one => FirstTimes.TryPay(one.Kind, one.Id, static () => CurrencyManager.AddCurrency(CurrencyType.Cash, 10)));
+        }
+    }
+
     Dictionary<string, byte[]> ReadSaves() => Directory.GetFiles(saves, "*", SearchOption.AllDirectories).ToDictionary(static path => path, File.ReadAllBytes);
 
     static void PutSavesBack(Dictionary<string, byte[]> files)

@@ -2,6 +2,7 @@ using System.Text.Json;
 using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
@@ -97,7 +98,8 @@ public static class Ledger
         var book = details.Books[user] = new() { Told = told ?? default };
         if (told is not null) return;
         var all = CurrencyManager.Wallet;
-        book.Wishes.Add(new(NewKey(book), FirstPath, Write(new { all.Cash, all.Gold, all.Gem, all.Xp }), all));
+        string[] claims = [.. FirstTimes.AllOf(details.Data), .. details.PaidClaims]; // the money for them is in it
+        book.Wishes.Add(new(NewKey(book), FirstPath, Write(new { all.Cash, all.Gold, all.Gem, all.Xp, claims }), all));
     }
 
     /// <summary>

@@ -27,6 +27,16 @@ public static class FirstTimes
         _ => false,
     };
 
+    /// <summary>All that the player has had, under the names of its claims.</summary>
+    internal static IEnumerable<string> AllOf(PlayerData data) =>
+    [
+        .. Claims(Gift, data.CollectedGiftIds), .. Claims(Find, data.CollectedCollectibleIds), .. Claims(Set, data.CompletedCollectibleSetIds),
+        .. Claims(Follow, data.ClaimedSocialFollows), .. Claims(TrapStar, data.PaidTrapStars),
+        .. data.OfflineEventBestStars.SelectMany(static best => Claims(EventStar, Enumerable.Range(1, best.Value).Select(star => $"{best.Key}/{star}"))),
+    ];
+
+    static IEnumerable<string> Claims(string kind, IEnumerable<string> ids) => ids.Select(id => $"{kind}/{id}");
+
     /// <summary>False when the player has had it.</summary>
     public static bool TryPay(string kind, string id, Action pay)
     {

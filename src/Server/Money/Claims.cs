@@ -9,6 +9,7 @@ sealed record Claim(string Name, string Note);
 static class Claims
 {
     const int Most = 10_000, LongestText = 80; // of one player, who gains a dozen on a busy day
+    const int MostBefore = 1000; // three times what there is on the road
 
     public static async Task Take(Change change, string user, Claim claim)
     {
@@ -18,6 +19,13 @@ static class Claims
             VALUES ({user}, {Limits.Text(claim.Name, LongestText, "The claim")}, {claim.Note}, {Moment.Now}) ON CONFLICT DO NOTHING
             """) == 0) throw new Refused(409, "This was paid on another device.");
         if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") > Most) throw new Refused(400, "These are too many claims.");
+    }
+
+    /// <summary>What was paid before there was an account. A name that is none costs nobody his money: it is left out.</summary>
+    public static async Task Keep(Change change, string user, List<string?> names)
+    {
+        foreach (string? name in names.Where(static name => name is { Length: > 0 and <= LongestText }).Take(MostBefore))
+            await change.Run($"INSERT INTO claims (player, name, note, paid_at) VALUES ({user}, {name}, '', {Moment.Now}) ON CONFLICT DO NOTHING");
     }
 
     /// <summary>A note stands for those before it whose names differ only in the date or number at their end.</summary>

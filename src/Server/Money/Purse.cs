@@ -31,10 +31,12 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     public Task<long> ShowFreeCash(string user) => database.Read(change => change.Number($"SELECT free_cash FROM users WHERE id = {user}"));
 
     /// <summary>What a player had before he had this account, however long he has played. Once, and before anything was earned.</summary>
-    public Task<Balance> Fund(Player player, long? cash, long? gold, long? gem, long? xp) => deeds.Once(player, async change =>
+    /// <param name="claims">what it was paid for, of that which can be had only once</param>
+    public Task<Balance> Fund(Player player, long? cash, long? gold, long? gem, long? xp, List<string?> claims) => deeds.Once(player, async change =>
     {
         if (await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id} AND is_funded = 0") == 0)
             throw new Refused(409, "This account has its money already.");
+        await Claims.Keep(change, player.Id, claims);
         var now = await Read(change, player.Id);
         return await Write(change, player.Id, new(cash ?? now.Cash, gold ?? now.Gold, gem ?? now.Gem, xp ?? now.Xp));
     });
