@@ -102,6 +102,7 @@ public class DialogTests
             Step(0.5f);
             Assert.Equal(isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 360 and < 720);
             Assert.Equal(!isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 0 and < 360);
+            Assert.False(Canvases.IsOver(toast.infoToastText.Area.ScreenPoint(At.Middle))); // a press there means what lies below
         }
     }
 

@@ -19,6 +19,7 @@ public sealed class ResultToast : Component
 
     public static ResultToast Build(Area screen)
     {
+        screen.Object.Add<Group>(static group => group.CatchesTouches = false); // whoever presses there means what lies below
         var toast = screen.Panel("Result", Ground.Paper, 16).Hang(At.Bottom, 360, y: 104);
         var row = toast.Row(16);
         row.Signboard(Icons.Trophy, Ink.Gold, 52);
