@@ -2,6 +2,7 @@ using System.Numerics;
 using System.Text.Json.Nodes;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
@@ -539,6 +540,18 @@ public sealed class RaceTests : IDisposable
             EverybodyTaps(Key.Enter);
             Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 3);
         }
+    }
+
+    static float longestCountdown; // s
+
+    [Fact]
+    public void Nobody_reads_one_second_too_many_before_the_start()
+    {
+        Meet(Speed);
+        foreach (var peer in peers) peer.Do(static () => Races.RegisterCountdownListener(static left => longestCountdown = Math.Max(longestCountdown, left)));
+        OpenLobby(forPot: false);
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        Assert.All(peers, static peer => Assert.Equal(3, Maths.CeilToInt(peer.Ask(static () => longestCountdown))));
     }
 
     static void HearOfInvitations()

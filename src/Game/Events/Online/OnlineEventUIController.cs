@@ -207,8 +207,8 @@ public sealed class OnlineEventUIController : EventUIController
         if (lobbyView.IsVisible && _trackedSession != null && _trackedSession.HasSpawned)
         {
             if (isLobbyOld) DrawLobby();
-            int start = _trackedSession.LobbyCountdownEndTick;
-            int seconds = start == 0 ? 0 : Math.Max(Maths.CeilToInt(RaceSessionInstance.SecondsUntil(start)), 1); // until the host's word is here
+            bool hasBegun = _trackedSession.LobbyCountdownEndTick > 0;
+            int seconds = hasBegun ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // until the host's word is here
             lobbyView.ShowSeconds(seconds, WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
         }
         else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook

@@ -149,7 +149,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true);
 
             BeginRace(context);
-            for (int shown = int.MaxValue; RaceSessionInstance.SecondsUntil(session.RaceStartTick) is > 0 and var left;)
+            for (int shown = int.MaxValue; session.SecondsToStart is > 0 and var left;)
             {
                 if (!context.IsLocalParticipant) yield break;
                 CountdownRemaining = left;

@@ -130,6 +130,10 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     /// <summary>Until a tick, as everybody counts them; 0 when it has passed.</summary>
     public static float SecondsUntil(int tick) => Math.Max(0, tick - RoomRunner.CurrentTick) * RoomRunner.TickLength;
 
+    /// <summary>Never more than it lasts, though this player's clock may be a little behind: he would read one second too many.</summary>
+    public float SecondsToStart => Math.Min(SecondsUntil(RaceStartTick), preRaceCountdownSeconds);
+    public float SecondsInLobby => Math.Min(SecondsUntil(LobbyCountdownEndTick), lobbyCountdownSeconds);
+
     // ---- life
 
     protected override void Spawned()
