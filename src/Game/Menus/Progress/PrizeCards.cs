@@ -70,9 +70,11 @@ public static class PrizeCards
         if (state == PrizeState.Locked) title.Icon(Icons.Lock, 14, Ink.Faint);
     }
 
-    static Image Photo(this Area parent, StoreItem? item, float width)
+    static Graphic Photo(this Area parent, StoreItem? item, float width)
     {
-        var image = parent.Child<Image>("Photo", photo => (photo.Texture, photo.KeepsAspect) = (ItemPhoto.Of(item), true));
+        var taken = ItemPhoto.Of(item);
+        if (taken == null) return parent.Icon(ItemIcons.Of(item), width * 0.6f); // an upgrade
+        var image = parent.Child<Image>("Photo", photo => (photo.Texture, photo.KeepsAspect) = (taken, true));
         image.Area.SizeDelta = new(width, width * 0.6f);
         return image;
     }
