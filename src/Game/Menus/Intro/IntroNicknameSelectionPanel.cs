@@ -37,7 +37,7 @@ public sealed class IntroNicknameSelectionPanel : Component
         name.Grow = 1;
         name.Text("Your name", Letters.Label, Ink.Soft);
         var field = name.Field("");
-        var rule = sheet.Text("Latin letters, digits, - . and _, up to 16.", Letters.Label, Ink.Soft);
+        var rule = sheet.Text("Latin letters, digits, - . and _, 3 to 16.", Letters.Label, Ink.Soft);
         field.Refused += () => rule.Color = Ink.Warning;
         field.Ended += _ => rule.Color = Ink.Soft;
         sheet.Line();
