@@ -151,8 +151,23 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
                 part.Box(new(side * 15 - 0.5f, -3, -14), new(side * 15 + 0.5f, 7.4f, 0.3f), Surface.Stone, stone, pose);
             chunk.Solid.Box(new(side * (radius + 6) - 6, -8, -0.3f), new(side * (radius + 6) + 6, 7, 0), Surface.Stone, pose: pose);
         }
+        LaySill(road, cut, way, radius, mesh, stone);
         CoverWithTurf(cut, mesh, At);
         CloseHole(road, cut, way, mesh, At);
+    }
+
+    /// <summary>Where the land falls before the mouth one would look under the road and its walks, and out of the world.</summary>
+    static void LaySill(Ribbon road, Slice cut, int way, float radius, MeshBuilder mesh, uint tint)
+    {
+        const float wide = 15, foot = -8, asphalt = -0.04f, walk = 0.13f, behind = 0.02f; // metres
+        float half = road.Link.Road.HalfWidth;
+        Close(-wide, wide, foot, asphalt);
+        Close(half, radius, asphalt, walk);
+        Close(-radius, -half, asphalt, walk);
+
+        Vector3 At(float x, float up) => cut.At(x * way, up) - cut.Along * (way * behind);
+        void Close(float from, float to, float low, float high) =>
+            mesh.Quad(At(to, high), At(from, high), At(from, low), At(to, low), Surface.Stone, tint);
     }
 
     /// <summary>The hole in the land reaches out before the portal: whoever left the road there would fall through it.</summary>
