@@ -622,7 +622,8 @@ public sealed class RaceTests : IDisposable
         if (lobby.Length == 0) bob.Do(DriveAlone);
         else Assert.True(town.RunUntil(() => bob.Ask(static name => EventManagerBase.TryStartEventByKey(name, default), lobby), 2), "No lobby of his own");
         bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible && IsIn && Races.Session!.TrackKey == Binding.TrackKey), 5), "No lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible && IsIn && Races.Session!.TrackKey == Binding.TrackKey), 5),
+            "No lobby");
         town.Run(1);
         Assert.False(bob.Ask(static () => EventStateController.Instance!.HasActiveOfflineSession || EventUIController.ShowsResult), "The lobby is covered");
         Assert.Equal((true, 1), bob.Ask(static () => (Own.Occupied, EventStateController.Instance!.ActiveSessionCount)));
