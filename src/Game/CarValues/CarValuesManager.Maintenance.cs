@@ -115,11 +115,12 @@ public sealed partial class CarValuesManager
     float fuelThen; // l
     byte oilThen;
 
-    /// <summary>From here on it is measured what others can have used up.</summary>
+    /// <summary>From here on it is measured what others can have used up since the owner left them the car.</summary>
     public void NoteDriver(PlayerRef player)
     {
         drivers.Add(player);
-        if (Clock.UnscaledTime - measuredAt > FastestWear) (measuredAt, fuelThen, oilThen) = (Clock.UnscaledTime, CachedFuelLiters, OilConditionByte);
+        if (player == RoomRunner.LocalPlayer) measuredAt = double.NegativeInfinity;
+        else if (Clock.UnscaledTime - measuredAt > FastestWear) (measuredAt, fuelThen, oilThen) = (Clock.UnscaledTime, CachedFuelLiters, OilConditionByte);
     }
 
     /// <summary>

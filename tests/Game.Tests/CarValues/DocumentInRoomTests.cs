@@ -129,6 +129,19 @@ public sealed class DocumentInRoomTests : IDisposable
         Assert.Equal(26, ann.Ask(static () => CarParts.Saved!.grimeAmount));
     }
 
+    [Fact]
+    public void A_friend_is_measured_by_the_tank_that_its_owner_left_him()
+    {
+        int bobsNumber = bob.Ask(static () => RoomRunner.LocalPlayer.Number);
+        ann.Do(static () => CarParts.Values.NoteDriver(RoomRunner.LocalPlayer));
+        ann.Do(static () => CarParts.Values.vehicleManager.carManager.carInternalState.CurrentFuel = 12); // of another kind, and she bought no more
+        HandOver(ann, bob);
+        ann.Do(static bob => CarParts.Values.NoteDriver(new(bob)), bobsNumber);
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState((byte)FuelType.Octane98, 9));
+        town.Run(0.5);
+        Assert.Equal(9, ann.Ask(static () => CarParts.Saved!.currentFuelLiters));
+    }
+
     [Theory]
     [InlineData(true, false)]
     [InlineData(false, false)]
