@@ -60,6 +60,18 @@ public class SuspensionTests
         Assert.InRange(height - lowest, 0, 0.002f);
     }
 
+    [Theory]
+    [InlineData("coupe", 0.25f), InlineData("coupe", 0.8f), InlineData("pickup", 0.25f), InlineData("pickup", 0.35f)]
+    public void The_softest_springs_keep_the_tyres_out_of_the_wings(string carId, float rideHeight)
+    {
+        var soft = new TestDrive(carId);
+        var settings = soft.Car.carValuesManager.SuspensionSettings;
+        settings.front.damping = settings.rear.damping = new(rideHeight, stiffness: 5000, bumpRate: 3000, reboundRate: 3000);
+        soft.Car.carValuesManager.SuspensionSettings = settings;
+        soft.Run(4);
+        foreach (var axle in soft.Car.axles) Assert.True(axle.leftWheel.SpringLength > 0.15f, $"{axle.leftWheel.SpringLength} m");
+    }
+
     [Fact]
     public void Tyre_sizes_change_the_wheels_that_it_drives_on()
     {

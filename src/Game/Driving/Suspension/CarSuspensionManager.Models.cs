@@ -12,7 +12,7 @@ namespace Kestrava.Game.Driving.Suspension;
 public sealed partial class CarSuspensionManager
 {
     const float ProxyGroundCastTolerance = 0.02f; // m beyond the reach of the wheel
-    const float LeastStrut = 0.25f; // metres; on a shorter one the tyres of flat cars would come through their wings
+    const float LeastStrut = 0.25f, LeastLoadedStrut = 0.17f; // m, free and under the car; on less the tyres would come through the wings
     const float ProxyGroundCastMinUpDot = 0.3f; // a car on its side hangs its wheels out
 
     void PoseWheelModels(in SuspensionSettings settings, float steerAngle)

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving.Steering;
 using Kestrava.Game.Driving.Wheels;
@@ -130,7 +131,8 @@ public sealed partial class CarSuspensionManager : Component
         wheel.Transform.LocalPosition = baseline.localPosition + new Vector3(sideways, 0, 0);
         if (enableLogging) GameLog.Info($"[CarSuspensionManager] Applied spacer: {sideways} to {(wheel.IsRight ? "right" : "left")} wheel");
         if (damping.rideHeight <= 0 || damping.stiffness <= 0) return;
-        (wheel.SpringMaxLength, wheel.SpringMaxForce) = (MathF.Max(damping.rideHeight, LeastStrut), damping.stiffness);
+        float strut = MathF.Max(damping.rideHeight, LeastStrut), load = carValuesManager.Weight * PhysicsWorld.Gravity / CarValuesApplier.WheelCount;
+        (wheel.SpringMaxLength, wheel.SpringMaxForce) = (strut, MathF.Max(damping.stiffness, load * strut / (strut - LeastLoadedStrut)));
         (wheel.BumpRate, wheel.ReboundRate) = (damping.bumpRate, damping.reboundRate);
     }
 
