@@ -112,5 +112,12 @@ public sealed class ServiceTests : WholeGame
         Assert.True(Car.isUsedByLocalPlayer && References.CurrentVehicle.VehicleManager == Car);
         Assert.True(Car.ChangeLockState());
         Assert.False(Buildings.EnterSuspension());
+
+        Assert.False(Car.ChangeLockState());
+        CanvasElementsManager.Instance!.OpenSuspensionPanel();
+        Assert.True(Buildings.IsInsideBuilding);
+        CharacterManager.LocalInstance!.ExitVehicle();
+        Until(static () => !Buildings.IsInsideBuilding, "the panel to close behind the driver");
+        Assert.True(CanvasElementsManager.Instance.ShowsRoad, "On foot no key opens the map or the menu any more");
     }
 }

@@ -208,10 +208,17 @@ public sealed partial class CanvasElementsManager
     /// <summary>And every other screen that changes the car.</summary>
     public void CloseSuspensionPanel()
     {
-        if (IsInBuilding) GameBuildingEnterManager.Instance!.ExitBuilding();
-        else TuningDetailsManager.Instance?.CloseAllPanels();
-        EndOverlay(GameplayOverlay.Suspension);
+        if (IsInBuilding)
+        {
+            GameBuildingEnterManager.Instance!.ExitBuilding();
+            return;
+        }
+        TuningDetailsManager.Instance?.CloseAllPanels();
+        EndSuspension();
     }
+
+    /// <summary>The panel is gone, also when the car was lost and nobody closed it.</summary>
+    public void EndSuspension() => EndOverlay(GameplayOverlay.Suspension);
 
     public void OpenProgressPanel(bool closePhone = true, Action? onClosed = null) => OpenProgressPanel(ProgressPanelManager.Tab.Tasks, closePhone, onClosed);
 

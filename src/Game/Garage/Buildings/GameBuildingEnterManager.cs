@@ -115,6 +115,7 @@ public sealed class GameBuildingEnterManager : Component
             PersistentMenuBackButton.HideGameplay();
             InputManager.Instance?.LockInput(this, false);
             isExitingBuilding = false;
+            CanvasElementsManager.Instance?.EndSuspension();
         }
     }
 
