@@ -70,7 +70,7 @@ public sealed class Roadsides(Island island, Streets streets, Stock stock)
             const float mostStep = 2.4f; // metres that the land may lie above or below the road
             var at = cut.PlanAt(side * (edge + away));
             float land = island.Land.At(at);
-            if (MathF.Abs(land - cut.Middle.Y) > mostStep || land < 2 || !island.Ground.IsFree(at, 1) || island.Use.BuiltUp(at) > 0.1f
+            if (MathF.Abs(land - cut.Middle.Y) > mostStep || land < 2 || !island.Ground.IsFree(at, thing == "wall" ? 1 : 2) || island.Use.BuiltUp(at) > 0.1f
                 || island.Ground.IsInDriveway(at, 12) || streets.At(at) is { Beyond: < 3 }) return;
             stock.Stand(thing, at, land - 0.08f, facing, null, new(size));
             if (thing != "wall") island.Ground.Claim(at, 2);

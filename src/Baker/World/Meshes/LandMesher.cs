@@ -37,16 +37,18 @@ public sealed class LandMesher
         Lay(chunk, Detail.Far, cell: 16, skirt: 25);
     });
 
-    /// <summary>Where the hill comes down to a tunnel it has a hole, which the portal frames.</summary>
+    /// <summary>Where the hill comes down to a tunnel it has a hole, which the portal frames: all cells of which a corner would hang into the tube.</summary>
     public bool InTunnelMouth(Vector2 p)
     {
+        const float vault = 9; // metres above the road, with room for the skirts of the land
+        Vector2 corner = V(MathF.Floor(p.X / NearCell), MathF.Floor(p.Y / NearCell)) * NearCell, middle = corner + V(NearCell / 2, NearCell / 2);
         foreach (var (point, height, room) in tunnels)
-            if (Vector2.DistanceSquared(point, p) < room * room && island.Land.At(p) < height + 8) return true;
+            if (Vector2.DistanceSquared(point, middle) < room * room && LowestOf(corner) < height + vault) return true;
         return false;
     }
 
-    /// <summary>Whether the cell round a point is part of such a hole.</summary>
-    public bool IsOpen(Vector2 p) => InTunnelMouth(V(MathF.Floor(p.X / NearCell) + 0.5f, MathF.Floor(p.Y / NearCell) + 0.5f) * NearCell);
+    float LowestOf(Vector2 corner) => MathF.Min(MathF.Min(island.Land.At(corner), island.Land.At(corner + V(NearCell, 0))),
+        MathF.Min(island.Land.At(corner + V(0, NearCell)), island.Land.At(corner + V(NearCell, NearCell))));
 
     /// <param name="skirt">metres that the rim hangs down, so that no gap shows towards a coarser neighbour</param>
     void Lay(Chunk chunk, Detail detail, float cell, float skirt)
@@ -283,7 +285,8 @@ public sealed class LandMesher
 
         public void AddSkirt(int i, int j, int toI, int toJ, float down)
         {
-            if (MathF.Max(heights[i, j], heights[toI, toJ]) < Sunk) return;
+            var middle = P(MathF.Min(MathF.Min(i, toI), Count - 1) + 0.5f, MathF.Min(MathF.Min(j, toJ), Count - 1) + 0.5f);
+            if (MathF.Max(heights[i, j], heights[toI, toJ]) < Sunk || isNear && land.InTunnelMouth(middle)) return;
             uint a = Grass(i, j), b = Grass(toI, toJ), low = Add(i, j, Surface.Grass, null, down),
                 next = Add(toI, toJ, Surface.Grass, null, down);
             mesh.Triangle(a, b, next);

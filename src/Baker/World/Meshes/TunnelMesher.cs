@@ -146,6 +146,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         mesh.Box(new(-10, 10.2f, -1), new(10, 10.8f, 0.5f), Surface.Kerb, pose: pose);
         foreach (int side in Piece.Sides)
         {
+            island.Ground.Claim(cut.PlanAt(side * 15) + new Vector2(outwards.X, outwards.Z) * 5, 5); // no tree hides the portal
             mesh.Box(new(side * 12.8f - 2.7f, 7, -3), new(side * 12.8f + 2.7f, 7.5f, 0.4f), Surface.Kerb, pose: pose);
             foreach (var part in (ReadOnlySpan<MeshBuilder>)[mesh, chunk.Solid])
                 part.Box(new(side * 15 - 0.5f, -3, -14), new(side * 15 + 0.5f, 7.4f, 0.3f), Surface.Stone, stone, pose);
@@ -187,7 +188,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
                 {
                     float left = side > 0 ? x : -x - 1;
                     Vector3 a = Ground(left, forward), b = Ground(left + 1, forward), c = Ground(left + 1, forward + 1), d = Ground(left, forward + 1);
-                    if (!new[] { a, b, c, d }.Any(p => land.IsOpen(new(p.X, p.Z)))) continue;
+                    if (!new[] { a, b, c, d }.Any(p => land.InTunnelMouth(new(p.X, p.Z)))) continue;
                     mesh.Quad(a, d, c, b, Surface.Grass, GroundCover.Turf(cut.OnPlan));
                     foreach (ref var vertex in System.Runtime.InteropServices.CollectionsMarshal.AsSpan(mesh.Vertices)[^4..]) vertex.Uv = default;
                 }
