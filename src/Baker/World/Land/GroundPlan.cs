@@ -130,7 +130,7 @@ public sealed class GroundPlan
                     foreach (int side in new[] { 1, -1 })
                     {
                         var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + 3 + place.Width / 2);
-                        float away = Vector2.Distance(centre, place.Position);
+                        float away = Vector2.Distance(centre, place.Position) + (place.Kind == PlaceKind.View ? HiddenBehind(point, centre) : 0);
                         var lot = new Lot(place, centre, along, link, s, side > 0);
                         if (away < nearest && HasRoom(lot)) (nearest, best) = (away, lot);
                     }
@@ -141,6 +141,13 @@ public sealed class GroundPlan
             if (place.Yard.Y > 0) TakeBox(best.Yard, best.Along, place.Yard.X, place.Yard.Y);
             Lots.Add(best);
         }
+    }
+
+    /// <summary>Metres that a viewpoint may lie farther off, rather than look at the slope behind it.</summary>
+    float HiddenBehind(Vector2 road, Vector2 lot)
+    {
+        const float beyond = 45, wall = 15, worth = 150; // metres
+        return worth * Math.Clamp((land.At(lot + Unit(lot - road) * beyond) - land.At(road)) / wall, 0, 1);
     }
 
     /// <summary>Whoever turns into a car park or a workshop meets neither lamp nor wall.</summary>
