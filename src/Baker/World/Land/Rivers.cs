@@ -9,7 +9,8 @@ public sealed class Rivers
 
     const float BedDepth = 0.9f;     // metres below the land around
     const float SeaBed = -1;         // metres; where a stream ends
-    public const float WaterDepth = 0.45f;
+    const float Bank = 6;            // metres over which the land rises to its old height
+    public const float WaterDepth = 0.45f, Waterline = 4.5f; // metres above the bed and beyond it: there the bank is higher than the water
 
     public readonly List<(Vector2[] Points, float[] Widths, float[] Heights)> Beds = [];
 
@@ -59,8 +60,7 @@ public sealed class Rivers
 
     static void Dig(HeightField land, Vector2 a, Vector2 b, float width, float from, float to)
     {
-        const float bank = 6; // metres over which the land rises to its old height
-        Vector2 low = Vector2.Min(a, b) - new Vector2(width + bank), high = Vector2.Max(a, b) + new Vector2(width + bank);
+        Vector2 low = Vector2.Min(a, b) - new Vector2(width + Bank), high = Vector2.Max(a, b) + new Vector2(width + Bank);
         for (int row = Math.Max(0, (int)(low.Y / land.Cell)); row <= Math.Min(land.Rows - 1, high.Y / land.Cell); row++)
             for (int column = Math.Max(0, (int)(low.X / land.Cell)); column <= Math.Min(land.Columns - 1, high.X / land.Cell); column++)
             {
@@ -68,7 +68,7 @@ public sealed class Rivers
                 float floor = Geometry.Mix(from, to, t);
                 ref float height = ref land[column, row];
                 height = Math.Min(height,
-                    Geometry.Mix(floor, Math.Max(height, floor), Geometry.SmoothStep(width / 2 + 1, width / 2 + bank, away)));
+                    Geometry.Mix(floor, Math.Max(height, floor), Geometry.SmoothStep(width / 2 + 1, width / 2 + Bank, away)));
             }
     }
 }

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World.Land;
 using Kestrava.Baker.World.Roads;
@@ -17,15 +18,17 @@ public sealed class StreamMesher(Island island, Chunks chunks)
         foreach (var (points, widths, heights) in island.Rivers.Beds)
             for (int i = 0; i + 1 < points.Length; i++)
             {
-                if (heights[i] < 0.1f || island.Land.At((points[i] + points[i + 1]) / 2) > heights[i] + 1.6f) continue;
+                if (heights[i] < 0.1f || IsBuried(points[i]) && IsBuried((points[i] + points[i + 1]) / 2) && IsBuried(points[i + 1])) continue;
                 Slice a = At(i), b = At(i + 1);
                 foreach (var detail in (ReadOnlySpan<Detail>)[Detail.Near, Detail.Middle])
                     new Piece(a, b, chunks.At((points[i] + points[i + 1]) / 2), detail).Strip(Surface.Water, new(-1, 0), new(1, 0), tint);
 
+                bool IsBuried(Vector2 p) => island.Land.At(p) > heights[i] + 1.6f; // the bank itself covers the water that runs into it
+
                 Slice At(int k)
                 {
                     var right = Right(Unit(points[Math.Min(k + 1, points.Length - 1)] - points[Math.Max(k - 1, 0)]))
-                        * (widths[k] / 2 + 2.5f);
+                        * (widths[k] / 2 + Rivers.Waterline);
                     return new(new(points[k].X, heights[k] + Rivers.WaterDepth, points[k].Y), new(right.X, 0, right.Y), 0);
                 }
             }
