@@ -130,7 +130,7 @@ public sealed partial class House
             mesh.Quad(new(left, eaves, front), new(-left, eaves, front), new(-left, top, back), new(left, top, back), Surface.Sheet,
                 Tint.Of(0.28f, 0.30f, 0.34f));
             mesh.Quad(new(-left, eaves, back), new(left, eaves, back), new(left, top, back), new(-left, top, back), Surface.Window,
-                Lit(0.7f));
+                Lit(0.35f, 0.4f)); // sooty glass
             foreach (int side in Sides) CloseTooth(side * left, front, back, top);
         }
     }

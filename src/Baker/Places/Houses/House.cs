@@ -88,11 +88,12 @@ public sealed partial class House
     /// <summary>
     /// By night two of five windows are lit; alpha tells the shader which. Homes have warm light, and by that the shader knows where to hang curtains.
     /// </summary>
-    uint Lit(float chance)
+    uint Lit(float chance, float strength = 1)
     {
         var (dim, bright) = style.IsFactory ? (new Vector3(0.60f, 0.72f, 0.76f), new(0.82f, 0.92f, 0.95f))
             : (new Vector3(1f, 0.40f, 0.13f), new Vector3(1f, 0.62f, 0.34f));
-        return Tint.Of(Vector3.Lerp(dim, bright, dice.NextSingle()) * (0.35f + 0.65f * dice.NextSingle()), dice.NextSingle() < chance ? 1 : 0.3f);
+        var colour = Vector3.Lerp(dim, bright, dice.NextSingle()) * (strength * (0.35f + 0.65f * dice.NextSingle()));
+        return Tint.Of(colour, dice.NextSingle() < chance ? 1 : 0.3f);
     }
 
     /// <summary>The same share from 0 to 1 for the same place on the same house, near and far, where dice would fall differently.</summary>
