@@ -19,7 +19,7 @@ namespace Kestrava.Game.Navigation.Guidance;
 [OnlyOne(Second.TakesOver)]
 public sealed class PlayerRouteNavigation : Component
 {
-    const int EndpointCandidateCapacity = 8;
+    const int EndpointCandidateCapacity = 16; // at a junction its many short paths come first, and both directions of the road must still fit
 
     public NavRoadLineRenderer? _ribbon;
     public GuidanceArrowRenderer? _arrow;
