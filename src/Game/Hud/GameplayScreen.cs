@@ -228,7 +228,7 @@ public sealed class GameplayScreen : Component
         protected override void Frame()
         {
             var sessions = NetworkConnectionManager.Instance;
-            if (sessions == null || sessions.Runner == null || sessions.Runner.IsCutOff == isCutOff) return;
+            if (sessions == null || sessions.IsCutOff == isCutOff) return;
             isCutOff = !isCutOff;
             Show(sessions.PlayerCount);
         }

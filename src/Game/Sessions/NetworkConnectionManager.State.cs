@@ -55,6 +55,9 @@ public sealed partial class NetworkConnectionManager
 
     public int PlayerCount => RoomRunner.Players.Count;
 
+    /// <summary>Nothing is heard of the room; it may come back.</summary>
+    public bool IsCutOff => Runner != null && Runner.IsCutOff;
+
     void HandlePlayerJoined(PlayerRef player)
     {
         OnPlayerJoinedRoom?.Invoke(player);

@@ -8,6 +8,7 @@ using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Room;
 
 namespace Kestrava.Game.Tests.Sessions;
@@ -347,6 +348,25 @@ public sealed class SessionTests : Stage
         Rooms.IsOutOfReach = Rooms.IsDown = false;
         Run(1);
         Assert.Equal((staysOnRoad, staysOnRoad), (IsInWorld && !RoomRunner.IsBetweenRooms, Told.Count == 0));
+    }
+
+    [Fact]
+    public void A_line_written_while_nothing_is_heard_of_the_room_waits_in_its_field()
+    {
+        Drive();
+        new SceneObject("chat").Add<ChatService>();
+        var window = ChatUIController.Build(Canvas.New("road").Area);
+        window.SetChatVisibility(true);
+        Rooms.IsOutOfReach = true;
+        Rooms.CutAll();
+        Run(1);
+        window.inputField.Text = "Are you there?";
+        window.SendMessage();
+        Assert.Equal(("Are you there?", 0), (window.inputField.Text, ChatService.Instance!.GetHistory().Count));
+        Rooms.IsOutOfReach = false;
+        Run(2);
+        window.SendMessage();
+        Assert.Equal(("", 1), (window.inputField.Text, ChatService.Instance.GetHistory().Count));
     }
 
     /// <summary>The server ends after so many frames of a start: the player is in the menu or alone in the world, and nothing waits.</summary>

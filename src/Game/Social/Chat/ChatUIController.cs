@@ -167,9 +167,10 @@ public sealed partial class ChatUIController : Component
     public void SendMessage()
     {
         if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null) return;
-        if (!ChatService.IsHeard(_currentChannel))
+        bool isCutOff = NetworkConnectionManager.Instance?.IsCutOff == true; // the room may end before it hears the line
+        if (isCutOff || !ChatService.IsHeard(_currentChannel))
         {
-            InfoToast.Show("This player cannot be reached now.");
+            InfoToast.Show(isCutOff ? "No connection" : "This player cannot be reached now.");
             return;
         }
         ChatService.Instance.SendMessage(_currentChannel, inputField.Text.Trim());
