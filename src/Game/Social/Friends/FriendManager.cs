@@ -99,6 +99,9 @@ public sealed partial class FriendManager : Component
         RequestFriendDataRefresh(reason);
     }
 
+    /// <summary>Somebody looks at the list. A friend may have another name since; the server tells by itself only where he is.</summary>
+    public void RefreshFriends() => RequestFriendDataRefresh("list_opened");
+
     void RequestFriendDataRefresh(string reason)
     {
         if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;

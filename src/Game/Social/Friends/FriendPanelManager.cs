@@ -121,7 +121,11 @@ public sealed partial class FriendPanelManager : Component
         searchTabContent.Object.SetActive(tabIndex == SearchTab);
         clanTabContent.Object.SetActive(tabIndex == ClanTab);
         CountRequests();
-        if (tabIndex == FriendsTab) PopulateFriendsList();
+        if (tabIndex == FriendsTab)
+        {
+            PopulateFriendsList();
+            FriendManager.Instance?.RefreshFriends();
+        }
         else if (tabIndex == RequestsTab)
         {
             SelectRequestSubTab(true);
