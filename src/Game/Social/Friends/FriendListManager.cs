@@ -102,7 +102,7 @@ public sealed class FriendListItemUI : Component
         var presence = FriendRooms.PresenceOf(friend);
         UserId = friend.UserId;
         friendNameText.Content = friend.Username;
-        friendNameText.Color = presence == Presence.Offline ? Ink.Soft : Ink.Text;
+        friendNameText.Color = presence <= Presence.Offline ? Ink.Soft : Ink.Text;
         onlineIndicator.Presence = presence;
         joinButton.Object.SetActive(presence == Presence.Joinable);
         (_roomNameToJoin, _regionToJoin) = presence == Presence.Joinable ? (FriendRooms.RoomOf(friend), friend.Region) : (null, null);

@@ -15,12 +15,15 @@ public static class FriendRooms
     public static string? RoomOf(FriendData friend) =>
         friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId[(friend.GameId.LastIndexOf(':') + 1)..] : null;
 
+    /// <summary>Whoever has lost the server knows of nobody where he is.</summary>
     public static Presence PresenceOf(FriendData friend) =>
-        !string.IsNullOrEmpty(RoomOf(friend)) ? Presence.Joinable : friend.AppOnline ? Presence.Online : Presence.Offline;
+        !string.IsNullOrEmpty(RoomOf(friend)) ? Presence.Joinable : friend.AppOnline ? Presence.Online
+        : NetworkConnectionManager.Instance?.State == NetworkConnectionManager.ConnectionState.Offline ? Presence.Unknown : Presence.Offline;
 
     public static string Describe(FriendData friend)
     {
-        if (string.IsNullOrEmpty(RoomOf(friend))) return friend.AppOnline ? "Online" : "Offline";
+        if (PresenceOf(friend) is var presence and not Presence.Joinable)
+            return presence switch { Presence.Online => "Online", Presence.Offline => "Offline", _ => "No connection" };
         if (IsHere(friend)) return "Drives with you";
         var regions = LanguageRegionManager.Instance;
         return regions == null || string.IsNullOrEmpty(friend.Region) ? "Driving" : $"Driving in {regions.GetRegionOrAuto(friend.Region).Name}";
