@@ -237,6 +237,19 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void The_greeting_can_be_left_when_another_device_was_first()
+    {
+        ProgressPanelManager.Build(Canvas.New("progress").Area);
+        var panel = ProgressPanelManager.Instance!;
+        panel.ShowTab(ProgressPanelManager.Tab.DailyReward, showCategory: false);
+        Days.GoOnFrom($"0/1/{ProgressionTimeUtil.ToTimestamp(clock.Now.UtcDateTime.AddHours(20))}");
+        var buttons = new List<Button>();
+        panel.TabPanels[(int)ProgressPanelManager.Tab.DailyReward].FindInChildren(buttons);
+        Assert.False(Days.HasAnyClaimableReward);
+        Assert.Contains(buttons, static button => button.IsInteractable);
+    }
+
+    [Fact]
     public void Who_has_done_everything_keeps_his_last_tasks()
     {
         foreach (var task in Content.Progress.Tasks.SkillTasks.Skip(2)) Data.SkillLevels[task.Id] = task.LevelTargets.Length;

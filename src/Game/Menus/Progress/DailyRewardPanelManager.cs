@@ -39,9 +39,10 @@ public sealed class DailyRewardPanelManager : ProgressPage
         string line = canClaim ? today > 1 ? "Your streak holds. Take today's reward." : "Take today's reward." : "Come back in time to keep your streak.";
         var (row, _, _) = ProgressScreen.AddHead(page, $"Day {today} of {last}", line);
         AddTimer(row);
-        var button = row.MainButton("Claim", Icons.Gift, Hint.Confirm);
-        (button.IsInteractable, button.Area.SizeDelta) = (canClaim, new(196, 52));
-        button.Clicked += OnClaimButtonClicked;
+        bool isOnlyWayOut = !canClaim && !ProgressPanelManager.Instance!.categoryPanel.IsActive; // it was claimed on another device just now
+        var button = isOnlyWayOut ? row.MainButton("Continue", hint: Hint.Confirm) : row.MainButton("Claim", Icons.Gift, Hint.Confirm);
+        (button.IsInteractable, button.Area.SizeDelta) = (canClaim || isOnlyWayOut, new(196, 52));
+        button.Clicked += isOnlyWayOut ? ProgressPanelManager.Instance!.CloseFromCurrentContext : OnClaimButtonClicked;
 
         float[] widths = [.. Enumerable.Range(1, last).Select(Share)];
         var way = ProgressScreen.AddWay(page, widths);
