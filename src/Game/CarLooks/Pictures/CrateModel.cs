@@ -15,7 +15,7 @@ public static class CrateModel
         1),
         white = new(0.86f, 0.88f, 0.92f, 1), rubber = new(0.020f, 0.022f, 0.032f, 1), lining = new(0.30f, 0.30f, 0.34f, 1);
 
-    public static readonly Vector4 Junkyard = new(0.46f, 0.27f, 0.12f, 1), Tuner = new(0.03f, 0.20f, 0.46f, 1),
+    public static readonly Vector4 Roadside = new(0.07f, 0.37f, 0.17f, 1), Junkyard = new(0.46f, 0.27f, 0.12f, 1), Tuner = new(0.03f, 0.20f, 0.46f, 1),
         Focused = new(0.66f, 0.68f, 0.72f, 1), Exotic = new(0.36f, 0.055f, 0.44f, 1);
 
     /// <param name="opening">degrees that the lid stands open</param>

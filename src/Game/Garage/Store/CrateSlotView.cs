@@ -50,6 +50,7 @@ public sealed class CrateSlotView : Component
         "Exotic" => CrateModel.Exotic,
         "Focused" => CrateModel.Focused,
         "Tuner" => CrateModel.Tuner,
+        "Roadside" => CrateModel.Roadside,
         _ => CrateModel.Junkyard,
     };
 
