@@ -14,6 +14,7 @@ namespace Kestrava.Game.Workshop.Decals;
 public sealed class LayerList : Component
 {
     const float RowHeight = 44, RowGap = 6, MostRows = 7; // more are pulled
+    const float CheckWidth = 20; // of the mark at the corner of a chosen row
 
     Text count = null!;
     SwitchLook group = null!;
@@ -66,6 +67,7 @@ public sealed class LayerList : Component
     {
         var row = list.Content.Pressable("Layer", PressGround.Card, 6, isChosen).AsRow(9);
         row.Area.SizeDelta = new(0, RowHeight);
+        row.Get<Row>()!.Padding.Right = CheckWidth;
         row.Clicked += () => Selected?.Invoke(index);
         AddPicture(row.Area, decal, ground);
         bool isWritten = decal.isText && !string.IsNullOrWhiteSpace(decal.text);
@@ -73,7 +75,6 @@ public sealed class LayerList : Component
         var label = row.Area.Text(name, Letters.LabelBold);
         (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, isWritten);
         if (!isGrouping) row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
-        else if (isChosen) row.Area.Icon(Icons.Check, 16).Area.SizeDelta = new(30, 0);
     }
 
     static void AddPicture(Area row, VinylDecalData decal, SKColor ground)
