@@ -56,7 +56,7 @@ public static class OrbitFramings
             See(CustomizationViewType.SideFront, 118, 5, 6.2f),
             See(CustomizationViewType.SideRear, 62, 5, 6.2f),
             See(CustomizationViewType.Rear, 35, 7, 5.6f),
-            See(CustomizationViewType.CloseRear, 12, 9, 4.6f),
+            See(CustomizationViewType.CloseRear, 12, 9, 4.6f, at: 0.58f), // the white plate ends before the balances begin
             See(CustomizationViewType.TopFront, 156, 26, 6.0f),
             See(CustomizationViewType.Wheel, 92, 2, 4.8f),
             See(CustomizationViewType.Top, 160, 50, 7.6f),
@@ -73,9 +73,9 @@ public static class OrbitFramings
     };
 
     /// <summary>Beside the tools on the left and above the cards, so near that a bumper can be judged.</summary>
-    static CustomizationViewConfig See(CustomizationViewType view, float yaw, float pitch, float distance) => new()
+    static CustomizationViewConfig See(CustomizationViewType view, float yaw, float pitch, float distance, float at = 0.62f) => new()
     {
         viewType = view, targetOffset = middle, lookAtOffset = new(0, -0.38f, 0), rotationX = yaw, rotationY = pitch, distance = distance,
-        viewportX = 0.62f,
+        viewportX = at,
     };
 }
