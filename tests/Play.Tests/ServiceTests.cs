@@ -8,6 +8,7 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.World;
@@ -47,7 +48,10 @@ public sealed class ServiceTests : WholeGame
             Until(static () => !IsOpen(), "the road");
         }
 
+        Assert.True(Car.ChangeLockState());
         Put(place, 0);
+        Until(static () => InfoToast.IsSeen, "why a locked car is not served");
+        Assert.False(Car.ChangeLockState());
         Until(IsOpen, "the panel");
         CharacterManager.LocalInstance!.ExitVehicle();
         Until(static () => !IsOpen(), "the panel to close behind the driver");

@@ -37,19 +37,24 @@ public sealed class TuningHologram : HologramObject
     {
         base.OnHologramEnter(character, vehicle);
         if (hologramLogging) GameLog.Info($"[TuningHologram] OnHologramEnter {Name} type={tuningType} vehicle={(vehicle != null ? vehicle.Name : "null")}");
-        if (vehicle == null) return;
-        if (IsReady(vehicle)) Serve(vehicle);
-        else arrival = StartRoutine(ServeOnceReady(vehicle));
+        if (vehicle != null) arrival = StartRoutine(ServeOnceReady(vehicle));
     }
 
     static bool IsReady(VehicleManager vehicle) => GameBuildingEnterManager.Instance != null && vehicle.isUsedByLocalPlayer
         && vehicle.HasRuntimeStateAuthority && vehicle.carManager.carValuesManager.IsLiveDriveReady
         && (CanvasElementsManager.Instance == null || CanvasElementsManager.Instance.ShowsRoad) && !EventUIController.ShowsResult;
 
-    /// <summary>The car may stand inside before anybody has its wheel, or before its driver looks up from the map or a result.</summary>
+    /// <summary>
+    /// The car may stand inside before anybody has its wheel, or before its driver looks up from the map or a result. Who has locked it is told so, and
+    /// served as soon as it is open.
+    /// </summary>
     IEnumerator<Wait> ServeOnceReady(VehicleManager vehicle)
     {
-        yield return Wait.Until(() => vehicle == null || IsReady(vehicle));
+        if (!IsReady(vehicle)) yield return Wait.Until(() => vehicle == null || IsReady(vehicle));
+        if (vehicle == null) yield break;
+        Serve(vehicle);
+        if (!vehicle.IsLocked) yield break;
+        yield return Wait.Until(() => vehicle == null || IsReady(vehicle) && !vehicle.IsLocked);
         if (vehicle != null) Serve(vehicle);
     }
 
