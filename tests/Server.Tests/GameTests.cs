@@ -329,6 +329,7 @@ public sealed class GameTests : Town, IDisposable
     public void Another_machine_takes_the_session_over_with_all_the_money()
     {
         StartOnline();
+        Do(Ledger.Settle); // as at every login: what comes now is told when the session goes
         CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
         var elsewhere = new Caller(Address);
         var login = new { device_id = ServerIdentity.SecretFor(APIManager.Instance!.DeviceId) };

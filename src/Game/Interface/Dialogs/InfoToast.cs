@@ -48,8 +48,8 @@ public sealed class InfoToast : Component
 
     public static InfoToast Build(Area screen)
     {
-        screen.Object.Add<Group>(static group => group.CatchesTouches = false); // whoever presses there means what lies below
         var place = screen.Column(name: "Place");
+        place.Object.Add<Group>(static group => group.CatchesTouches = false); // whoever presses there means what lies below
         place.Object.Get<Column>()!.Across = Across.Middle;
         var toast = place.Panel("Toast", Ground.Paper, 0);
         var row = toast.Row(12);
