@@ -21,6 +21,7 @@ public sealed partial class ChatService : Component
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
     readonly RateLimit lines = new(10, seconds: 5); // nobody types so fast
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
+    readonly Dictionary<string, string> partners = []; // names of those to whom the player wrote alone, by user
 
     public static ChatService? Instance => Only<ChatService>.Living;
 
@@ -30,6 +31,9 @@ public sealed partial class ChatService : Component
 
     public IReadOnlyList<ChatMessage> GetHistory() => _history;
     public IEnumerable<ChatMessage> GetMessagesForChannel(ChatChannel channel) => _history.Where(message => message.Channel.Equals(channel));
+
+    /// <summary>How somebody was called when the player wrote to him, also after he has left.</summary>
+    public string NameOfPartner(string userId) => partners.GetValueOrDefault(userId, userId);
 
     void AddToHistory(ChatMessage message)
     {
@@ -88,10 +92,14 @@ public sealed partial class ChatService : Component
     }
 
     /// <summary>What is said between two never travels to anybody else.</summary>
-    static void SendToBoth(string sender, string name, string recipient, string text)
+    void SendToBoth(string sender, string name, string recipient, string text)
     {
         foreach (var player in RoomRunner.Players)
-            if (player == RoomRunner.LocalPlayer || RoomRunner.UserIdOf(player) == recipient) Rpc_SendDirect(player, sender, name, recipient, text);
+        {
+            bool isPartner = RoomRunner.UserIdOf(player) == recipient;
+            if (isPartner) partners[recipient] = RoomRunner.NameOf(player, recipient);
+            if (isPartner || player == RoomRunner.LocalPlayer) Rpc_SendDirect(player, sender, name, recipient, text);
+        }
     }
 
     // ---- listening

@@ -229,7 +229,7 @@ public sealed partial class ChatUIController : Component
         if (message.Channel.Type != ChatChannel.ChannelType.Direct || LocalUserId.Length == 0) return null;
         if (message.Channel.OtherThan(LocalUserId) is not { } partner || !message.Channel.Equals(ChatChannel.Direct(LocalUserId, partner))) return null;
         var character = CharacterManager.FindByUserId(partner);
-        return (message.SenderUserId == partner ? message.SenderDisplayName : partner,
+        return (message.SenderUserId == partner ? message.SenderDisplayName : ChatService.Instance?.NameOfPartner(partner) ?? partner,
             character != null ? character.NetworkedObject.InputAuthority : PlayerRef.None, partner);
     }
 
