@@ -30,6 +30,7 @@ public sealed class UserDetails
     public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
     public List<OpenPrize> OpenPrizes { get; set; } = []; // of events whose result still lies open
     public OpenPurchase? OpenPurchase { get; set; } // for a car, while its own file is written
+    public int? SeenLevel { get; set; } // when the player was last in the main menu
     public int SelectedCharacterModelId { get; set; }
     public int SelectedProfilePictureId { get; set; }
     public IntroFlowStep IntroFlowStep { get; set; }

@@ -124,8 +124,10 @@ public sealed class ComeBackTests : WholeGame
         Assert.Equal((MenuState.Progress, true), (Menu.CurrentState, Focus.Current is Button { Confirms: true }));
     }
 
-    [Fact]
-    public void A_level_that_a_claim_in_the_menu_has_brought_is_celebrated_back_in_the_main_one()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_new_level_is_celebrated_back_in_the_main_menu_also_at_the_next_start(bool quitsBefore)
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last thing that comes by itself
         UserDetails.Instance!.Progress.Xp = 0;
@@ -135,7 +137,9 @@ public sealed class ComeBackTests : WholeGame
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(3));
         Steps(5);
         Assert.Equal(0, CountScreens());
-        Menu.GoToMainMenu();
+        if (quitsBefore) Restart();
+        else Menu.GoToMainMenu();
+        Until(static () => CountScreens() > 0, "the new level");
         Steps(5);
         Assert.Equal((1, false), (CountScreens(), Menu.mainPanel!.IsActive));
 

@@ -31,7 +31,7 @@ public abstract class WholeGame : SaveFolder
     {
         StartGame();
         var player = UserDetails.Instance!;
-        (player.IntroFlowStep, player.Progress.Xp) = (IntroFlowStep.Complete, 100_000_000);
+        (player.IntroFlowStep, player.Progress.Xp, player.SeenLevel) = (IntroFlowStep.Complete, 100_000_000, null);
         CurrencyManager.AddCurrency(CurrencyType.Cash, 1_000_000);
         CurrencyManager.AddCurrency(CurrencyType.Gem, 1_000);
         Assert.True(CarRegistryHolder.TryGetCarById(car, out var model));

@@ -1,4 +1,3 @@
-using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
@@ -18,20 +17,22 @@ public sealed class LevelUpScreen : Component
 {
     const int OverMenu = 630, MostCards = 4;
 
-    static int? seenLevel; // when the player was last in the main menu
-
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
-    static int Xp => UserDetails.Instance?.Progress.Xp ?? 0;
-
-    /// <summary>From here on a rise counts: before the first menu pays what was still open when the game ended.</summary>
-    public static void StartCounting() => seenLevel ??= ProgressionManager.GetLevelForXp(Xp);
+    /// <summary>Whoever has never been in a menu begins here: before it opens, it pays what was still open when the game ended.</summary>
+    public static void StartCounting()
+    {
+        if (UserDetails.Instance is { } player) player.SeenLevel ??= ProgressionManager.GetLevelForXp(player.Progress.Xp);
+    }
 
     /// <summary>Opens when the player comes into the main menu with more than he left it with; he goes on himself.</summary>
     public static LevelUpScreen? OpenIfRisen()
     {
-        int xp = Xp, level = ProgressionManager.GetLevelForXp(xp), before = seenLevel ?? level;
-        seenLevel = level;
+        if (UserDetails.Instance is not { } player) return null;
+        int xp = player.Progress.Xp, level = ProgressionManager.GetLevelForXp(xp), before = player.SeenLevel ?? level;
+        if (player.SeenLevel == level) return null;
+        player.SeenLevel = level;
+        UserDetailsJsonHandler.SaveUserDetails(player);
         if (level <= before) return null;
         var canvas = Canvas.New("Level up", OverMenu);
         Build(canvas, before, level, xp);
@@ -87,6 +88,4 @@ public sealed class LevelUpScreen : Component
         Menu.mainPanel!.SetActive(true);
         Menu.mainPanel.Shield(); // it has its buttons where "Continue" was
     }
-
-    static LevelUpScreen() => Statics.ResetWith(() => seenLevel = null);
 }
