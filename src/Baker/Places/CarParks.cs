@@ -47,7 +47,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         return new(new(at.X, middle, at.Y), new(right.X, (edge - middle) * side / HalfDrive, right.Y), s);
 
         float HeightOf(Vector2 p) => 0.02f + (streets.At(p, link => link == street) is { } road
-            ? road.Height + (road.OnAsphalt || road.Walk == 0 ? 0 : Streets.Kerb)
+            ? street.HeightAt(road.S) + street.LeanAt(road.S) * road.Side + (road.OnAsphalt || road.Walk == 0 ? 0 : Streets.Kerb)
             : island.Land.At(p));
     }
 
