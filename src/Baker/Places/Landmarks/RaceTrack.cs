@@ -97,9 +97,9 @@ static class RaceTrack
 
     static void AddSlabs(MeshBuilder mesh)
     {
-        mesh.Box(-Half, Ceiling, Back, Half, UpperFloor, 0.8f, Surface.Wall);
-        mesh.Box(-Half, UpperCeiling, Back, Half, Terrace, 2.2f, Surface.Wall);
-        mesh.Box(-Half, 0, Back, Half, 7.5f, -9.7f, Surface.Wall, Tint.Of(0.22f, 0.24f, 0.28f, 0.5f));
+        mesh.Box(-Half, Ceiling, -9.7f, Half, UpperFloor, 0.8f, Surface.Wall);
+        mesh.Box(-Half, UpperCeiling, Back - 0.1f, Half, Terrace, 2.2f, Surface.Wall);
+        mesh.Box(-Half, 0, Back, Half, UpperCeiling, -9.7f, Surface.Wall, Tint.Of(0.22f, 0.24f, 0.28f, 0.5f));
         mesh.Quad(new(-Half, 3.58f, -9.7f), new(Half, 3.58f, -9.7f), new(Half, 3.58f, 0.7f), new(-Half, 3.58f, 0.7f), Surface.Wall,
             Tint.Grey(0.3f, 0.3f));
     }
