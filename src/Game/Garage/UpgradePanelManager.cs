@@ -166,7 +166,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
             int tier = i;
             var button = AddStep(strip.Content, Describe(i), ItemIcons.Of(selectedUpgrade.partType));
             button.Clicked += () => OnTierSelected(tier);
-            button.Object.SetActive(tier == 0 || IsForThisCar(tier));
+            button.Object.SetActive(IsTierOwned(tier) || IsForThisCar(tier));
             steps.Add(button);
         }
     }

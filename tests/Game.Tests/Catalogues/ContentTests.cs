@@ -33,6 +33,22 @@ public class ContentTests
     }
 
     [Fact]
+    public void Nothing_is_for_sale_that_makes_a_car_worse()
+    {
+        var content = new GameContent();
+        foreach (var model in content.Cars.cars)
+            foreach (var upgrade in content.Upgrades.allUpgrades.Where(static one => one!.partType != UpgradePartType.Drivetrain)) // a matter of taste
+                for (int step = 1; step < upgrade!.tiers.Count; step++)
+                {
+                    var fitted = new UpgradesData();
+                    fitted.SetEquippedTier(upgrade.partType, step);
+                    int score = GarageCarDataUtility.CalculateScore(content.Upgrades.ApplyUpgradesToCar(model!.ToCarValuesData(), fitted, model));
+                    bool isWorse = score < GarageCarDataUtility.GetStockScore(model);
+                    Assert.False(isWorse && upgrade.HasStepFor(model, step), $"{model.carId}: {upgrade.tiers[step]!.name}");
+                }
+    }
+
+    [Fact]
     public void The_tables_hold_a_whole_game()
     {
         var content = new GameContent();
