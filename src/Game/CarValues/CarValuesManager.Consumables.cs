@@ -94,8 +94,6 @@ public sealed partial class CarValuesManager
         else TakeOverNitro(telemetry);
     }
 
-    void SynchronizeNitroState(CarInternalState telemetry) => SynchronizeNitroState();
-
     void TakeOverNitro(CarInternalState telemetry)
     {
         lastPublishedNitroAmount = telemetry.NitroAmount;

@@ -1,4 +1,5 @@
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
@@ -23,7 +24,7 @@ public sealed partial class CarValuesManager
 
     protected override void Spawned()
     {
-        if (TryGetInternalState(out var telemetry)) telemetry.OnAuthorityChanged += SynchronizeNitroState;
+        Hub.carInternalState.OnAuthorityChanged += TakeOver;
         SynchronizeNitroState();
         HearInitialized(); // the car may have been finished before this peer came
     }
@@ -37,7 +38,13 @@ public sealed partial class CarValuesManager
     protected override void Despawned() => ForgetTelemetry();
     protected override void Destroyed() => ForgetTelemetry();
 
-    void ForgetTelemetry() => Hub.carInternalState.OnAuthorityChanged -= SynchronizeNitroState;
+    void ForgetTelemetry() => Hub.carInternalState.OnAuthorityChanged -= TakeOver;
+
+    void TakeOver(CarInternalState telemetry)
+    {
+        TakeStock(telemetry);
+        SynchronizeNitroState();
+    }
 
     // ---- the model
 
@@ -218,11 +225,12 @@ public sealed partial class CarValuesManager
 
     bool wasInOtherHands; // a changed game writes into the car what it likes, and the workshop would save it
 
-    /// <summary>The owner has the car back, and his own document holds. Fuel, dirt and oil are as the last driver left them.</summary>
+    /// <summary>The owner has the car back, and his own document holds. Only fuel, dirt and oil are as the last driver left them.</summary>
     public void TakeBack()
     {
         if (!wasInOtherHands || !CanPublishToWire || LoadDocumentForInit() is not { } document) return;
         wasInOtherHands = false;
+        CurrentFuelType = document.fuelType;
         PublishChanges(ApplyData(document, includeAppearance: true, includeConsumables: false));
     }
 

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
 using Kestrava.Realtime;
 
@@ -88,7 +89,8 @@ public sealed partial class CarValuesManager
     {
         FlushRuntimeGrimeBeforeSave();
         var type = CurrentFuelType;
-        float liters = CurrentFuelLiters;
+        float liters = AtLeast(CurrentFuelLiters); // the owner may go while others drive on
+        OilConditionByte = AtLeast(OilConditionByte);
         byte grime = GetGrimeAmountForSave();
         if (MustAskOwner) RPC_RequestOwnerSaveFuelGrimeAndOilState((byte)type, liters, grime, OilConditionByte);
         else if (!CanEdit) return;
@@ -119,8 +121,17 @@ public sealed partial class CarValuesManager
     public void NoteDriver(PlayerRef player)
     {
         drivers.Add(player);
-        if (player == RoomRunner.LocalPlayer) measuredAt = double.NegativeInfinity;
-        else if (Clock.UnscaledTime - measuredAt > FastestWear) (measuredAt, fuelThen, oilThen) = (Clock.UnscaledTime, CachedFuelLiters, OilConditionByte);
+        if (player == RoomRunner.LocalPlayer) TakeStock(Hub.carInternalState);
+        else if (IsOwner && Clock.UnscaledTime - measuredAt > FastestWear)
+            (measuredAt, fuelThen, oilThen) = (Clock.UnscaledTime, CachedFuelLiters, OilConditionByte);
+    }
+
+    /// <summary>The owner has the car back, and goes on with what others can have left in it.</summary>
+    void TakeStock(CarInternalState telemetry)
+    {
+        if (!IsOwner || !telemetry.CanWriteState) return;
+        (telemetry.CurrentFuel, telemetry.OilCondition) = (AtLeast(telemetry.CurrentFuel), AtLeast(telemetry.OilCondition));
+        measuredAt = double.NegativeInfinity;
     }
 
     /// <summary>
@@ -128,7 +139,7 @@ public sealed partial class CarValuesManager
     /// </summary>
     bool Believes(CallInfo call) => IsOwner && ownedCarKey.Length > 0 && (call.IsLocal || drivers.Contains(call.Sender));
 
-    float MostWorn => Spurt + (float)(Clock.UnscaledTime - measuredAt) / FastestWear;
+    float MostWorn => MathF.Min(Spurt + (float)(Clock.UnscaledTime - measuredAt) / FastestWear, 1);
     float AtLeast(float liters) => MathF.Max(liters, fuelThen - FuelTankCapacity * MostWorn);
     byte AtLeast(byte oil) => (byte)Math.Clamp(oilThen - byte.MaxValue * MostWorn, oil, byte.MaxValue);
 
@@ -202,7 +213,7 @@ public sealed partial class CarValuesManager
 
     void PutFuel(CarValuesData values, FuelType type, float liters)
     {
-        values.fuelType = FuelCatalog.Sanitize(type);
+        if (CanPublishToWire) values.fuelType = FuelCatalog.Sanitize(type); // whoever has borrowed it fills in no other kind
         values.currentFuelLiters = ClampToTank(liters);
     }
 

@@ -143,6 +143,35 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_friend_who_says_that_he_has_used_up_everything_is_believed_as_far_as_he_can_have_driven(bool ownerGetsIn)
+    {
+        int bobsNumber = bob.Ask(static () => RoomRunner.LocalPlayer.Number);
+        HandOver(ann, bob);
+        ann.Do(static bob => CarParts.Values.NoteDriver(new(bob)), bobsNumber);
+        bob.Do(static () =>
+        {
+            var telemetry = CarParts.Values.vehicleManager.carManager.carInternalState;
+            (telemetry.CurrentFuel, telemetry.OilCondition) = (0.5f, 1);
+            CarParts.Values.CurrentFuelType = FuelType.Octane92;
+            CarParts.Values.SaveFuelStateOnly();
+        });
+        town.Run(1);
+        if (ownerGetsIn)
+        {
+            HandOver(bob, ann);
+            ann.Do(static () => CarParts.Values.NoteDriver(RoomRunner.LocalPlayer));
+            town.Run(1);
+        }
+        ann.Do(static () => CarParts.Values.vehicleManager.SaveWhatDrivingChanged()); // as when she quits
+        Assert.InRange(ann.Ask(static () => CarParts.Saved!.currentFuelLiters), 45, 60);
+        Assert.InRange(ann.Ask(static () => (int)CarParts.Saved!.oilCondition), 200, 255);
+        Assert.Equal((byte)FuelType.Octane95, ann.Ask(static () => (byte)CarParts.Saved!.fuelType));
+        if (ownerGetsIn) Assert.InRange(ann.Ask(static () => CarParts.Values.CurrentFuelLiters), 45, 60);
+    }
+
+    [Theory]
     [InlineData(true, false)]
     [InlineData(false, false)]
     [InlineData(true, true)]
