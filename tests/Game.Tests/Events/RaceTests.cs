@@ -262,6 +262,28 @@ public sealed class RaceTests : IDisposable
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 
+    /// <summary>He has changed his game, and never says who has won, or that it starts.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Nobody_is_kept_for_ever_in_a_race_by_its_host(bool starts)
+    {
+        Meet(Speed);
+        foreach (var peer in peers)
+            peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 2);
+        OpenLobby();
+        Everybody("The race is on", static () => State == RaceSessionState.Active);
+        peers[0].Do(static starts =>
+        {
+            Races.Session!.IsEnabled = false;
+            if (!starts) typeof(RaceSessionInstance).GetProperty(nameof(RaceSessionInstance.RaceStartTick))!.SetValue(Races.Session, int.MaxValue / 2);
+        }, starts);
+        peers.RemoveAt(0);
+        foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 60);
+        Assert.All(peers, static driver => Assert.Equal(Wallet, driver.Ask(static () => CurrencyManager.Cash)));
+    }
+
     [Fact]
     public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
     {

@@ -82,9 +82,9 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     // ---- the result
 
-    protected internal override float GetRaceDuration(RaceSessionInstance session) =>
+    protected internal override float GetRaceDuration(RaceSessionInstance session, float? firstFinish) =>
         RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is { } binding && ResolveDefinition(binding) is OnlineDriftRaceDefinition drift
-            ? drift.RaceDurationSeconds : base.GetRaceDuration(session);
+            ? drift.RaceDurationSeconds : base.GetRaceDuration(session, firstFinish);
 
     /// <summary>While somebody slides, more points may come.</summary>
     protected internal override void PublishFinalOutcomesIfAuthority(RaceSessionInstance session)

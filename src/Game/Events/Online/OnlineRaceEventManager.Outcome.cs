@@ -86,7 +86,8 @@ public abstract partial class OnlineRaceEventManager
     }
 
     /// <summary>s; whoever is not home by then has lost. Asked again when somebody has finished.</summary>
-    protected internal abstract float GetRaceDuration(RaceSessionInstance session);
+    /// <param name="firstFinish">s; null while nobody is home</param>
+    protected internal abstract float GetRaceDuration(RaceSessionInstance session, float? firstFinish);
 
     // ---- for the local player, however the race ended
 
@@ -110,7 +111,7 @@ public abstract partial class OnlineRaceEventManager
         else Screens.HideLobby(context.Binding);
     }
 
-    static void FinalizeOutcome(SessionContext context)
+    void FinalizeOutcome(SessionContext context)
     {
         context.Outcome = DetermineOutcome(context);
         if (context.UsedPot && context.Outcome.Result == RaceOutcomeResult.Win)
@@ -124,12 +125,15 @@ public abstract partial class OnlineRaceEventManager
         else StatisticsTracker.AddSpeedRaceWin();
     }
 
+    bool HasNoWinner(SessionContext context) =>
+        context.NetworkSession.EndedWithoutWinner || context.NetworkSession.Winner.IsNone && IsOverdue(context);
+
     /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
-    static OnlineRaceOutcome DetermineOutcome(SessionContext context)
+    OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
         var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving) { HasSunk = context.HasSunk };
         if (!context.IsHere) return unplaced with { Reward = LeastReward(context) };
-        if (context.NetworkSession.EndedWithoutWinner) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total };
+        if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total };
         if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place)) return unplaced;
         var reward = !context.UsedPot
             ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
@@ -165,7 +169,7 @@ public abstract partial class OnlineRaceEventManager
     void SettleStake(SessionContext context)
     {
         if (context.HasBegun && !context.IsHere) context.Stake.LeaveToServer();
-        else if (context.HasBegun && !context.NetworkSession.EndedWithoutWinner)
+        else if (context.HasBegun && !HasNoWinner(context))
         {
             NameWinner(context);
             context.Stake.LeaveInPot();

@@ -25,6 +25,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     internal const string NoLongerOpen = "This race is no longer open."; // begun, full, or its host has gone
     const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
     const float LeavesWithin = 1; // s; whoever holds the race may have died, and is missed only much later
+    const float StartsWithin = 1; // s beyond the countdown
+    const float HeirJudgesWithin = 30; // s; the room has missed him by then
 
     /// <summary>Everything that this player has to do with one race.</summary>
     protected sealed class SessionContext(EventSceneRegistry.Binding binding, RaceSessionInstance session)
@@ -37,6 +39,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public CourseRoadLineRenderer? Line;
         public bool HasSunk, HasBegun, HasFinished, UsedPot;
         public double? LeavesSince; // s
+        public double BeganAt; // s, as this player saw it: whoever holds the race may write any time
+        public float OwnTime; // s from there to the finish
         public OnlineRaceOutcome Outcome;
         public readonly HashSet<PlayerRef> SeenAtTheLine = [];
         public int JudgedResults, Drivers; // who stood on the grid
@@ -149,7 +153,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true);
 
             BeginRace(context);
-            for (int shown = int.MaxValue; session.SecondsToStart is > 0 and var left;)
+            for (int shown = int.MaxValue; SecondsToStart(context) is > 0 and var left;)
             {
                 if (!context.IsLocalParticipant) yield break;
                 CountdownRemaining = left;
@@ -161,7 +165,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 yield return Wait.NextFrame;
             }
             Go(context);
-            while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _))
+            while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _) && !IsOverdue(context))
             {
                 JudgeFinishes(context);
                 if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
@@ -173,6 +177,15 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             CleanupContext(context);
         }
     }
+
+    static float SecondsToStart(SessionContext context) =>
+        MathF.Min(context.NetworkSession.SecondsToStart, context.NetworkSession.preRaceCountdownSeconds + StartsWithin - SecondsIn(context));
+
+    static float SecondsIn(SessionContext context) => (float)(Clock.UnscaledTime - context.BeganAt);
+
+    /// <summary>He has finished, the last one should be home as well, and still nobody says who has won.</summary>
+    bool IsOverdue(SessionContext context) =>
+        context.HasFinished && SecondsIn(context) > GetRaceDuration(context.NetworkSession, context.OwnTime) + HeirJudgesWithin;
 
     static int BetOf(SessionContext context) => context.NetworkSession.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
 
@@ -199,6 +212,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     void BeginRace(SessionContext context)
     {
+        context.BeganAt = Clock.UnscaledTime;
         (context.HasBegun, context.UsedPot, context.Drivers) = (true, context.NetworkSession.BettingEnabled, context.NetworkSession.RaceParticipantCount);
         context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
         if (EventStateController.Instance is { } events)
@@ -244,5 +258,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     }
 
     /// <summary>From here on nothing that the player does changes his place.</summary>
-    protected static void CrossFinishLine(SessionContext context) => (context.HasFinished, IsLocalExitButtonAvailable) = (true, false);
+    protected static void CrossFinishLine(SessionContext context) =>
+        (context.HasFinished, context.OwnTime, IsLocalExitButtonAvailable) = (true, SecondsIn(context), false);
 }

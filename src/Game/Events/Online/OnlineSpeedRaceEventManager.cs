@@ -93,9 +93,8 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
     // ---- the result
 
     /// <summary>As soon as the winner is home, the others have as long again.</summary>
-    protected internal override float GetRaceDuration(RaceSessionInstance session) =>
-        session.FinalResultCount == 0 ? longestRaceSeconds
-            : session.FinalResults[0].FinishTime + MathF.Max(session.FinalResults[0].FinishTime, leastSecondsForTheLast);
+    protected internal override float GetRaceDuration(RaceSessionInstance session, float? firstFinish) =>
+        firstFinish is { } time ? time + MathF.Max(time, leastSecondsForTheLast) : longestRaceSeconds;
 
     /// <summary>The fastest; within a hundredth of a second the one who came into the room first.</summary>
     protected override RaceResultEntry FindBest(List<RaceResultEntry> results)

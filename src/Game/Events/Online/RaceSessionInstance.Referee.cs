@@ -66,7 +66,9 @@ public sealed partial class RaceSessionInstance
 
     void SetEnd()
     {
-        if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager)) RaceEndTick = RaceStartTick + SecondsToTicks(manager.GetRaceDuration(this));
+        float? firstFinish = FinalResultCount > 0 ? FinalResults[0].FinishTime : null;
+        if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager))
+            RaceEndTick = RaceStartTick + SecondsToTicks(manager.GetRaceDuration(this, firstFinish));
     }
 
     // ---- the race
