@@ -14,6 +14,10 @@ public record struct RewardGrant
     public CarScriptableData? car;
     public StoreTier rarity;
 
+    /// <summary>What this player gets for it: a car that he has already is paid in gems.</summary>
+    public readonly RewardGrant Due => kind == RewardKind.Car && CarOwnershipManager.IsCarModelOwned(car?.carId)
+        ? new() { kind = RewardKind.Gem, amount = EconomyRewardResolver.GemsForSecondCar } : this;
+
     public readonly StoreItem? ResolveStoreItem() => kind == RewardKind.Car ? car?.store : storeItem;
 }
 

@@ -90,12 +90,26 @@ public sealed class RoadsideTests : SaveFolder
             id = "cup", requiredCount = 2, pickupReward = new() { amount = 10 }, completionReward = new() { kind = RewardKind.Gem, amount = 7 },
         };
         int completed = 0, money = CurrencyManager.Cash;
-        CollectibleManager.OnCompleted += _ => completed++;
+        CollectibleManager.OnCompleted += (_, _) => completed++;
         var finds = Enumerable.Range(1, 3).Select(number => new SceneObject($"cup {number}").Add<CollectibleObject>(find =>
             (find.set, find.collectibleId) = (set, $"{number}"))).ToArray();
         foreach (var find in finds) Assert.True(manager.TryCollect(find));
         Assert.False(manager.TryCollect(finds[0]));
         Assert.Equal((1, 30, 7), (completed, CurrencyManager.Cash - money, CurrencyManager.Gem));
+    }
+
+    [Fact]
+    public void Who_has_the_car_that_a_set_wins_is_told_of_the_gems_that_he_gets()
+    {
+        StartWithAccount();
+        UserDetails.Instance!.OwnedCarKeys.Add("coupe~1");
+        RewardGrant won = default;
+        CollectibleManager.OnCompleted += (_, prize) => won = prize;
+        var find = new SceneObject("record").Add<CollectibleObject>(static find => (find.set, find.collectibleId) =
+            (new() { id = "record", completionReward = new() { kind = RewardKind.Car, car = new() { carId = "coupe", store = new() } } }, "1"));
+        Assert.True(new SceneObject("finds").Add<CollectibleManager>().TryCollect(find));
+        Assert.Equal((RewardKind.Gem, EconomyRewardResolver.GemsForSecondCar), (won.kind, won.amount));
+        Assert.Equal(won.amount, CurrencyManager.Gem);
     }
 
     // ---- in a room of three

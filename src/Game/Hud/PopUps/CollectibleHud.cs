@@ -69,17 +69,17 @@ public sealed class CollectibleHud : HudEntity
     void HandleProgress(CollectibleSet set, int collected, int required)
     {
         statusText.Content = $"{collected}<size=18><color=#B9BFCE>/{required}";
-        if (collected < required) Show(set, isComplete: false); // the last one is told together with the prize
+        if (collected < required) Show(set.completionReward.Due, isComplete: false); // the last one is told together with the prize
     }
 
-    void HandleCompleted(CollectibleSet set) => Show(set, isComplete: true);
+    void HandleCompleted(CollectibleSet set, RewardGrant prize) => Show(prize, isComplete: true);
 
-    void Show(CollectibleSet set, bool isComplete)
+    void Show(RewardGrant prize, bool isComplete)
     {
         ButtonTapSound.Play(isComplete ? ButtonTapSound.Triumph : ButtonTapSound.Earned);
         StopRoutine(_autoHideRoutine);
         photo.Clear();
-        var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;
+        var car = prize.kind == RewardKind.Car ? prize.car : null;
         photo.Object.SetActive(car is not null);
         if (car is not null) photo.Car(car.carId, 104).Area.Fill();
         bool asks = isComplete && car is not null; // money is in the wallet already

@@ -18,8 +18,8 @@ namespace Kestrava.Game.Hud.PopUps;
 [OnlyOne]
 public sealed class RewardHud : HudEntity
 {
-    /// <summary>Money, or with a set how many the player has of it.</summary>
-    readonly record struct PendingReward(CurrencyType type, int amount, RewardHudEventType eventType, CollectibleSet? set = null, int total = 0);
+    /// <summary>Money, or with the prize of a set how many the player has of it.</summary>
+    readonly record struct PendingReward(CurrencyType type, int amount, RewardHudEventType eventType, RewardGrant? prize = null, int total = 0);
 
     const float PhotoWidth = 90;
 
@@ -95,7 +95,7 @@ public sealed class RewardHud : HudEntity
 
     void QueueReward(CurrencyType type, int amount, RewardHudEventType eventType)
     {
-        if (_queuedRewards.Count > 0 && _queuedRewards[^1] is { set: null } last && last.type == type && last.eventType == eventType)
+        if (_queuedRewards.Count > 0 && _queuedRewards[^1] is { prize: null } last && last.type == type && last.eventType == eventType)
             _queuedRewards[^1] = last with { amount = last.amount + amount };
         else _queuedRewards.Add(new(type, amount, eventType));
     }
@@ -126,16 +126,17 @@ public sealed class RewardHud : HudEntity
 
     public void ShowCollectibleProgress(CollectibleSet set, int collected, int total)
     {
-        if (IsVisible || _showingCollectibleProgress || CurrentTotal > 0) _queuedRewards.Add(new(default, collected, default, set, total));
-        else ShowProgressNow(set, collected, total);
+        var prize = set.completionReward.Due; // as long as he has not won it
+        if (IsVisible || _showingCollectibleProgress || CurrentTotal > 0) _queuedRewards.Add(new(default, collected, default, prize, total));
+        else ShowProgressNow(prize, collected, total);
     }
 
-    void ShowProgressNow(CollectibleSet set, int collected, int total)
+    void ShowProgressNow(RewardGrant prize, int collected, int total)
     {
         (_showingCollectibleProgress, _lastAddTime) = (true, Clock.UnscaledTime);
         (rewardText.Before, rewardText.Value, rewardText.Unit, rewardText.Icon) = ("", collected, $"/{total}", null);
         photo.Clear();
-        var car = set.completionReward.kind == RewardKind.Car ? set.completionReward.car : null;
+        var car = prize.kind == RewardKind.Car ? prize.car : null;
         photo.Object.SetActive(car is not null);
         if (car is not null) photo.Car(car.carId, PhotoWidth).Area.Fill();
         rewardIcon.Object.SetActive(car is null);
@@ -163,7 +164,7 @@ public sealed class RewardHud : HudEntity
         if (_queuedRewards.Count == 0) yield break;
         var next = _queuedRewards[0];
         _queuedRewards.RemoveAt(0);
-        if (next.set is not null) ShowProgressNow(next.set, next.amount, next.total);
+        if (next.prize is { } prize) ShowProgressNow(prize, next.amount, next.total);
         else AddToCurrentReward(next.type, next.amount, next.eventType);
     }
 

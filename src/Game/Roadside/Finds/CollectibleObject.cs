@@ -59,7 +59,8 @@ public sealed class CollectibleManager : Component
 
     /// <summary>How many the player has now, and how many complete the set.</summary>
     public static event Action<CollectibleSet, int, int>? OnProgress;
-    public static event Action<CollectibleSet>? OnCompleted;
+    /// <summary>With what the player has won.</summary>
+    public static event Action<CollectibleSet, RewardGrant>? OnCompleted;
 
     static CollectibleManager() => Statics.ResetWith(static () => (OnProgress, OnCompleted) = (null, null));
 
@@ -97,7 +98,8 @@ public sealed class CollectibleManager : Component
 
     static void Complete(CollectibleSet set)
     {
-        if (FirstTimes.TryPay(FirstTimes.Set, set.id, () => GrantIfValid(set.completionReward))) OnCompleted?.Invoke(set);
+        var prize = set.completionReward.Due;
+        if (FirstTimes.TryPay(FirstTimes.Set, set.id, () => GrantIfValid(prize))) OnCompleted?.Invoke(set, prize);
     }
 
     /// <summary>Two devices had some of it each, so that none found the last one. The player is paid where he sees it.</summary>
