@@ -111,6 +111,21 @@ public sealed class CrateTests : PlayerWithMoney
         Assert.Equal("Cars and rare parts", CrateService.Describe(crate));
     }
 
+    [Fact]
+    public void No_crate_gives_a_part_that_the_only_car_which_it_fits_wears_already()
+    {
+        var kit = Model("hatch").bodyKitDatabase!.frontBumpers[^1]!;
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
+        string key = CarOwnershipManager.AcquireCar(Model("hatch"));
+        Assert.True(CanBeWon());
+        Assert.True(CarJsonHandler.TryPatchDocument(key, document => document.carValues.visual!.frontBumperId = kit.netId, createIfMissing: false));
+        Assert.False(CanBeWon());
+        CarOwnershipManager.AcquireCar(Model("hatch")); // it could wear one too
+        Assert.True(CanBeWon());
+
+        bool CanBeWon() => CrateService.GetDropChanceViews(Crate("focus")).Any(line => line.reward.storeItem == kit.store);
+    }
+
     /// <summary>The row has led to it, so nothing else comes in its place.</summary>
     [Fact]
     public void The_last_car_that_there_is_to_win_is_won()

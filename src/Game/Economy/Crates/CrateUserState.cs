@@ -12,12 +12,35 @@ public sealed class CrateUserState
     public int level = 1;
     public readonly List<StoreTier> ownedCarTiers = [];
     public readonly HashSet<string> ownedModelIds = new(StringComparer.Ordinal);
-    public readonly HashSet<UpgradePartType> partsWithHeadroom = [], focusPartsWithHeadroom = [];
     public string focusCarModelId = "";
     public StoreTier focusCarTier;
 
-    public bool HasFocusedCarHeadroom => focusPartsWithHeadroom.Count > 0;
-    public bool HasPartHeadroom(UpgradePartType part, bool focused) => (focused ? focusPartsWithHeadroom : partsWithHeadroom).Contains(part);
+    readonly List<(string Key, CarScriptableData Model)> cars = [];
+    bool hasLookedAtCars;
+    readonly HashSet<UpgradePartType> partsWithHeadroom = [], focusPartsWithHeadroom = [];
+    readonly Dictionary<StoreItem, int> worn = []; // on how many cars
+
+    public bool HasFocusedCarHeadroom
+    {
+        get
+        {
+            LookAtCars();
+            return focusPartsWithHeadroom.Count > 0;
+        }
+    }
+
+    public bool HasPartHeadroom(UpgradePartType part, bool focused)
+    {
+        LookAtCars();
+        return (focused ? focusPartsWithHeadroom : partsWithHeadroom).Contains(part);
+    }
+
+    /// <summary>Not when each car that it fits wears one.</summary>
+    public bool CanWearAnother(StoreItem item)
+    {
+        LookAtCars();
+        return !worn.TryGetValue(item, out int count) || count < cars.Count(car => CarSpecificCosmeticIndex.IsForModel(item, car.Model.carId));
+    }
 
     public StoreTier GetRepresentativeCarTier() =>
         focusCarModelId.Length > 0 ? focusCarTier : ownedCarTiers.Count > 0 ? ownedCarTiers.Max() : StoreTier.F;
@@ -38,18 +61,33 @@ public sealed class CrateUserState
     void Add(string key, CarScriptableData car)
     {
         var tier = car.store?.tier ?? StoreTier.F;
+        cars.Add((key, car));
         ownedModelIds.Add(car.carId);
         ownedCarTiers.Add(tier);
-        bool isFocus = car.carId == focusCarModelId;
-        if (isFocus) focusCarTier = tier;
-        if (References.UpgradeDatabase?.allUpgrades is not { } upgrades) return;
-        var fitted = CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(key)) ?? new();
-        foreach (var upgrade in upgrades)
+        if (car.carId == focusCarModelId) focusCarTier = tier;
+    }
+
+    /// <summary>Only for who asks about parts: each car has a save of its own.</summary>
+    void LookAtCars()
+    {
+        if (hasLookedAtCars) return;
+        hasLookedAtCars = true;
+        foreach (var (key, car) in cars)
         {
-            if (upgrade?.partToken is null || !HasUpgradeHeadroom(upgrade, fitted, car)) continue;
-            partsWithHeadroom.Add(upgrade.partType);
-            if (isFocus) focusPartsWithHeadroom.Add(upgrade.partType);
+            var document = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key));
+            foreach (var upgrade in References.UpgradeDatabase?.allUpgrades ?? [])
+            {
+                if (upgrade?.partToken is null || !HasUpgradeHeadroom(upgrade, document?.upgrades ?? new(), car)) continue;
+                partsWithHeadroom.Add(upgrade.partType);
+                if (car.carId == focusCarModelId) focusPartsWithHeadroom.Add(upgrade.partType);
+            }
+            if (document?.carValues.visual is { } visual) InstalledCosmeticParts.Visit(visual, car, Wear);
         }
+    }
+
+    void Wear(StoreItem? item)
+    {
+        if (item is not null) worn[item] = worn.GetValueOrDefault(item) + 1;
     }
 
     /// <summary>Whether there is a step left to buy for this car.</summary>

@@ -72,14 +72,15 @@ public static partial class RewardResolver
     [
         .. (References.StoreItemDatabase?.Items ?? []).OfType<StoreItem>()
             .Where(item => item.ownership != OwnershipModel.StockDefault && state.level >= item.requiredLevel
-                && !grantedItems.Contains(item) && fits(item) && IsWanted(item))
+                && !grantedItems.Contains(item) && fits(item) && IsWanted(item, state))
             .Select(item => new RewardGrant { kind = RewardKind.StoreItem, amount = 1, storeItem = item, rarity = item.tier }),
     ];
 
     /// <summary>What is kept for good is wanted once.</summary>
-    static bool IsWanted(StoreItem item) => item is { scope: StoreScope.Global, requiresPreOwnership: true }
+    static bool IsWanted(StoreItem item, CrateUserState state) => item is { scope: StoreScope.Global, requiresPreOwnership: true }
         ? !InventoryService.IsPreOwned(item)
-        : item.ownership is not (OwnershipModel.ReusablePart or OwnershipModel.Permanent) || InventoryService.GetCount(item) == 0;
+        : item.ownership is not (OwnershipModel.ReusablePart or OwnershipModel.Permanent)
+            || InventoryService.GetCount(item) == 0 && state.CanWearAnother(item);
 
     /// <summary>Models that the player has none of, and that can be driven.</summary>
     static List<RewardGrant> Cars(CrateUserState state) =>
