@@ -262,6 +262,20 @@ public sealed class RaceTests : IDisposable
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 
+    /// <summary>He has changed his game, and makes a race of his own out of nothing.</summary>
+    [Fact]
+    public void Nobody_puts_his_lobby_in_the_place_of_another()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No lobby");
+        cid.Do(static () => RoomRunner.Spawn(RaceSessionInstance.Template, static race => race.Get<RaceSessionInstance>()!.Configure(kind, Binding.TrackKey)));
+        town.Run(0.5);
+        Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)), "Bob finds no lobby");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers) == 2), "Bob is in another lobby");
+    }
+
     /// <summary>He has changed his game, and never says who has won, or that it starts.</summary>
     [Theory]
     [InlineData(true)]

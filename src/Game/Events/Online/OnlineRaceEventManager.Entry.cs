@@ -32,7 +32,7 @@ public abstract partial class OnlineRaceEventManager
     {
         int places = GetMaxParticipants(binding), fee = ResolveDefinition(binding).BaseEntryFee;
         if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)
-            || !session.BettingConfigured || session.IsDeserted) // whoever asks while another opens it, joins him a moment later
+            || !session.BettingConfigured) // whoever asks while another opens it, joins him a moment later
             return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
         bool isAsShown = !session.BettingEnabled || session.bettingState.BaseEntryFee == fee; // whoever opened it could ask for any
         bool canJoin = session.SessionState == RaceSessionState.Waiting && isAsShown && session.ParticipantCount < places;

@@ -12,7 +12,7 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     public const string SceneKey = "race sessions";
     public const int MaxDrivers = 8, TrackSlugCapacity = 32;
 
-    readonly Dictionary<string, RaceSessionInstance> _sessionsByKey = new(StringComparer.OrdinalIgnoreCase);
+    readonly List<(string Key, RaceSessionInstance Race)> races = []; // the oldest first: whoever makes one beside it takes nobody's place
 
     public static RaceSessionTracker? Instance => Only<RaceSessionTracker>.Living;
 
@@ -36,9 +36,14 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
                 .FirstOrDefault(binding => NormalizeTrackKey(binding.TrackKey).Equals(trackKey, StringComparison.OrdinalIgnoreCase));
     }
 
-    /// <summary>A race that is over makes room for the next.</summary>
-    public bool TryGetSession(EventMode mode, string? trackKey, out RaceSessionInstance session) =>
-        _sessionsByKey.TryGetValue(BuildSessionKey(mode, trackKey), out session!) && session != null && session.HasSpawned && !session.IsOver;
+    /// <summary>A race that is over, or that everybody has left, makes room for the next.</summary>
+    public bool TryGetSession(EventMode mode, string? trackKey, out RaceSessionInstance session)
+    {
+        string key = BuildSessionKey(mode, trackKey);
+        session = races.Find(one => one.Key.Equals(key, StringComparison.OrdinalIgnoreCase)
+            && one.Race.HasSpawned && !one.Race.IsOver && !one.Race.IsDeserted).Race;
+        return session != null;
+    }
 
     // ---- a new race; whoever asked for it holds it
 
@@ -67,22 +72,21 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
 
     internal void RegisterSessionInstance(RaceSessionInstance session)
     {
-        _sessionsByKey[BuildSessionKey(session.Mode, session.TrackKey)] = session;
+        races.Add((BuildSessionKey(session.Mode, session.TrackKey), session));
         SessionCreated?.Invoke(session);
     }
 
     internal void UnregisterSessionInstance(RaceSessionInstance session)
     {
-        string key = BuildSessionKey(session.Mode, session.TrackKey);
-        if (ReferenceEquals(_sessionsByKey.GetValueOrDefault(key), session)) _sessionsByKey.Remove(key);
+        races.RemoveAll(one => one.Race == session);
         SessionRemoved?.Invoke(session);
     }
 
     /// <summary>It has begun, and he is not at its finish yet.</summary>
     public bool IsRacing(PlayerRef player)
     {
-        foreach (var (_, race) in _sessionsByKey)
-            if (race != null && race.HasSpawned && race.SessionState == RaceSessionState.Active
+        foreach (var (_, race) in races)
+            if (race.HasSpawned && race.SessionState == RaceSessionState.Active
                 && race.TryGetParticipant(player, out var driver) && !driver.HasFinished) return true;
         return false;
     }
@@ -90,8 +94,8 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     /// <summary>Not while he drives in another race, or waits for it.</summary>
     public bool CanReceiveInvite(PlayerRef player, RaceSessionInstance session)
     {
-        foreach (var (_, other) in _sessionsByKey)
-            if (other != session && other != null && other.HasSpawned && !other.IsOver && other.FindSlot(player) >= 0) return false;
+        foreach (var (_, other) in races)
+            if (other != session && other.HasSpawned && !other.IsOver && other.FindSlot(player) >= 0) return false;
         return true;
     }
 }
