@@ -28,7 +28,9 @@ public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
 public static class RaceScreens
 {
     const int ShownAwards = 5;
-    const string BrokenOff = "The race broke off before the finish.", FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
+    const string BrokenOff = "You lost the connection before the places were known.";
+    const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
+    const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // whoever has just been cut off is waited for
 
     // ---- the way in
 
@@ -220,6 +222,7 @@ public static class RaceScreens
         sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
             : isPot && outcome.IsOpen ? FateOfPot
             : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead).Wraps = true;
+        if (isPot && isWin) sheet.Text(WhenPotIsPaid, Letters.Label, Ink.Soft).Wraps = true;
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
         again.Area.SizeDelta = new(0, 56);
