@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving.Input;
@@ -81,7 +82,12 @@ public sealed partial class InputManager
         if (vehicle.carManager.carController.IsHandbrakeActive) vehicle.carManager.carController.ReleaseHandbrake();
     }
 
-    public void ToggleCruiseControl() => TellPedals(static pedals => pedals.ToggleCruiseControl());
+    public void ToggleCruiseControl() => TellPedals(static pedals =>
+    {
+        bool wasOn = pedals.IsCruiseControlActive;
+        pedals.ToggleCruiseControl();
+        if (!wasOn && !pedals.IsCruiseControlActive) InfoToast.Show("Too slow for cruise control.");
+    });
 
     public Transmission.TransmissionMode GetCurrentTransmissionMode()
     {
@@ -132,7 +138,11 @@ public sealed partial class InputManager
     public void SetRightSignal() => TellVehicle(static vehicle => vehicle.ChangeRightSignalState());
     public void SetHazardSignal() => TellVehicle(static vehicle => vehicle.ChangeHazardLightState());
 
-    public void SetLock() => TellVehicle(static vehicle => vehicle.ChangeLockState());
+    public void SetLock() => TellVehicle(static vehicle =>
+    {
+        if (vehicle.IsOwnedByLocalPlayer) vehicle.ChangeLockState();
+        else InfoToast.Show("Only its owner can lock this car.");
+    });
 
     // ---- view
 

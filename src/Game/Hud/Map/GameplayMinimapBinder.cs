@@ -33,7 +33,7 @@ public sealed class GameplayMinimapBinder : Component
         var ring = round.Area.Child<MapRing>("Ring");
         ring.Area.IgnoresLayout = true;
         ring.Area.Fill();
-        round.Area.Cap(RoadKeys.Map);
+        round.Area.Cap(RoadKeys.Map, rests: true);
         round.Clicked += static () => CanvasElementsManager.Instance!.OpenMinimap();
         return round.Object.Add<GameplayMinimapBinder>(binder => (binder.minimapRenderer, binder.ring) = (map, ring));
     }

@@ -41,6 +41,7 @@ public sealed class InfoToast : Component
     [Needed] public IconSign Sign = null!;
 
     static (string Text, long Frame) reason = ("", -1);
+    static long saidAt = -1; // frame
 
     Routine? showing;
 
@@ -94,6 +95,12 @@ public sealed class InfoToast : Component
         Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, ReadingTime(message)));
     }
 
+    /// <summary>For whoever knows only that it failed: a reason that was told in this frame stays.</summary>
+    public static void ShowFailure(string message)
+    {
+        if (saidAt != Clock.Frame) Show(message);
+    }
+
     /// <summary>s</summary>
     public static float ReadingTime(string message) => message.Length / LettersPerSecond;
 
@@ -110,6 +117,7 @@ public sealed class InfoToast : Component
 
     public void ShowToast(string message, ToastType type, float displayTime)
     {
+        saidAt = Clock.Frame;
         if (showing != null)
         {
             ClearAllToasts();

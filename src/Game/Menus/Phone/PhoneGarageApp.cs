@@ -90,7 +90,7 @@ public sealed class PhoneGarageApp : Component
             string key = _ownedCars[index].OwnedCarKey;
             await TakeOffTheMarket();
             var result = await cars.SwitchToOwnedCarAsync(key);
-            if (result == OwnedCarSwitchResult.Failed) InfoToast.Show("Couldn't switch cars. Try again.");
+            if (result == OwnedCarSwitchResult.Failed) InfoToast.ShowFailure("Couldn't switch cars. Try again.");
             if (result == OwnedCarSwitchResult.SucceededWithPassengerDrop) InfoToast.Show("Some passengers couldn't fit and were dropped.");
             if (result < OwnedCarSwitchResult.Busy) Remember(key);
             else GameLog.Warn($"[PhoneGarageApp] Car switch did not complete. result={result}");
