@@ -46,7 +46,7 @@ public sealed class UpgradeDefinition
     /// <summary>An electric car neither breathes, burns nor shifts: such parts would do nothing for it.</summary>
     public bool Suits(VehicleType car) => car == VehicleType.ICE || category != UpgradeCategory.Engine && partType != UpgradePartType.Clutch;
 
-    /// <summary>Whether a step can be had for this car. None would sell the player the driven wheels that he has, or a differential no better than his.</summary>
+    /// <summary>Whether a step can be had for this car. None sells the player the driven wheels that he has, nor a differential no better than his.</summary>
     public bool HasStepFor(CarScriptableData car, int tier) => tier > 0 && Suits(car.vehicleType) && GetTierInfo(tier) is { } step
         && step.effects?.Exists(effect => effect.affectedStat switch
         {

@@ -54,7 +54,8 @@ public sealed class PhoneGarageApp : Component
         carCardParent.Clear();
         _cardUIs.Clear();
         for (int i = 0; i < _ownedCars.Count; i++) AddCard(_ownedCars[i], i);
-        SetSelectedCard(UserDetails.Instance?.SelectedOwnedCarKey);
+        var driven = References.OwnedVehicle.CarValuesManager; // the next drive may begin in another, which he has just won
+        SetSelectedCard(driven != null ? driven.ownedCarKey : UserDetails.Instance?.SelectedOwnedCarKey);
     }
 
     void AddCard(GarageCarUIData car, int index)
