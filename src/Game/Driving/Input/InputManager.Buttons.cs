@@ -133,10 +133,16 @@ public sealed partial class InputManager
 
     public void ToggleDriftMode() => SetDriftMode(!IsDriftMode);
     public void SnapRecover() => TellCar(static car => car.PerformSnapRecovery());
-    public void SetHeadlight() => TellVehicle(static vehicle => vehicle.ChangeHeadlightState());
-    public void SetLeftSignal() => TellVehicle(static vehicle => vehicle.ChangeLeftSignalState());
-    public void SetRightSignal() => TellVehicle(static vehicle => vehicle.ChangeRightSignalState());
-    public void SetHazardSignal() => TellVehicle(static vehicle => vehicle.ChangeHazardLightState());
+    public void SetHeadlight() => SwitchLamp(static vehicle => vehicle.ChangeHeadlightState());
+    public void SetLeftSignal() => SwitchLamp(static vehicle => vehicle.ChangeLeftSignalState());
+    public void SetRightSignal() => SwitchLamp(static vehicle => vehicle.ChangeRightSignalState());
+    public void SetHazardSignal() => SwitchLamp(static vehicle => vehicle.ChangeHazardLightState());
+
+    static void SwitchLamp(Action<VehicleManager> what) => TellVehicle(vehicle =>
+    {
+        if (vehicle.carManager.IsIgnitionOn) what(vehicle);
+        else InfoToast.Show("Switch on the ignition first.");
+    });
 
     public void SetLock() => TellVehicle(static vehicle =>
     {
