@@ -13,6 +13,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Menus;
 using Kestrava.Game.Workshop;
@@ -108,6 +109,27 @@ public sealed class WorkshopTests : WholeGame
             Steps(1);
             Devices.ReportKey(Key.F, false);
             Steps(1);
+        }
+    }
+
+    [Fact]
+    public void Nobody_is_sold_an_exhaust_for_an_electric_car()
+    {
+        Open("Parts");
+        Assert.True(IsForSale("Twin pipe"));
+        Menu.GoToMainMenu();
+        Assert.True(CarRegistryHolder.TryGetCarById("dot", out var electric));
+        string key = CarOwnershipManager.AcquireCar(electric);
+        MenuVehicleManager.Instance!.SpawnCarByOwnedKey(key);
+        Until(() => References.CurrentVehicle.CarValuesManager is var values && values != null && values.ownedCarKey == key, electric.carName);
+        Open("Parts");
+        Assert.True(IsForSale("Tow ball"));
+
+        static bool IsForSale(string part)
+        {
+            var cards = new List<CustomizationListItemUI>();
+            Workshop.Object.FindInChildren(cards);
+            return cards.Exists(card => card.Object.IsActive && card.Label.Content == part);
         }
     }
 

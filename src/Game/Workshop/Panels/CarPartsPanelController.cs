@@ -3,6 +3,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Widgets;
@@ -47,7 +48,10 @@ public sealed class CarPartsPanelController : WorkshopPanel
     {
         APIManager.OnCountryIso2Ready += HandleCountryIso2Ready;
         ReadFlagsAhead();
-        Select(0);
+        bool hasExhaust = Values.carScriptableData is not { vehicleType: VehicleType.EV } electric
+            || Values.ExhaustId != electric.exhaustId; // whoever was sold one for it can take it off
+        buttons[(int)CarPartType.Exhaust].Object.SetActive(hasExhaust);
+        Select((int)(hasExhaust ? CarPartType.Exhaust : CarPartType.Towbar));
     }
 
     /// <summary>There are some two hundred, a millisecond each: they are read beside the game before the player gets to them.</summary>
