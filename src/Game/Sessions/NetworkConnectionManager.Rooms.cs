@@ -37,8 +37,8 @@ public sealed partial class NetworkConnectionManager
 
     bool Refuse(StartGameResult result, string advice = "Failed to join. Please try again.")
     {
-        bool isOld = result.ShutdownReason == ShutdownReason.OtherVersion; // another try helps nobody
-        ReportConnectionError(isOld ? "Please update the game." : advice);
+        bool isOther = result.ShutdownReason == ShutdownReason.OtherVersion; // another try helps nobody, and either side can be the older one
+        ReportConnectionError(isOther ? "Game and server have different versions. Please update both." : advice);
         return false;
     }
 

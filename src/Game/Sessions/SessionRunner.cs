@@ -81,7 +81,7 @@ public sealed class SessionRunner : Component
         return connection.Refusal switch
         {
             Refusal.TooMany => new(ShutdownReason.GameIsFull),
-            Refusal.OtherEdition => new(ShutdownReason.OtherVersion, "Please update the game"),
+            Refusal.OtherEdition => new(ShutdownReason.OtherVersion),
             Refusal.NotAllowed => new(ShutdownReason.NotAuthenticated),
             _ => new(ShutdownReason.ServerGone),
         };

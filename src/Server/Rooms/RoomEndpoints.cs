@@ -34,7 +34,7 @@ static class RoomEndpoints
             knocks.Count(user);
             if (knock.Lost is not null && await presence.IsElsewhere(knock.AuthCookie!)) throw new Refused(403, "You drive on another device now.");
             if (knock.Edition is { } edition && edition != vocabulary.Edition)
-                throw new Refused(426, "Please update the game."); // a room might not understand him
+                throw new Refused(426, "Game and server have different versions. Please update both."); // a room might not understand him
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
                 knock.SeeksCompany);
             string own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
