@@ -927,11 +927,12 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         Steps(60);
         var desktop = ReadSaves();
-        Mint();
+        string car = Mint();
         EndGame();
         PutSavesBack(desktop);
         StartOnline();
         Until(() => UserDetails.Instance!.OwnedCarKeys.Count == 1, seconds: 20);
+        Assert.NotNull(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(car)));
     }
 
     [Fact]

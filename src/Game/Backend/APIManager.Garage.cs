@@ -62,16 +62,13 @@ public sealed partial class APIManager
             if (car is not { CarName: { } key, CarData: { } values }) continue;
             var player = UserDetails.Instance!;
             if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
+            CarLooksBook.Hear(key, values);
             if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key))
             {
-                CarLooksBook.Hear(key, values);
                 if (CarJsonHandler.TryFollow(key, values)) ShowAnew(key);
             }
             else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
-            {
-                CarLooksBook.Hear(key, values);
                 CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
-            }
         }
     }
 
