@@ -9,10 +9,13 @@ using Kestrava.Game.Characters;
 
 namespace Kestrava.Game.Menus.Intro;
 
-/// <summary>The person on the menu's stage. Of several wishes the newest wins, and colours wait for whoever is still on the way.</summary>
+/// <summary>
+/// The person on the menu's stage, who stays until the next one is there. Of several wishes the newest wins, and colours wait for whoever is still on
+/// the way.
+/// </summary>
 public sealed class PreviewCharacter : Component
 {
-    AssetHandle<SceneObject>? loading;
+    AssetHandle<SceneObject>? loading, standing;
     CharacterPaintManager? paint;
     int shownModel = -1;
     NetworkColor[]? waitingColors;
@@ -39,16 +42,24 @@ public sealed class PreviewCharacter : Component
             ApplyColors();
             return;
         }
-        Leave();
-        if (!CharacterRegistryHolder.TryGetCharacterById(modelId, out var model) || string.IsNullOrEmpty(model.addressKey)) return;
-        shownModel = modelId;
-        loading = Assets.Instantiate(model.addressKey, Object);
-        loading.Completed += handle => Arrive(handle.Result);
+        if (loading != standing) Assets.Release(loading);
+        (paint, shownModel) = (null, modelId);
+        if (!CharacterRegistryHolder.TryGetCharacterById(modelId, out var model) || string.IsNullOrEmpty(model.addressKey))
+        {
+            Leave();
+            return;
+        }
+        loading = Assets.Instantiate(model.addressKey, Object, static person => person.SetActive(false));
+        loading.Completed += Arrive;
     }
 
-    void Arrive(SceneObject? person)
+    void Arrive(AssetHandle<SceneObject> arrived)
     {
+        Assets.Release(standing);
+        standing = arrived;
+        var person = arrived.Result;
         if (person == null) return;
+        person.SetActive(true);
         person.Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
         if (person.FindInChildren<SkinnedRenderer>() is SkinnedRenderer body) body.IsFocus = true; // with a face, whatever it costs
         paint = person.FindInChildren<CharacterPaintManager>();
@@ -73,7 +84,8 @@ public sealed class PreviewCharacter : Component
     public void Leave()
     {
         Assets.Release(loading);
-        (loading, paint, shownModel) = (null, null, -1);
+        Assets.Release(standing);
+        (loading, standing, paint, shownModel) = (null, null, null, -1);
     }
 
     protected override void Destroyed() => Leave();
