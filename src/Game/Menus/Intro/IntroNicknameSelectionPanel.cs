@@ -88,7 +88,9 @@ public sealed class IntroNicknameSelectionPanel : Component
             int id = i;
             var button = profilePictureContainer.Pressable("Picture", PressGround.Card, PictureFrame);
             button.Clicked += () => SelectPictureId(id);
-            button.Area.Avatar("", size: PictureSize - 2 * PictureFrame).Picture = _database.Sprites[i];
+            var picture = button.Area.Avatar("", size: PictureSize - 2 * PictureFrame);
+            picture.Picture = _database.Sprites[i];
+            picture.Object.Add<CheckOnPicture>(check => (check.Control, check.Rim) = (button, PictureFrame));
             pictures.Add(button);
         }
     }

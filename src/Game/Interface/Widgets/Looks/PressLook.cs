@@ -46,6 +46,16 @@ public sealed class PressLook : Graphic
     }
 }
 
+/// <summary>The check of a chosen one once more, over a picture that fills the button up to its rim.</summary>
+public sealed class CheckOnPicture : Graphic
+{
+    [Needed] public Control Control = null!;
+    public float Rim;
+    Glide chosen;
+
+    protected override void Draw(Pen pen) => pen.Chosen(SKRect.Inflate(pen.Bounds, Rim, Rim), chosen.Towards(Control.IsChosen, Motion.Hover));
+}
+
 /// <summary>Dark enough for text on any picture.</summary>
 public sealed class VeilGround : Graphic
 {
