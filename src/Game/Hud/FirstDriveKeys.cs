@@ -8,15 +8,18 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>On somebody's first drive, the keys that make it fun and those that save it. Nobody would look for them in the settings.</summary>
+/// <summary>
+/// On somebody's first drive, the keys that make it fun and those that save it. Nobody would look for them in the settings. How one drives off stands
+/// there until he has.
+/// </summary>
 public sealed class FirstDriveKeys : Component
 {
     const string SeenKey = "first_drive_keys_seen";
-    const float Lasts = 30; // seconds on the move
+    const float Lasts = 30, LearnsToDrive = 3; // seconds on the move
     const float Moving = 2; // metres a second
 
     [Needed] public CanvasElementsManager canvas = null!;
-    [Needed] public KeyHint nitro = null!;
+    [Needed] public KeyHint drive = null!, nitro = null!, recover = null!;
 
     float left = Lasts;
 
@@ -25,12 +28,13 @@ public sealed class FirstDriveKeys : Component
         if (Preferences.GetInt(SeenKey) != 0) return;
         var row = screen.Row(26, name: "First keys").Hang(At.Bottom, x: -12, y: Surfaces.Margin + 62);
         row.Dim(0.45f);
+        var drive = row.KeyHint(RoadKeys.Drive, "Drive");
         row.KeyHint(RoadKeys.Handbrake, "Handbrake");
         row.KeyHint(RoadKeys.Drift, "Drift mode"); // no slide is paid or counted without it
         var nitro = row.KeyHint(RoadKeys.Nitro, "Nitro");
-        row.KeyHint(RoadKeys.Recover, "Back on its wheels");
+        var recover = row.KeyHint(RoadKeys.Recover, "Back on its wheels");
         StepsBack.Add(row, namesKeys: true);
-        row.Object.Add<FirstDriveKeys>(keys => (keys.canvas, keys.nitro) = (canvas, nitro));
+        row.Object.Add<FirstDriveKeys>(keys => (keys.canvas, keys.drive, keys.nitro, keys.recover) = (canvas, drive, nitro, recover));
     }
 
     protected override void Frame()
@@ -38,6 +42,9 @@ public sealed class FirstDriveKeys : Component
         if (canvas.currentVehicle == null) return;
         var car = canvas.currentVehicle.carManager;
         nitro.Object.SetActive(car.carValuesManager.NitroCapacity > 0);
+        bool canDrive = left < Lasts - LearnsToDrive;
+        drive.Object.SetActive(!canDrive);
+        recover.Object.SetActive(canDrive);
         if (car.carRigidbody.Velocity.Length() < Moving) return;
         left -= Clock.FrameTime;
         if (left > 0) return;

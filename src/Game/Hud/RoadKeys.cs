@@ -5,7 +5,7 @@ namespace Kestrava.Game.Hud;
 /// <summary>Which key and which button of a pad do what on the road: for the signs over it, and for the list in the settings.</summary>
 public static class RoadKeys
 {
-    public static readonly Hint Throttle = new("W", "RT"), Brake = new("S", "LT"), Steer = new("A D", "LS");
+    public static readonly Hint Throttle = new("W", "RT"), Brake = new("S", "LT"), Steer = new("A D", "LS"), Drive = new("W A S D", "LS RT");
     public static readonly Hint Handbrake = new("SPACE", "A"), Nitro = new("E", "X");
     public static readonly Hint Camera = new("C", "Y"), Drift = new("F", "B"), Recover = new("R", "SEL"), InAndOut = new("G", "RB");
     public static readonly Hint ManualGears = new("M", ""), ShiftUp = new("SHIFT", "RB"), ShiftDown = new("CTRL", "LB");
