@@ -10,8 +10,7 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>Bends that are passed sideways pay points; most points at the finish win, if one gets there in time.</summary>
 public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventScoreProvider
 {
-    const string Waits = "Waiting for the other drivers";
-    const float SaysFor = 4; // s
+    const string Waits = "Waiting for the other drivers"; // until the result
 
     EventTriggerObject[] bonuses = [];
     int score, scorePerTrigger;
@@ -77,7 +76,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     {
         session.RequestSetFinishScore(finishTime, score);
         if (session.GetParticipantSnapshot().Any(static driver => !driver.HasFinished && driver.PlayerRef != RoomRunner.LocalPlayer))
-            InfoToast.Show(Waits, SaysFor);
+            InfoToast.Show(Waits, TimeRemaining);
     }
 
     // ---- the result
