@@ -30,6 +30,7 @@ static class Sockets
     {
         const float BehindScoop = 0.29f; // metres from middle to middle
         float scoop = design.Header - 0.12f, lightbar = MathF.Min((design.Header + design.RoofEnd) / 2, scoop - BehindScoop);
+        if (design.OpenTop) (scoop, lightbar) = (design.BackBase - 0.12f, design.Header + 0.025f); // between the fairings, and on the frame of the windscreen
         return
         [
             Upright("socket_fronthood", body.On(Sheet.Top, new(0, design.Cowl + 0.45f))),
