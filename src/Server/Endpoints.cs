@@ -26,7 +26,7 @@ static class Endpoints
     record Offer(string? UserCarId, long Price);
     record Bid(string? CarName, long Price);
     record Outcome(bool CameAbout);
-    record Stake(long Cash, bool IsRacing);
+    record Stake(long Cash, bool IsRacing, string[]? Rivals);
     record Winner(string? UserId);
     record Questions(VinylQuestion?[]? Checks);
     record Receiver(string? ReceiverId, string? ClanId);
@@ -99,7 +99,7 @@ static class Endpoints
         game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) =>
             Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
 
-        game.MapPost("/pots/{id}/stake", (Player me, string id, Stake stake, Pots pots) => Done(pots.Stake(me, id, stake.Cash, stake.IsRacing)));
+        game.MapPost("/pots/{id}/stake", (Player me, string id, Stake stake, Pots pots) => Done(pots.Stake(me, id, stake.Cash, stake.IsRacing, stake.Rivals)));
         game.MapPost("/pots/{id}/end", (Player me, string id, Winner winner, Pots pots) => Done(pots.End(me, id, winner.UserId ?? "")));
         game.MapPost("/pots/{id}/leave", (Player me, string id, Pots pots) => Done(pots.End(me, id, null)));
 

@@ -106,6 +106,23 @@ public sealed class TradeTests : Town
         Assert.Equal([annsCash, bobsCash, cidsCash], await Task.WhenAll(racers.Select(racer => racer.Cash())));
     }
 
+    /// <summary>Eve has lost, but her friends have put a coin into the pot, and swear that she has won.</summary>
+    [Fact]
+    public async Task Only_those_who_raced_with_somebody_decide_about_his_stake()
+    {
+        var (ann, eve) = (await Enter("Ann"), await Enter("Eve"));
+        var friends = await Task.WhenAll(Enter("Fay"), Enter("Gil"));
+        foreach (var one in (Caller[])[ann, eve, .. friends])
+        {
+            await one.Earn(1000);
+            string[] rivals = one == ann ? [ann.Id, eve.Id] : [eve.Id, friends[0].Id, friends[1].Id];
+            await one.Post("/pots/sprint/stake", new { cash = friends.Contains(one) ? 1 : 1000, is_racing = true, rivals });
+        }
+        foreach (var one in (Caller[])[eve, .. friends]) await one.Post("/pots/sprint/end", new { user_id = eve.Id });
+        await ann.Post("/pots/sprint/end", new { user_id = ann.Id });
+        Assert.Equal(41_000, await ann.Cash());
+    }
+
     /// <summary>Whoever is online still races, also when his channel breaks for a moment.</summary>
     [Fact]
     public async Task A_pot_waits_for_nobody_who_has_gone()

@@ -60,12 +60,13 @@ public sealed class RaceStake
         return false;
     }
 
-    static Task<APIManager.ApiResponse<string>> Tell(string pot, int stake, bool isRacing, int change) =>
-        Ledger.Ask($"/pots/{pot}/stake", new { Cash = stake, IsRacing = isRacing }, Balances.Of(CurrencyType.Cash, change));
+    static Task<APIManager.ApiResponse<string>> Tell(string pot, int stake, bool isRacing, int change, string[]? rivals = null) =>
+        Ledger.Ask($"/pots/{pot}/stake", new { Cash = stake, IsRacing = isRacing, Rivals = rivals }, Balances.Of(CurrencyType.Cash, change));
 
     /// <summary>Compares with what the pot shows for this player.</summary>
     /// <param name="isClosed">the race has begun: what is not in the pot by now never will be</param>
-    public void Follow(int bet, bool isClosed = false)
+    /// <param name="rivals">the ids of all who race for it: the server lets nobody else decide about this stake</param>
+    public void Follow(int bet, bool isClosed = false, string[]? rivals = null)
     {
         if (pending > 0)
         {
@@ -74,7 +75,7 @@ public sealed class RaceStake
         }
         if (!isClosed || kept is not { IsRacing: false }) return;
         Keep(isRacing: true);
-        _ = Tell(Pot, Total, isRacing: true, change: 0);
+        _ = Tell(Pot, Total, isRacing: true, change: 0, rivals);
     }
 
     /// <summary>The race never began for him, or nobody has won it.</summary>

@@ -80,6 +80,8 @@ static class Tables
         CREATE INDEX IF NOT EXISTS stakes_by_player ON stakes (player);
         CREATE TABLE IF NOT EXISTS verdicts (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, winner text, said_at text NOT NULL, PRIMARY KEY (pot, player));
+        CREATE TABLE IF NOT EXISTS rivals (
+            pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, ids text NOT NULL, PRIMARY KEY (pot, player));
         CREATE TABLE IF NOT EXISTS vinyls (
             id text PRIMARY KEY, hash text NOT NULL UNIQUE, owner text NOT NULL REFERENCES users, size bigint NOT NULL,
             png BYTES NOT NULL, uploaded_at text NOT NULL);

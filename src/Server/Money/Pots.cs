@@ -11,15 +11,17 @@ namespace Kestrava.Server.Money;
 sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pots> log) : Rounds(beat: TimeSpan.FromSeconds(5), log)
 {
     const string Nobody = "";
+    const int MostRivals = 8;
     const int MostPots = 100; // of one player in an hour: each is kept and judged
     static readonly TimeSpan longestRace = TimeSpan.FromHours(1), memory = TimeSpan.FromDays(1);
     static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // with whoever is offline when the others have spoken
     static readonly Change.Sql cash = new("cash");
 
     /// <summary>What a player has in a pot from now on. He may take it back until he races; from then on it is the winner's.</summary>
-    public Task<bool> Stake(Player player, string pot, long amount, bool isRacing) => deeds.Once(player, async change =>
+    /// <param name="rivals">who races with him, as he sees it: only their word decides about his stake</param>
+    public Task<bool> Stake(Player player, string pot, long amount, bool isRacing, string[]? rivals) => deeds.Once(player, async change =>
     {
-        if (amount is < 0 or > Limits.MostMoney) throw new Refused(400, "This is no stake.");
+        if (amount is < 0 or > Limits.MostMoney || rivals?.Length > MostRivals) throw new Refused(400, "This is no stake.");
         await change.Run($"INSERT INTO pots (id, opened_at) VALUES ({Limits.Id(pot)}, {Moment.Now}) ON CONFLICT DO NOTHING");
         if (await change.Run($"""
             UPDATE pots SET opened_at = CASE WHEN EXISTS (SELECT 1 FROM stakes WHERE pot = {pot} AND is_racing = 1) THEN opened_at ELSE {Moment.Now} END
@@ -33,6 +35,10 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             INSERT INTO stakes (pot, player, cash, is_racing) VALUES ({pot}, {player.Id}, {amount}, {(amount > 0 && (isRacing || hasBegun) ? 1 : 0)})
             ON CONFLICT (pot, player) DO UPDATE SET cash = excluded.cash, is_racing = excluded.is_racing
             """);
+        if (isRacing && rivals is not null)
+            await change.Run($"""
+                INSERT INTO rivals (pot, player, ids) VALUES ({pot}, {player.Id}, {string.Join(' ', rivals.Select(Limits.Id))}) ON CONFLICT DO NOTHING
+                """);
         if (await change.Number($"SELECT count(*) FROM stakes WHERE player = {player.Id}") > MostPots)
             throw new Refused(409, "You have a stake in too many races.");
         return true;
@@ -48,38 +54,50 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         return await Judge(change, pot, isOver: false);
     }));
 
-    sealed record Votes(string Winner, long Count);
+    /// <param name="Word">whom he names; null when he has left</param>
+    /// <param name="Rivals">whom he saw on the grid; null when he told nothing of them</param>
+    sealed record Racer(string Id, long Cash, bool IsRacing, bool HasSpoken, string? Word, string[]? Rivals)
+    {
+        public bool HasRaced(Racer other) => other == this || Rivals is null || Rivals.Contains(other.Id);
+    }
 
-    /// <summary>
-    /// Whom most of them name has won, as soon as nobody can change that any more, also of those whose race is about to begin. Returns whose money it moved.
-    /// </summary>
+    /// <summary>Pays as soon as nobody can change the result any more. Returns whose money it moved.</summary>
     static async Task<string[]> Judge(Change change, string pot, bool isOver)
     {
-        long silent = await change.Number($"""
-            SELECT count(*) FROM stakes WHERE pot = {pot} AND cash > 0 AND player NOT IN (SELECT player FROM verdicts WHERE pot = {pot})
-            """);
-        var votes = await change.All($"""
-            SELECT winner, count(*) FROM verdicts WHERE pot = {pot} AND winner IS NOT NULL GROUP BY winner ORDER BY count(*) DESC LIMIT 2
-            """, row => new Votes(row.GetString(0), row.GetInt64(1)));
-        long lead = votes switch { [] => 0, [var only] => only.Count, [var first, var second, ..] => first.Count - second.Count };
-        return silent > 0 && silent >= lead && !isOver ? [] : await PayOut(change, pot, lead > 0 ? votes[0].Winner : Nobody);
+        var racers = await change.All($"""
+            SELECT stakes.player, cash, is_racing, verdicts.player, verdicts.winner, ids FROM stakes
+            LEFT JOIN verdicts ON verdicts.pot = stakes.pot AND verdicts.player = stakes.player
+            LEFT JOIN rivals ON rivals.pot = stakes.pot AND rivals.player = stakes.player
+            WHERE stakes.pot = {pot} AND cash > 0
+            """, row => new Racer(row.GetString(0), row.GetInt64(1), row.GetInt64(2) == 1, !row.IsDBNull(3), row.GetText(4), row.GetText(5)?.Split(' ')));
+        var heirs = racers.ToLookup(racer => FindHeir(racer, racers, isOver), static racer => racer.Cash);
+        return heirs.Contains(null) ? [] : await PayOut(change, pot, [.. heirs.Select(static shares => (shares.Key!, shares.Sum()))]);
     }
 
     /// <summary>
-    /// The winner gets what was raced for. All else goes back to whose it was, and so does everything when nobody has won. A full purse refuses nothing here:
-    /// others wait for their share.
+    /// Whom most of those name with whom he raced: a stranger, or ten, could put a coin into any pot and have a say. He himself when nobody has won, or the
+    /// race never began for him; null while somebody's word may change it, also of those whose race is about to begin.
     /// </summary>
-    static async Task<string[]> PayOut(Change change, string pot, string winner)
+    static string? FindHeir(Racer racer, List<Racer> all, bool isOver)
     {
+        if (!racer.IsRacing) return racer.Id;
+        var those = all.FindAll(racer.HasRaced);
+        int silent = those.Count(static one => !one.HasSpoken);
+        var votes = those.Where(static one => one.Word is not null).CountBy(static one => one.Word!).OrderByDescending(static vote => vote.Value).ToArray();
+        int lead = votes switch { [] => 0, [var only] => only.Value, [var first, var second, ..] => first.Value - second.Value };
+        if (silent > 0 && silent >= lead && !isOver) return null;
+        return lead > 0 && those.Exists(one => one.IsRacing && one.Id == votes[0].Key) ? votes[0].Key : racer.Id;
+    }
+
+    /// <summary>A full purse refuses nothing here: others wait for their share.</summary>
+    static async Task<string[]> PayOut(Change change, string pot, (string Heir, long Sum)[] shares)
+    {
+        string winner = shares.Length > 0 ? shares.MaxBy(static share => share.Sum).Heir : Nobody;
         if (await change.Run($"UPDATE pots SET winner = {winner} WHERE id = {pot} AND winner IS NULL") == 0) return [];
-        bool hasWinner = await change.Number($"SELECT count(*) FROM stakes WHERE pot = {pot} AND player = {winner} AND is_racing = 1") > 0;
-        var shares = await change.All($"""
-            SELECT CASE WHEN {(hasWinner ? 1 : 0)} * is_racing = 1 THEN {winner} ELSE player END AS heir, CAST(sum(cash) AS bigint)
-            FROM stakes WHERE pot = {pot} GROUP BY heir ORDER BY heir
-            """, row => (Heir: row.GetString(0), Sum: row.GetInt64(1)));
-        foreach (var (heir, sum) in shares) await Purse.Fill(change, heir, sum, cash);
+        foreach (var (heir, sum) in shares.OrderBy(static share => share.Heir, StringComparer.Ordinal)) await Purse.Fill(change, heir, sum, cash);
         await change.Run($"DELETE FROM stakes WHERE pot = {pot}");
         await change.Run($"DELETE FROM verdicts WHERE pot = {pot}");
+        await change.Run($"DELETE FROM rivals WHERE pot = {pot}");
         return [.. shares.Select(static share => share.Heir)];
     }
 

@@ -150,7 +150,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 yield return Wait.NextFrame;
             }
             if (!context.IsLocalParticipant || context.IsLeaving) yield break; // with his money
-            if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true);
+            if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true, WhoRaces(session));
 
             BeginRace(context);
             for (int shown = int.MaxValue; SecondsToStart(context) is > 0 and var left;)
@@ -188,6 +188,9 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         context.HasFinished && SecondsIn(context) > GetRaceDuration(context.NetworkSession, context.OwnTime) + HeirJudgesWithin;
 
     static int BetOf(SessionContext context) => context.NetworkSession.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
+
+    static string[] WhoRaces(RaceSessionInstance session) =>
+        [.. session.GetParticipantSnapshot().Select(static driver => RoomRunner.UserIdOf(driver.PlayerRef)).Where(static user => user.Length > 0)];
 
     void ShowLobby(SessionContext context)
     {
