@@ -217,5 +217,6 @@ public static class Devices
         IsTyping = IsPointerLocked = false;
         VirtualControls.Reset();
         Keycaps.Reset();
+        Padcaps.Reset();
     }
 }

@@ -6,8 +6,7 @@ namespace Kestrava.Engine.Input;
 /// </summary>
 public static class Keycaps
 {
-    static readonly Dictionary<string, string> printed = []; // for each American keycap
-    static readonly Dictionary<string, string> signs = [];
+    static readonly Signs signs = new([]); // for each American keycap
     static readonly Dictionary<Key, Key> letters = []; // the American place of what each key says
 
     /// <summary>The window tells it at its start, and whenever the player takes another layout.</summary>
@@ -16,16 +15,11 @@ public static class Keycaps
         if (letter.Length != 1 || letter[0] <= ' ') return;
         if (char.ToUpperInvariant(letter[0]) is >= 'A' and <= 'Z' and var its) letters[place] = Key.A + (its - 'A');
         if (OnAmerican(place) is not { } cap) return;
-        printed[cap] = letter switch { "-" => "−", "=" => "+", "ı" => "I", "ß" => letter, _ => letter.ToUpperInvariant() };
-        signs.Clear();
+        signs.Print(cap, letter switch { "-" => "−", "=" => "+", "ı" => "I", "ß" => letter, _ => letter.ToUpperInvariant() });
     }
 
-    /// <summary>"A D" is "Q D" on a French board. Names such as SHIFT stay.</summary>
-    public static string Of(string keys)
-    {
-        if (signs.TryGetValue(keys, out string? sign)) return sign;
-        return signs[keys] = string.Join(' ', keys.Split(' ').Select(static key => printed.GetValueOrDefault(key, key)));
-    }
+    /// <summary>"A D" is "Q D" on a French board.</summary>
+    public static string Of(string keys) => signs.Of(keys);
 
     /// <summary>For what goes by letters everywhere, such as Ctrl+A: the key that an American board would have for what this one says.</summary>
     public static Key ByLetter(Key place) => letters.GetValueOrDefault(place, place);
@@ -40,7 +34,6 @@ public static class Keycaps
 
     internal static void Reset()
     {
-        printed.Clear();
         signs.Clear();
         letters.Clear();
     }

@@ -193,11 +193,13 @@ public sealed unsafe class GameWindow : IDisposable
 
             case SDL_EventType.SDL_EVENT_GAMEPAD_ADDED:
                 pads[e.gdevice.which] = (nint)SDL_OpenGamepad(e.gdevice.which);
+                ReadPadcaps(e.gdevice.which);
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_REMOVED:
                 if (pads.Remove(e.gdevice.which, out nint pad)) SDL_CloseGamepad((SDL_Gamepad*)pad);
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_DOWN or SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_UP:
+                ReadPadcaps(e.gbutton.which);
                 if (e.gbutton.button <= (int)PadButton.Right) Devices.ReportPad((PadButton)e.gbutton.button, e.gbutton.down);
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_AXIS_MOTION:
@@ -215,6 +217,17 @@ public sealed unsafe class GameWindow : IDisposable
         Keycaps.Reset();
         foreach (var (place, key) in KeyCodes.ByScancode)
             Keycaps.Report(key, SDL_GetKeyName(SDL_GetKeyFromScancode(place, SDL_Keymod.SDL_KMOD_NONE, true)) ?? "");
+    }
+
+    void ReadPadcaps(SDL_JoystickID which)
+    {
+        if (!pads.TryGetValue(which, out nint pad)) return;
+        Padcaps.Face = SDL_GetGamepadButtonLabel((SDL_Gamepad*)pad, SDL_GamepadButton.SDL_GAMEPAD_BUTTON_SOUTH) switch
+        {
+            SDL_GamepadButtonLabel.SDL_GAMEPAD_BUTTON_LABEL_CROSS => PadFace.Shapes,
+            SDL_GamepadButtonLabel.SDL_GAMEPAD_BUTTON_LABEL_B => PadFace.MirroredLetters,
+            _ => PadFace.Letters,
+        };
     }
 
     void ReportFinger(in SDL_TouchFingerEvent finger, TouchPhase phase) =>

@@ -12,6 +12,7 @@ static class KeyCodes
 
     static KeyCodes()
     {
+        ByScancode[SDL_Scancode.SDL_SCANCODE_KP_ENTER] = Key.Enter;
         if (!OperatingSystem.IsMacOS()) return;
         ByScancode[SDL_Scancode.SDL_SCANCODE_LGUI] = Key.LeftCtrl; // Command copies and pastes there
         ByScancode[SDL_Scancode.SDL_SCANCODE_RGUI] = Key.RightCtrl;

@@ -102,4 +102,14 @@ public class DeviceTests
         Assert.Equal(("Z", "Q D", ",", "SHIFT"), (Keycaps.Of("W"), Keycaps.Of("A D"), Keycaps.Of("M"), Keycaps.Of("SHIFT")));
         Assert.Equal((Key.A, Key.M, Key.V), (Keycaps.ByLetter(Key.Q), Keycaps.ByLetter(Key.M), Keycaps.ByLetter(Key.Period)));
     }
+
+    [Theory]
+    [InlineData(PadFace.Letters, "A", "LB RB")]
+    [InlineData(PadFace.MirroredLetters, "B", "L R")]
+    [InlineData(PadFace.Shapes, "✕", "L1 R1")]
+    public void Signs_show_what_is_printed_on_the_pad(PadFace face, string lower, string shoulders)
+    {
+        Padcaps.Face = face;
+        Assert.Equal((lower, shoulders, "↑"), (Padcaps.Of("A"), Padcaps.Of("LB RB"), Padcaps.Of("↑")));
+    }
 }

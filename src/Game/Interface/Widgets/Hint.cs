@@ -11,5 +11,8 @@ public readonly record struct Hint(string Key, string Pad)
     /// <summary>As it is printed on the player's keyboard.</summary>
     public string Printed => Keycaps.Of(Key ?? "");
 
-    public string Text => Devices.LastUsed switch { DeviceKind.Touch => "", DeviceKind.Pad => Pad ?? "", _ => Printed };
+    /// <summary>As it is printed on his pad.</summary>
+    public string OnPad => Padcaps.Of(Pad ?? "");
+
+    public string Text => Devices.LastUsed switch { DeviceKind.Touch => "", DeviceKind.Pad => OnPad, _ => Printed };
 }

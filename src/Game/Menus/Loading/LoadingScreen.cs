@@ -51,7 +51,7 @@ public static class LoadingScreen
         [Needed] public EveningRoad Road = null!;
         [Needed] public Text Tip = null!;
 
-        static string BackOnWheels => Devices.LastUsed == DeviceKind.Pad ? RoadKeys.Recover.Pad : RoadKeys.Recover.Printed;
+        static string BackOnWheels => Devices.LastUsed == DeviceKind.Pad ? RoadKeys.Recover.OnPad : RoadKeys.Recover.Printed;
 
         static string[] Tips =>
         [

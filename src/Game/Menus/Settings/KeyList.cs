@@ -33,7 +33,7 @@ static class KeyList
             row.Child<KeyName>("Key", key => key.Sign = () => hint.Printed);
             var button = row.Row(0, 1);
             button.SizeDelta = new(ButtonRoom, RowHeight);
-            button.Child<KeyName>("Button", key => key.Sign = () => hint.Pad);
+            button.Child<KeyName>("Button", key => key.Sign = () => hint.OnPad);
         }
     }
 
