@@ -37,6 +37,7 @@ public sealed class PropTests
     [InlineData("cone", 0, 5)]
     [InlineData("stop", 0, 5)]
     [InlineData("crate", 3, 0)] // beside the car
+    [InlineData("lamp", -1.5f, 0)] // beside the car, whose roof passes below its arm
     public void A_car_at_speed_breaks_what_it_meets_once_and_hardly_slows_down(string kind, float aside, int broken)
     {
         if (kind == "stop") kind = PropModel.Names.First(name => PropKind.Of(name).topple);

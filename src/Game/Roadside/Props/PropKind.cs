@@ -8,6 +8,8 @@ namespace Kestrava.Game.Roadside.Props;
 /// </summary>
 public sealed record PropKind(string Name, string Sound, int rewardMultiplier, float carSpeedLoss)
 {
+    const float Headroom = 2; // metres; no car is higher
+
     public float minImpactSpeed;      // m/s; 0 gives way to any touch
     public float fullImpactSpeed = 8; // m/s
 
@@ -54,8 +56,15 @@ public sealed record PropKind(string Name, string Sound, int rewardMultiplier, f
     public PropModel Model => model ??= PropModel.Of(Name);
     public AudioClip BreakSound => clip ??= AudioClip.Baked($"sounds/props/{Sound}");
 
-    /// <summary>The box round the whole thing, in its own axes.</summary>
-    public (Vector3 Low, Vector3 High) Box => (
-        Model.Pieces.Aggregate(new Vector3(float.MaxValue), static (low, piece) => Vector3.Min(low, piece.Rest - piece.Half)),
-        Model.Pieces.Aggregate(new Vector3(float.MinValue), static (high, piece) => Vector3.Max(high, piece.Rest + piece.Half)));
+    /// <summary>Where cars meet it, in its own axes: as high as the whole thing, but no wider than up to their roofs. They pass below a lamp's arm.</summary>
+    public (Vector3 Low, Vector3 High) Box
+    {
+        get
+        {
+            var met = Model.Pieces.Where(static piece => piece.Rest.Y - piece.Half.Y < Headroom).ToArray();
+            return (met.Aggregate(new Vector3(float.MaxValue), static (low, piece) => Vector3.Min(low, piece.Rest - piece.Half)),
+                met.Aggregate(new Vector3(float.MinValue), static (high, piece) => Vector3.Max(high, piece.Rest + piece.Half))
+                    with { Y = Model.Pieces.Max(static piece => piece.Rest.Y + piece.Half.Y) });
+        }
+    }
 }
