@@ -1,3 +1,6 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarValues;
@@ -123,5 +126,24 @@ public sealed class ServiceTests : WholeGame
         CharacterManager.LocalInstance!.ExitVehicle();
         Until(static () => !Buildings.IsInsideBuilding, "the panel to close behind the driver");
         Assert.True(CanvasElementsManager.Instance.ShowsRoad, "On foot no key opens the map or the menu any more");
+    }
+
+    [Fact]
+    public void Whoever_loses_his_car_while_the_store_lies_over_the_workshop_finds_back()
+    {
+        StartGame();
+        DriveOut();
+        Until(static () => !Focus.HasPanel, "the road to be seen");
+        var road = CanvasElementsManager.Instance!;
+        Assert.True(Buildings.EnterUpgrade(null, Car));
+        StoreRouting.NotEnough(CurrencyType.Gold);
+        RoomRunner.Despawn(Car.NetworkedObject);
+        Until(static () => !Buildings.IsInsideBuilding, "the workshop to close");
+        Assert.True(CanvasElementsManager.IsStorePanelVisible && PersistentMenuBackButton.IsOverRoad, "No way back from the store");
+        Assert.False(road.genericUI!.IsActive, "What the player sees on the road lies under the store");
+        double lost = Clock.Time;
+        Until(() => Clock.Time > lost + 1, "him to read");
+        Tap(Key.Escape);
+        Until(() => road.ShowsRoad && road.genericUI.IsActive && !PersistentMenuBackButton.IsOverRoad, "the road");
     }
 }

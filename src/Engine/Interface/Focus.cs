@@ -43,6 +43,9 @@ public static class Focus
     /// <summary>A screen or dialog is open, so keys and mouse are meant for it.</summary>
     public static bool HasPanel => panels.Count > 0;
 
+    /// <summary>The one on top.</summary>
+    public static SceneObject? Screen => Panel?.Object;
+
     public static void Set(Control? control)
     {
         isUntouched = false;

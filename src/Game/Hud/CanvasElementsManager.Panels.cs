@@ -76,9 +76,10 @@ public sealed partial class CanvasElementsManager
     public void ShowVehicleUIForDriver() => Show(isInCar: true, isPassenger: false);
     public void ShowVehicleUIForPassenger() => Show(isInCar: true, isPassenger: true);
 
+    /// <summary>Under a screen it waits until that closes.</summary>
     void Show(bool isInCar, bool isPassenger)
     {
-        Switch(genericUI, true);
+        if (genericUI is { IsActiveSelf: false }) return;
         foreach (var card in entranceCards) Switch(card, !ChatUIController.IsOpen);
         Switch(characterUI, !isInCar);
         Switch(vehicleUI, isInCar);
@@ -102,6 +103,7 @@ public sealed partial class CanvasElementsManager
 
     public void RestoreGameplayUI()
     {
+        Switch(genericUI, true);
         if (StateManager != null) StateManager.RefreshGameplayUI();
         else ShowVehicleUIForDriver();
         if (phoneUIVisible) SetPhoneUI(true);
@@ -217,8 +219,14 @@ public sealed partial class CanvasElementsManager
         EndSuspension();
     }
 
-    /// <summary>The panel is gone, also when the car was lost and nobody closed it.</summary>
-    public void EndSuspension() => EndOverlay(GameplayOverlay.Suspension);
+    /// <summary>The panel is gone, also when the car was lost and nobody closed it. The store that lies over it keeps its way back.</summary>
+    public void EndSuspension()
+    {
+        if (!ShowsRoad && ActiveOverlay != GameplayOverlay.Suspension) return;
+        PersistentMenuBackButton.HideGameplay();
+        RestoreGameplayUI();
+        EndOverlay(GameplayOverlay.Suspension);
+    }
 
     public void OpenProgressPanel(bool closePhone = true, Action? onClosed = null) => OpenProgressPanel(ProgressPanelManager.Tab.Tasks, closePhone, onClosed);
 

@@ -78,6 +78,19 @@ public class DialogTests
     }
 
     [Fact]
+    public void A_question_ends_with_the_page_on_which_it_was_asked()
+    {
+        var page = Canvas.New("workshop").Object;
+        page.Add<FocusPanel>();
+        ConfirmationDialog.Show("Remove from the car?", "YES", "NO", null);
+        Step(0.1f);
+        Assert.True(ConfirmationDialog.IsOpen);
+        page.SetActive(false);
+        Step(0.1f);
+        Assert.False(ConfirmationDialog.IsOpen);
+    }
+
+    [Fact]
     public void The_newest_toast_has_its_whole_second()
     {
         var toast = InfoToast.Instance!;

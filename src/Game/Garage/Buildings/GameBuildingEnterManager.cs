@@ -113,8 +113,6 @@ public sealed class GameBuildingEnterManager : Component
         finally
         {
             TuningDetailsManager.Instance?.CloseAllPanels();
-            CanvasElementsManager.Instance?.RestoreGameplayUI();
-            PersistentMenuBackButton.HideGameplay();
             InputManager.Instance?.LockInput(this, false);
             isExitingBuilding = false;
             CanvasElementsManager.Instance?.EndSuspension();

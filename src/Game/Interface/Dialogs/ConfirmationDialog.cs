@@ -27,6 +27,7 @@ public sealed class ConfirmationDialog : Component
     public float heightWithProduct = 400, heightWithoutProduct = 200;
 
     Action<bool>? _onResult;
+    SceneObject? page; // on which it was asked
 
     public static ConfirmationDialog? Instance => Only<ConfirmationDialog>.Living;
     public static bool IsOpen => Instance != null && Instance.contentPanel.IsActive;
@@ -72,6 +73,11 @@ public sealed class ConfirmationDialog : Component
     /// <summary>Whoever asked is gone.</summary>
     void LeaveWithScene(Scene old, Scene now) => Hide();
 
+    protected override void Frame()
+    {
+        if (contentPanel.IsActive && page is { IsActive: false }) Hide(); // it closed by itself
+    }
+
     /// <param name="price">with a valid one the dialog also shows what it is about</param>
     public static void Show(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price = null, Picture? productSprite = null)
     {
@@ -81,6 +87,7 @@ public sealed class ConfirmationDialog : Component
 
     void Ask(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price, Picture? productSprite)
     {
+        if (!contentPanel.IsActive) page = Focus.Screen;
         titleText.Content = title;
         (yesButton.Get<ButtonLook>()!.Label, noButton.Get<ButtonLook>()!.Label) = (yesLabel, noLabel);
         _onResult = onResult;
