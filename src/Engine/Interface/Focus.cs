@@ -79,8 +79,8 @@ public static class Focus
 
     public static bool IsResting => Clock.UnscaledTime < actsFrom;
 
-    /// <summary>Space does something else meanwhile, also beside an open screen. Enter still presses.</summary>
-    public static bool IsSpaceTaken { get; set; }
+    /// <summary>What does something else meanwhile, also beside an open screen. Enter still presses, and the cross of a pad still chooses.</summary>
+    public static (bool Space, bool Stick) Taken { get; set; }
 
     /// <summary>Keys or pad are changing a value. What it is to be is certain when they let go.</summary>
     public static bool IsPulling => Current is Grip { IsHeld: true } || direction != Vector2.Zero && changesValue == true;
@@ -152,7 +152,7 @@ public static class Focus
         if (Panel is not FocusPanel panel || Devices.IsTyping) return;
         var wanted = Held();
         bool acts = Devices.WasPressed(Key.Enter)
-            || !IsResting && (!IsSpaceTaken && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
+            || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came
         if (isUntouched) Choose(FindFirst(panel));
         isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin;
@@ -224,7 +224,7 @@ public static class Focus
 
     static Vector2 Held()
     {
-        float x = Devices.Axis(PadAxis.LeftX), y = Devices.Axis(PadAxis.LeftY);
+        var (x, y) = Taken.Stick ? (0, 0) : (Devices.Axis(PadAxis.LeftX), Devices.Axis(PadAxis.LeftY));
         if (Devices.IsHeld(Key.Left) || Devices.IsHeld(PadButton.Left) || x < -0.6f) return -Vector2.UnitX;
         if (Devices.IsHeld(Key.Right) || Devices.IsHeld(PadButton.Right) || x > 0.6f) return Vector2.UnitX;
         if (Devices.IsHeld(Key.Up) || Devices.IsHeld(PadButton.Up) || y > 0.6f) return Vector2.UnitY;
@@ -379,7 +379,7 @@ public static class Focus
         changedAt = -1;
         actsFrom = openedAt = 0;
         pressedAt = double.NegativeInfinity;
-        IsSpaceTaken = false;
+        Taken = default;
     }
 }
 

@@ -113,6 +113,22 @@ public class ControlTests
     }
 
     [Fact]
+    public void A_stick_that_steers_chooses_nothing_and_the_cross_does()
+    {
+        var panel = screen.Child("panel").Fill();
+        var (left, right) = (New<Button>(panel, 0, 0), New<Button>(panel, 300, 0));
+        panel.Object.Add<FocusPanel>();
+        Focus.Set(left);
+        Focus.Taken = (true, true);
+        Devices.ReportPad(PadAxis.LeftX, 1);
+        for (int i = 0; i < 60; i++) GameLoop.Step(1 / 60f);
+        Assert.Equal(left, Focus.Current);
+        Devices.ReportPad(PadButton.Right, true);
+        for (int i = 0; i < 60; i++) GameLoop.Step(1 / 60f);
+        Assert.Equal(right, Focus.Current);
+    }
+
+    [Fact]
     public void A_place_shielded_from_clicks_is_shielded_from_keys()
     {
         var panel = screen.Child("panel").Fill();

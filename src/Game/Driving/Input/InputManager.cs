@@ -9,6 +9,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Settings;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Driving.Input;
 
@@ -26,6 +27,7 @@ public sealed partial class InputManager : Component
     const string LeftButton = "Left", RightButton = "Right", JumpButton = "Jump";
     const float Faint = 0.01f; // below this an axis is at rest
     const float LeastSensitivity = 0.1f;
+    const float Crawl = 1; // m/s
 
     public static InputManager? Instance => Only<InputManager>.Living;
     public static float HorizontalInput { get; internal set; } // −1 left to 1 right
@@ -68,7 +70,7 @@ public sealed partial class InputManager : Component
     {
         ControlSettingsRuntime.SettingsChanged -= ApplySettings;
         SteerWalker(0, 0); // what he pressed would outlast him
-        Focus.IsSpaceTaken = false;
+        Focus.Taken = default;
     }
 
     void ApplySettings(ControlSettingsRuntime.SettingsChange settings)
@@ -133,11 +135,12 @@ public sealed partial class InputManager : Component
             LetGo();
             Release();
             SteerWalker(0, 0);
-            Focus.IsSpaceTaken = false;
+            Focus.Taken = default;
             return;
         }
         var state = playerStateManager != null ? playerStateManager.CurrentState : PlayerState.Driver;
-        Focus.IsSpaceTaken = keyboardOverride && state == PlayerState.Driver; // whoever brakes in a car wash presses nothing there
+        bool drives = state == PlayerState.Driver; // whoever brakes in a car wash presses nothing there
+        Focus.Taken = keyboardOverride ? (drives, drives ? IsRolling : state == PlayerState.Walk) : default;
         switch (state)
         {
             case PlayerState.Walk:
@@ -160,6 +163,9 @@ public sealed partial class InputManager : Component
                 break;
         }
     }
+
+    /// <summary>The stick steers, and would wander over the phone at every bend. In a car that stands it is free to choose.</summary>
+    static bool IsRolling => VehicleManager.UsedInstance is var car && car != null && car.vehicleRigidbody.Velocity.Length() > Crawl;
 
     /// <summary>A panel over the road takes all keys but the letters that steer and press the pedals, and the handbrake.</summary>
     bool HasKeys => keyboardOverride && Focus.Reaches(Object);
