@@ -77,6 +77,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         {
             (session.categoryTabs, session.categoriesPanel, session.partsManager) = (tabs, categories, list);
             categories.Changed += session.SelectCategory;
+            categories.Passed += session.PassCategory;
             categories.Confirmed += () => session.SelectCategory(session._selectedCategoryIndex);
             list.OnItemCountChanged += static hasItems => Confirmation.SetHasItems(hasItems);
             foreach (var tab in tabs)
@@ -166,6 +167,19 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
+    /// <summary>A tab that hides the bar opens only when it is pressed, or keys and pad would fall into it on their way to the next.</summary>
+    void PassCategory(int categoryIndex)
+    {
+        if (!categoryTabs[categoryIndex].hideCategoryPanel)
+        {
+            SelectCategory(categoryIndex);
+            return;
+        }
+        CloseTab();
+        _selectedCategoryIndex = categoryIndex;
+        MenuTransitionManager.Instance?.RefreshBackButtonState();
+    }
+
     void LeaveTab()
     {
         if (SelectedTab is not { } left) return;
@@ -200,6 +214,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         LeaveTab();
         isTabClosed = true;
+        carRimManager!.SetRimsActive(true); // the brakes hid them
         partsManager.ClearList();
         ApplyLayoutForCategory(hideCategories: false);
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomizationView(CustomizationViewType.Default);

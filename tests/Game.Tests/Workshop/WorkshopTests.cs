@@ -113,6 +113,26 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_pad_passes_the_plate_on_its_way_to_the_next_tab_and_opens_it_when_pressed()
+    {
+        Open("Brakes");
+        Assert.Equal("Plate", PageAfter(PadButton.RightShoulder));
+        Assert.Equal("Parts", PageAfter(PadButton.RightShoulder));
+        Assert.Equal("Plate", PageAfter(PadButton.LeftShoulder));
+        PageAfter(PadButton.South);
+        Assert.True(Editor.IsActiveAndEnabled);
+
+        static string? PageAfter(PadButton button)
+        {
+            Devices.ReportPad(button, true);
+            Steps(2);
+            Devices.ReportPad(button, false);
+            Steps(2);
+            return Workshop.PageTitle;
+        }
+    }
+
+    [Fact]
     public void Nobody_is_sold_an_exhaust_for_an_electric_car()
     {
         Open("Parts");

@@ -24,6 +24,9 @@ public sealed class Choice : Control, IPointerClick
     internal bool IsChangedByArrows => LiesOpen && Confirmed is null;
 
     public event Action<int>? Changed;
+
+    /// <summary>Arrows or shoulders came by, perhaps on their way to another option. While nobody listens, that is a change like any other.</summary>
+    public event Action<int>? Passed;
     public event Action? Opened;
 
     /// <summary>The chosen option was pressed once more. While nobody listens, Enter confirms the panel or steps on.</summary>
@@ -63,8 +66,8 @@ public sealed class Choice : Control, IPointerClick
     protected internal override void Frame()
     {
         if (!FollowsShoulders || !IsUsable || Focus.Panel is not FocusPanel panel || Object.FindInParents<FocusPanel>() != panel) return;
-        if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftShoulder)) Chosen--;
-        if (Devices.WasPressed(Key.E) || Devices.WasPressed(PadButton.RightShoulder)) Chosen++;
+        if (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftShoulder)) Step(-1);
+        if (Devices.WasPressed(Key.E) || Devices.WasPressed(PadButton.RightShoulder)) Step(1);
     }
 
     protected internal override void Act()
@@ -75,10 +78,14 @@ public sealed class Choice : Control, IPointerClick
         else Opened?.Invoke();
     }
 
-    protected internal override bool Change(int direction)
+    protected internal override bool Change(int direction) => IsUsable && Step(direction);
+
+    bool Step(int by)
     {
         int before = chosen;
-        if (IsUsable) Chosen += direction;
-        return chosen != before;
+        SetWithoutNotifying(chosen + by);
+        if (chosen == before) return false;
+        (Passed ?? Changed)?.Invoke(chosen);
+        return true;
     }
 }
