@@ -180,7 +180,7 @@ public static class Focus
         bool isMeant = IsShown || !IsScrolledAway(control);
         IsShown = true;
         pressedAt = Clock.UnscaledTime;
-        if (control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true } && FindConfirming(panel) is Button next)
+        if (LeavesEnter(control) && FindConfirming(panel) is Button next)
         {
             next.Press();
             UseUpKey();
@@ -188,6 +188,12 @@ public static class Focus
         else if (isMeant) control.Act();
         else ShowInList(control);
     }
+
+    /// <summary>It has no use for Enter itself, so the button that confirms the screen gets it.</summary>
+    static bool LeavesEnter(Control control) => control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true };
+
+    /// <summary>Whether Enter would press the button that confirms its screen, from where keys and pad stand now.</summary>
+    public static bool WouldConfirm(Button button) => Current is not Control now || now == button || now is InputField || LeavesEnter(now);
 
     /// <summary>The first one changed the screen, so this one was not meant for what stands there now.</summary>
     static bool IsSecondPress => openedAt >= pressedAt && Clock.UnscaledTime < pressedAt + SecondPress;
