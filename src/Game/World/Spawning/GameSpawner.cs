@@ -152,12 +152,22 @@ public sealed partial class GameSpawner : Component
         if (await WaitForSeatAndCar(character, car))
         {
             RevealSpawnedCharacter(character);
+            if (vehicleSpawnIntangibleSeconds > 0) car.StartRoutine(StayGhostUntilAway(car));
             return true;
         }
         GameLog.Warn($"[GameSpawner] Vehicle entry did not complete for {character.Name}. Falling back to on-foot spawn.");
         character.ExitVehicle();
         AbortOwnedVehicleSpawn(character, car, key);
         return false;
+    }
+
+    /// <summary>He may look round first: his time to drive clear of whoever stands before him begins when he sets off.</summary>
+    IEnumerator<Wait> StayGhostUntilAway(VehicleManager car)
+    {
+        IntangibilityUtility.AddIntangibilitySource(car, this);
+        while (car.isUsedByLocalPlayer && (car.vehicleRigidbody.Velocity with { Y = 0 }).LengthSquared() < 1) yield return Wait.NextFrame;
+        IntangibilityUtility.RequestPhaseFor(car, vehicleSpawnIntangibleSeconds, GhostGrace);
+        IntangibilityUtility.RemoveIntangibilitySource(car, this);
     }
 
     static void AbortOwnedVehicleSpawn(CharacterManager character, VehicleManager car, string key)
