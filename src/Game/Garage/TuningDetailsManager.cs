@@ -127,9 +127,21 @@ public sealed class TuningDetailsManager : Component
 
     void HandleOtherCar(VehicleManager? vehicle)
     {
-        if (currentActivePanel == null || GameState.IsInMenu) return;
+        if (GameState.IsInMenu && vehicle != null) BeginAnew();
+        if (GameState.IsInMenu || currentActivePanel == null) return;
         CloseAllPanels();
         VehicleLost?.Invoke();
+    }
+
+    /// <summary>Somebody has bought the car on the menu's stage: what stood and was chosen here belonged to it. The looks begin anew by themselves.</summary>
+    static void BeginAnew()
+    {
+        foreach (var panel in (SceneObject?[])[Panels.upgradePanel, Panels.suspensionPanel, Panels.maintenancePanel])
+        {
+            if (!IsShown(panel)) continue;
+            panel!.SetActive(false);
+            panel.SetActive(true);
+        }
     }
 
     // ---- the camera

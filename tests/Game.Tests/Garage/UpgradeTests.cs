@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
@@ -9,6 +10,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Social;
 using Kestrava.Game.Tests.Menus;
 
 namespace Kestrava.Game.Tests.Garage;
@@ -92,6 +94,29 @@ public sealed class UpgradeTests : WholeGame
             Devices.ReportMouse(MouseButton.Left, false);
             Steps(2);
         }
+    }
+
+    [Fact]
+    public void Whose_car_is_bought_while_he_improves_it_goes_on_with_the_parts_of_his_next_one()
+    {
+        StartGameAsRichPlayer("hatch");
+        string sold = UserDetails.Instance!.SelectedOwnedCarKey!, kept = CarOwnershipManager.AcquireCar(CarRegistryHolder.GetCarList().First());
+        foreach (var (key, part) in new[] { (kept, UpgradePartType.Tires), (sold, UpgradePartType.Brakes) })
+        {
+            UserDetails.Instance.SelectedOwnedCarKey = key;
+            MenuVehicleManager.Instance!.SpawnCarByOwnedKey(key);
+            WaitFor(key);
+            Open();
+            Buy(part, 1);
+        }
+        NotificationManager.Instance!.ProcessNotification(new() { Type = "car_sold", Payload = new APIManager.CarSoldPayload { CarName = sold, Price = 1 } });
+        WaitFor(kept);
+        Buy(UpgradePartType.WeightReduction, 1);
+        Assert.Equal((1, 0, 1), (Saved.upgrades.GetEquippedTier(UpgradePartType.Tires), Saved.upgrades.GetEquippedTier(UpgradePartType.Brakes),
+            Saved.upgrades.GetEquippedTier(UpgradePartType.WeightReduction)));
+
+        static void WaitFor(string key) =>
+            Until(() => References.CurrentVehicle.CarValuesManager is var values && values != null && values.ownedCarKey == key, key);
     }
 
     /// <summary>

@@ -131,7 +131,7 @@ public sealed class MenuVehicleManager : Component
     void ReplaceSoldCar()
     {
         if (_currentOwnedCarKey.Length == 0 || UserDetails.Instance?.OwnedCarKeys is not { } owned || owned.Contains(_currentOwnedCarKey)) return;
-        _currentOwnedCarKey = "";
+        (_currentOwnedCarKey, spawnedVehicle) = ("", null); // the next one comes anew, also when it looks the same
         SpawnSelectedOrFirstOwnedCar();
     }
 
