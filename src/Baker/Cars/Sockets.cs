@@ -17,12 +17,17 @@ static class Sockets
         Part(PartName.RearBumper).Sockets = [.. OnRearBumper(design, body)];
         Part(PartName.Fenders).Sockets =
             [new("socket_flag", body.On(Sheet.Top, new(-design.Width * 0.40f, design.FrontAxle - 0.1f)).Position, Quaternion.Identity)];
-        Part(PartName.Spoiler).Sockets =
-        [
-            // wings stand level, however the skin slopes; a pickup carries its wing on the cab
-            new("socket_spoiler_handle", body.On(Sheet.Top, new(0, design.Hatchback || design.Bed ? design.RoofEnd + 0.10f : design.Tail + 0.16f)).Position,
-                Quaternion.Identity),
-        ];
+        Part(PartName.Spoiler).Sockets = [Wing(body, design.Hatchback || design.Bed ? design.RoofEnd + 0.10f : design.Tail + 0.16f)];
+    }
+
+    /// <summary>Wings stand level, however the skin slopes. On a narrow roof they are narrower, or the ends of a hoop would hang beside it.</summary>
+    static CarSocket Wing(CarBody body, float along)
+    {
+        const float HalfHoop = 0.63f, Behind = 0.06f, Below = 0.05f, Narrowest = 0.7f, Step = 0.01f; // the first three in metres
+        var middle = body.On(Sheet.Top, new(0, along)).Position;
+        float room = 1;
+        while (room > Narrowest && body.On(Sheet.Top, new(HalfHoop * room, along - Behind)).Position.Y < middle.Y - Below) room -= Step;
+        return new("socket_spoiler_handle", middle, Quaternion.Identity, room);
     }
 
     /// <summary>Those that stay with the body, whatever it wears. On the roof a light bar stands in the middle, but clear of a scoop.</summary>
@@ -30,10 +35,11 @@ static class Sockets
     {
         const float BehindScoop = 0.29f; // metres from middle to middle
         float scoop = design.Header - 0.12f, lightbar = MathF.Min((design.Header + design.RoofEnd) / 2, scoop - BehindScoop);
+        float hood = design.Cowl + (design.Scoop > 0 ? 0.94f : 0.45f); // ahead of the scoop that the bonnet was pressed with
         if (design.OpenTop) (scoop, lightbar) = (design.BackBase - 0.12f, design.Header + 0.025f); // between the fairings, and on the frame of the windscreen
         return
         [
-            Upright("socket_fronthood", body.On(Sheet.Top, new(0, design.Cowl + 0.45f))),
+            Upright("socket_fronthood", body.On(Sheet.Top, new(0, hood))),
             Upright("socket_headhood", body.On(Sheet.Top, new(0, scoop))),
             Upright("socket_lightbar", body.On(Sheet.Top, new(0, lightbar))),
         ];

@@ -5,7 +5,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>A place on a car and the way it looks, in the car's axes.</summary>
-public readonly record struct CarSocket(string Name, Vector3 Position, Quaternion Rotation)
+/// <param name="Room">the share of its width that a thing can keep here</param>
+public readonly record struct CarSocket(string Name, Vector3 Position, Quaternion Rotation, float Room = 1)
 {
     [JsonIgnore] public bool IsExhaust => Name.StartsWith("socket_exhaust", StringComparison.Ordinal);
 }

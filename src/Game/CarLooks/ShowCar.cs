@@ -116,7 +116,7 @@ public static class ShowCar
     }
 
     internal static Matrix4x4 PlaceOf(CarSocket socket) =>
-        Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
+        Matrix4x4.CreateScale(socket.Room, 1, 1) * Matrix4x4.CreateFromQuaternion(socket.Rotation) * Matrix4x4.CreateTranslation(socket.Position);
 
     /// <summary>Tyre, rim and disc.</summary>
     internal static IEnumerable<(Mesh, Matrix4x4)> Turning(CarModel car, int index, int level, CarDress? dress = null)

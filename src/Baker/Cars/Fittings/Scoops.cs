@@ -16,7 +16,7 @@ static class Scoops
         var mesh = new MeshBuilder();
         if (level == 2) return mesh;
         if (kind == 0)
-            foreach (int side in (ReadOnlySpan<int>)[-1, 1]) AddScoop(mesh, new(side * 0.25f, 0, 0), 0.085f, 0.30f, 0.042f, level);
+            foreach (int side in (ReadOnlySpan<int>)[-1, 1]) AddScoop(mesh, new(side * 0.21f, 0, 0), 0.085f, 0.30f, 0.042f, level);
         else if (kind == 1) AddScoop(mesh, default, 0.24f, 0.52f, 0.075f, level, bars: 2);
         else AddCatcher(mesh, level);
         return mesh;

@@ -68,8 +68,9 @@ public sealed class CarSpoilerManager : Component
     Transform FindHandle(Transform root)
     {
         var place = new SceneObject(Socket, root.Object) { Layer = root.Object.Layer };
-        if (CarContent.Kit(carManager.carValuesManager.carId, PartName.Spoiler, 0).FindSocket(Socket) is { } socket)
-            place.Transform.SetLocalPose(socket.Position, socket.Rotation);
+        if (CarContent.Kit(carManager.carValuesManager.carId, PartName.Spoiler, 0).FindSocket(Socket) is not { } socket) return place.Transform;
+        place.Transform.SetLocalPose(socket.Position, socket.Rotation);
+        place.Transform.LocalScale = new(socket.Room, 1, 1);
         return place.Transform;
     }
 
