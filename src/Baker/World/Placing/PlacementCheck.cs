@@ -41,6 +41,9 @@ public static class PlacementCheck
             for (int i = 1; i < tour.Line.Length; i++)
                 Require(Vector3.Distance(tour.Line[i - 1], tour.Line[i]) < 14, $"{tour.Name}: an unbroken line");
         }
+        foreach (var ramp in placements.Ramps)
+            Require(Enumerable.Range(0, 90).All(away => island.Land.At(ramp.Position + Heading(ramp.Yaw) * away) < ramp.Height + 2),
+                "a ramp leads over open land, not into a slope");
         foreach (var prop in placements.Props)
             Require(!island.IsRoad(prop.Pose.Position), $"{prop.Kind} stands beside the road, not on it");
         return [.. faults.GroupBy(f => f).Select(g => g.Count() > 1 ? $"{g.Key} ({g.Count()})" : g.Key)];

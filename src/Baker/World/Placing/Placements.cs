@@ -181,32 +181,34 @@ public sealed class Placements
         }
     }
 
-    // A ramp needs 60 free metres to run up and 50 to land, nearly level.
+    /// <summary>A ramp needs free ground, nearly level, to run up and to land: at 130 km/h one flies 90 m, into whatever rises there.</summary>
     void PlaceRamps()
     {
+        const int runUp = 60, landing = 100, pace = 5; // metres
         foreach (var wish in Plan.Jumps)
         {
             var best = (Score: float.MaxValue, Pose: default(Pose));
-            for (int ring = 0; ring < 7; ring++)
+            for (int ring = 0; ring < 12; ring++)
                 for (int spot = 0; spot < 8; spot++)
                     for (int heading = 0; heading < 360; heading += 20)
                     {
                         var p = wish + Heading(spot * 45) * ring * 14;
                         var way = Heading(heading);
-                        float low = float.MaxValue, high = float.MinValue;
-                        for (int a = -60; a <= 50; a += 5)
+                        float low = float.MaxValue, high = float.MinValue, rise = 0;
+                        for (int a = -runUp; a <= landing; a += pace)
                         {
                             var here = p + way * a;
                             if (!island.Ground.IsFree(here, 4)) { low = float.MinValue; break; }
                             (low, high) = (Math.Min(low, island.Land.At(here)), Math.Max(high, island.Land.At(here)));
+                            if (a > 0) rise = MathF.Max(rise, island.Land.At(here) - island.Land.At(p));
                         }
                         if (low < 1 || use.Wood(p) > 0) continue;
-                        float score = high - low + ring * 0.4f;
+                        float score = high - low + 3 * rise + ring * 0.4f;
                         if (score < best.Score) best = (score, Stand(p, way));
                     }
             if (best.Score >= 12) continue;
             Ramps.Add(best.Pose);
-            for (int a = -40; a <= 50; a += 5) island.Ground.Claim(best.Pose.Position + Heading(best.Pose.Yaw) * a, 7);
+            for (int a = -runUp; a <= landing; a += pace) island.Ground.Claim(best.Pose.Position + Heading(best.Pose.Yaw) * a, 7);
         }
     }
 
