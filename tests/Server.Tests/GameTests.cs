@@ -819,6 +819,62 @@ public sealed class GameTests : Town, IDisposable
         });
     }
 
+    /// <summary>The laptop has no line while the desktop buys the same upgrade, or sells the car.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_pays_for_an_upgrade_that_he_does_not_get_has_his_money_back(bool isSold)
+    {
+        Assert.True(content.Cars.TryGetCarById("hatch", out var model));
+        var turbo = content.Upgrades.GetUpgrade(UpgradePartType.Turbo)!;
+        Assert.True(turbo.tiers[1]!.TryGetEconomy(model.store!.tier, out var price));
+        var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
+        StartOnline();
+        string car = Mint();
+        Mint();
+        InventoryService.Add(spoiler.store, 1);
+        Do(Ledger.Settle);
+        Do(() => APIManager.Instance!.SendCarAsync(car));
+        EndGame();
+        var desktop = ReadSaves();
+        var laptop = PlayOn(desktop, isOnline: false, () =>
+        {
+            BuyTurbo();
+            Assert.True(new PartExchange().Take(spoiler.store).TryComplete(car, () => CarJsonHandler.TryPatchDocument(car, document =>
+            {
+                document.carValues.visual!.spoilerId = content.Spoilers.customSpoilers.IndexOf(spoiler);
+                document.NoteChosenLooks();
+            }, createIfMissing: false)));
+        });
+        PlayOn(desktop, isOnline: true, () =>
+        {
+            if (isSold) SellElsewhere(car);
+            else BuyTurbo();
+            Do(() => APIManager.Instance!.SendCarAsync(car));
+        });
+        PutSavesBack(laptop);
+        for (int start = 0; start < 2; start++)
+        {
+            StartOnline();
+            Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync);
+            Do(() => APIManager.Instance!.SendCarAsync(car));
+            Do(Ledger.Settle);
+            int cash = 40_000 - (isSold ? 0 : price.price);
+            Assert.Equal((cash, cash, isSold ? 1 : 0), (CurrencyManager.Cash, ServerCash(), InventoryService.GetCount(spoiler.store)));
+            EndGame();
+        }
+
+        void BuyTurbo()
+        {
+            Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price.price, queueServerDelta: true));
+            Assert.True(CarJsonHandler.TryPatchDocument(car, static document =>
+            {
+                document.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 1);
+                document.NoteChosenBuild();
+            }, createIfMissing: false));
+        }
+    }
+
     [Fact]
     public void A_car_that_was_sold_on_one_device_is_gone_on_the_other_until_it_is_bought_back()
     {
@@ -939,8 +995,6 @@ public sealed class GameTests : Town, IDisposable
     public void Liveries_reach_the_others_as_pictures()
     {
         StartOnline();
-        var content = new GameContent();
-        new SceneObject("Models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
         new SceneObject("Catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);
         GameState.IsInMenu = true;
         Assert.True(content.Cars.TryGetCarById("hatch", out var model));
@@ -986,6 +1040,7 @@ public sealed class GameTests : Town, IDisposable
         NetworkCoordinationBus.SignalRaised += (signal, _) => signals.Add(signal);
         APIManager.ServerAddress = server;
         References.Content = content;
+        new SceneObject("Models").Add<CarRegistryHolder>(static holder => holder.carRegistry = content.Cars);
         new SceneObject("Account").Add<APIManager>();
         new SceneObject("Friends").Add<FriendManager>();
         new SceneObject("Clans").Add<ClanManager>();

@@ -133,7 +133,9 @@ public static class CarDeals
         foreach (string claim in claims)
         {
             if (claim.Split('/') is not [SoldClaim, var key, _] || !details.KnownSales.Add(claim)) continue;
+            var car = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key));
             bool wasHere = details.OwnedCarKeys.Remove(key);
+            if (car is not null) CarLooksBook.HearSale(key, car);
             if (details.SelectedOwnedCarKey == key) details.SelectedOwnedCarKey = "";
             UserDetailsJsonHandler.SaveUserDetails(details);
             CarJsonHandler.DeleteCarFile(key);

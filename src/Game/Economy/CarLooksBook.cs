@@ -6,34 +6,67 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Economy;
 
 /// <summary>The parts of a car, with the choice that they belong to, as the server and this device last agreed on them.</summary>
-public sealed record AgreedLooks(long Chosen, Dictionary<string, int> Parts);
+public sealed record AgreedLooks(long Chosen, Dictionary<string, int> Parts)
+{
+    public UpgradesData? Upgrades { get; init; } // null until both have agreed on them too
+}
 
 /// <summary>
 /// A player may change one car on two devices that do not hear of each other. The car then wears his last choice; the parts of the other one go into the
-/// backpack again, and those that came off for them leave it.
+/// backpack again, and those that came off for them leave it. An upgrade that he bought on both, or for a car that the other one has sold, is paid back.
 /// </summary>
 static class CarLooksBook
 {
     /// <summary>Before the car's save follows what the server has.</summary>
     public static void Hear(string ownedCarKey, CarValuesData there)
     {
-        if (Ledger.AgreedLooks is not { } book || book.GetValueOrDefault(ownedCarKey) is var agreed && agreed?.Chosen == there.looksChosen) return;
-        var here = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey));
-        if (agreed is not null && here is not null && here.looksChosen != agreed.Chosen && here.looksChosen != there.looksChosen)
+        if (Ledger.AgreedLooks is not { } book || book.GetValueOrDefault(ownedCarKey) is var agreed && IsAgreed(agreed, there)) return;
+        if (agreed is not null && CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(ownedCarKey)) is { carValues: var here, upgrades: var bought })
         {
-            var outdone = here.looksChosen > there.looksChosen ? there : here;
-            Backpack.Follow(Backpack.Compare(CountParts(ownedCarKey, outdone), agreed.Parts));
+            if (here.looksChosen != agreed.Chosen && here.looksChosen != there.looksChosen)
+                TakeOff(ownedCarKey, agreed, here.looksChosen > there.looksChosen ? there : here);
+            PayBack(ownedCarKey, agreed, bought, there.upgrades ?? new());
         }
-        book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there));
+        book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there)) { Upgrades = there.upgrades?.Clone() ?? new() };
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+    }
+
+    /// <summary>The player has sold the car on another device, as it was there.</summary>
+    /// <param name="here">what this one made of it</param>
+    public static void HearSale(string ownedCarKey, CarSaveFileData here)
+    {
+        if (Ledger.AgreedLooks is not { } book || !book.Remove(ownedCarKey, out var agreed)) return;
+        TakeOff(ownedCarKey, agreed, here.carValues);
+        PayBack(ownedCarKey, agreed, here.upgrades, here.upgrades);
     }
 
     /// <summary>Until the server has answered, nobody knows which looks it has.</summary>
     public static void Forget(string ownedCarKey, CarValuesData sent)
     {
-        if (Ledger.AgreedLooks is not { } book || !book.TryGetValue(ownedCarKey, out var agreed) || agreed.Chosen == sent.looksChosen) return;
+        if (Ledger.AgreedLooks is not { } book || !book.TryGetValue(ownedCarKey, out var agreed) || IsAgreed(agreed, sent)) return;
         book.Remove(ownedCarKey);
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+    }
+
+    static bool IsAgreed(AgreedLooks? agreed, CarValuesData car) =>
+        agreed is { Upgrades: { } known } && agreed.Chosen == car.looksChosen && !known.Clone().AddPurchasesOf(car.upgrades);
+
+    static void TakeOff(string ownedCarKey, AgreedLooks agreed, CarValuesData outdone) =>
+        Backpack.Follow(Backpack.Compare(CountParts(ownedCarKey, outdone), agreed.Parts));
+
+    /// <param name="had">what the car had, or got, without this device</param>
+    static void PayBack(string ownedCarKey, AgreedLooks agreed, UpgradesData here, UpgradesData had)
+    {
+        if (agreed.Upgrades is not { } known || CarJsonHandler.FindModel(ownedCarKey)?.store is not { } car) return;
+        foreach (var upgrade in References.UpgradeDatabase?.allUpgrades ?? [])
+            for (int tier = 1; tier < upgrade?.tiers.Count; tier++)
+            {
+                var part = upgrade.partType;
+                if (known.HasPurchasedTier(part, tier) || !here.HasPurchasedTier(part, tier) || !had.HasPurchasedTier(part, tier)
+                    || upgrade.tiers[tier] is not { store: not null } step || !step.TryGetEconomy(car.tier, out var paid)) continue;
+                if (paid.currency == CurrencyType.Token) InventoryService.Add(upgrade.partToken, paid.price);
+                else CurrencyManager.RefundCurrency(paid.currency, paid.price);
+            }
     }
 
     static Dictionary<string, int> CountParts(string ownedCarKey, CarValuesData car)
