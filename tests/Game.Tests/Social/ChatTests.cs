@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
@@ -66,6 +67,20 @@ public sealed class ChatTests : IDisposable
         });
         town.Run(0.3);
         Assert.Equal("", Heard(cem));
+    }
+
+    [Fact]
+    public void A_pad_that_leaves_the_line_closes_the_chat()
+    {
+        Assert.False(ann.Ask(static () =>
+        {
+            var window = ChatUIController.Build(Canvas.New("road").Area);
+            window.SetChatVisibility(true);
+            GameLoop.Step(0.02f);
+            Devices.ReportPad(PadButton.East, true);
+            GameLoop.Step(0.02f);
+            return ChatUIController.IsOpen;
+        }));
     }
 
     [Fact]

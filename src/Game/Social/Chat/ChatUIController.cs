@@ -80,10 +80,11 @@ public sealed partial class ChatUIController : Component
     protected override void LateFrame()
     {
         bool isOnTop = Focus.Reaches(chatBox); // or Escape has closed something else
+        bool isLeft = writing.IsEnabled && !inputField.IsWriting;
         writing.IsEnabled = inputField.IsWriting;
         enterSign.IsEnabled = !KeyPress.IsTaken(Key.Enter);
         ShowPreview(Clock.UnscaledTime < previewEnds);
-        if (_isVisible && isOnTop && Devices.WasTyped(Key.Escape)) SetChatVisibility(false);
+        if (_isVisible && (isOnTop && Devices.WasTyped(Key.Escape) || isLeft && Devices.LastUsed == DeviceKind.Pad)) SetChatVisibility(false); // its B drives
         else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();
         else if (!Devices.WasPressed(Key.Enter)) return;
         else if (!Focus.Reaches(Object) || Clock.UnscaledTime < answerEnds) answerEnds = Clock.UnscaledTime + PressedTwice;
