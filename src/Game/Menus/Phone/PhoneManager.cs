@@ -52,7 +52,7 @@ public sealed class PhoneManager : Component
     {
         screen.Child<Shade>(prepare: static shade => shade.From = At.Right).Area.Pillar(1, 620);
         screen.Child<Shade>().Area.Band(1, 130);
-        screen.Row(name: "Hint").Hang(At.TopRight, x: Width + Surfaces.Margin + 20, y: 40).KeyHint(new("P", "B"), "Put away");
+        screen.Row(name: "Hint").Hang(At.TopRight, x: Width + Surfaces.Margin + 20, y: 40).KeyHint(RoadKeys.Phone, "Put away");
         var body = screen.Child<PhoneBody>("Phone");
         body.Area.Hang(At.Right, Width, Height, x: Surfaces.Margin);
         var display = body.Area.Child("Display").Fill(Rim, Rim, Rim, Rim);
