@@ -44,7 +44,7 @@ public static class Focus
     public static bool HasPanel => panels.Count > 0;
 
     /// <summary>The one on top.</summary>
-    public static SceneObject? Screen => Panel?.Object;
+    public static SceneObject? Screen => HasPanel ? panels[^1].Object : null;
 
     public static void Set(Control? control)
     {

@@ -79,7 +79,7 @@ public sealed partial class CanvasElementsManager
     /// <summary>Under a screen it waits until that closes.</summary>
     void Show(bool isInCar, bool isPassenger)
     {
-        if (genericUI is { IsActiveSelf: false }) return;
+        if (genericUI != null && !genericUI.IsActiveSelf) return;
         foreach (var card in entranceCards) Switch(card, !ChatUIController.IsOpen);
         Switch(characterUI, !isInCar);
         Switch(vehicleUI, isInCar);

@@ -100,7 +100,7 @@ public sealed class UpgradeTests : WholeGame
     public void Whose_car_is_bought_while_he_improves_it_goes_on_with_the_parts_of_his_next_one()
     {
         StartGameAsRichPlayer("hatch");
-        string sold = UserDetails.Instance!.SelectedOwnedCarKey!, kept = CarOwnershipManager.AcquireCar(CarRegistryHolder.GetCarList().First());
+        string sold = UserDetails.Instance!.SelectedOwnedCarKey!, kept = CarOwnershipManager.AcquireCar(CarRegistryHolder.GetCarList()[0]);
         foreach (var (key, part) in new[] { (kept, UpgradePartType.Tires), (sold, UpgradePartType.Brakes) })
         {
             UserDetails.Instance.SelectedOwnedCarKey = key;

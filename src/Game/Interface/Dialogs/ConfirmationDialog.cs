@@ -75,7 +75,7 @@ public sealed class ConfirmationDialog : Component
 
     protected override void Frame()
     {
-        if (contentPanel.IsActive && page is { IsActive: false }) Hide(); // it closed by itself
+        if (contentPanel.IsActive && page != null && !page.IsActive) Hide(); // it closed by itself
     }
 
     /// <param name="price">with a valid one the dialog also shows what it is about</param>
