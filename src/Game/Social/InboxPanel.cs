@@ -23,6 +23,10 @@ public sealed class InboxPanel : Component
 
     static SceneObject? place;
 
+    sealed record Question(string Id, Icon Sign, SKColor Color, string Main, string Small);
+
+    readonly Dictionary<Question, SceneObject> asked = []; // with their rows
+
     /// <summary>How many wait for an answer.</summary>
     public static int Waiting => (ClanManager.Instance?.OpenInvites.Count() ?? 0)
         + (FriendManager.Instance?.GetReceivedRequests().Count ?? 0);
@@ -79,20 +83,30 @@ public sealed class InboxPanel : Component
 
     void HandleFriendDataChanged(string userId) => Refresh();
 
+    /// <summary>Questions stay where they are and new ones come below, or whoever is about to answer one would answer another.</summary>
     void Refresh()
     {
-        content.Clear();
         var (clans, friends) = (ClanManager.Instance, FriendManager.Instance);
+        var open = new Dictionary<Question, Func<bool, Task>>();
         if (clans != null)
             foreach (var invite in clans.OpenInvites)
-                AddQuestion(Icons.Clan, clanColor, PlayerText.HarmlessName(invite.ClanName),
-                    $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan",
-                    yes => yes ? clans.AcceptInvite(invite.InviteId ?? "") : clans.RejectInvite(invite.InviteId ?? ""));
+                open[new(invite.InviteId ?? "", Icons.Clan, clanColor, PlayerText.HarmlessName(invite.ClanName),
+                    $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan")] =
+                    yes => yes ? clans.AcceptInvite(invite.InviteId ?? "") : clans.RejectInvite(invite.InviteId ?? "");
         if (friends != null)
             foreach (var request in friends.GetReceivedRequests())
-                AddQuestion(Icons.FriendAdd, Ink.Primary,
-                    $"{PlayerText.HarmlessName(request.OtherUsername)} sent you a friend request", "Accept friend request?",
-                    yes => yes ? friends.AcceptFriendRequest(request.RequestId ?? "") : friends.RejectFriendRequest(request.RequestId ?? ""));
+                open[new(request.RequestId ?? "", Icons.FriendAdd, Ink.Primary,
+                    $"{PlayerText.HarmlessName(request.OtherUsername)} sent you a friend request", "Accept friend request?")] =
+                    yes => yes ? friends.AcceptFriendRequest(request.RequestId ?? "") : friends.RejectFriendRequest(request.RequestId ?? "");
+
+        foreach (var settled in asked.Keys.Except(open.Keys).ToArray())
+        {
+            asked.Remove(settled);
+            content.Object.Shield(); // those below move up
+        }
+        foreach (var row in content.Object.Children.Except(asked.Values).ToArray()) row.Destroy();
+        foreach (var (question, answer) in open)
+            if (!asked.ContainsKey(question)) asked[question] = AddQuestion(question, answer);
         if (NotificationManager.Instance != null)
             foreach (var (sign, text, when) in NotificationManager.Instance.Recent) AddItem(sign, doneColor, text, Tell(when));
 
@@ -107,12 +121,13 @@ public sealed class InboxPanel : Component
 
     static string Tell(DateTime when) => Clock.UtcNow - when < TimeSpan.FromMinutes(2) ? "Just now" : $"{when.ToLocalTime():H:mm}";
 
-    void AddQuestion(Icon icon, SKColor color, string main, string small, Func<bool, Task> answer)
+    SceneObject AddQuestion(Question question, Func<bool, Task> answer)
     {
-        var row = AddItem(icon, color, main, small);
+        var row = AddItem(question.Sign, question.Color, question.Main, question.Small);
         Button yes = row.IconButton(Icons.Check, 40, Interface.Widgets.Looks.ButtonKind.Paper), no = row.IconButton(Icons.Close, 40);
         yes.Clicked += () => _ = Answer(true);
         no.Clicked += () => _ = Answer(false);
+        return row.Object.Parent!;
 
         async Task Answer(bool isYes)
         {

@@ -4,6 +4,8 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social;
+using Kestrava.Game.Social.Clans;
+using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Tests.Social;
 
@@ -28,6 +30,25 @@ public sealed class NewsTests
         Assert.Equal("", Read(seconds: 3));
         loading.isVisible = false;
         Assert.Equal("Ann Bob", Read(seconds: 6));
+    }
+
+    [Fact]
+    public void Whoever_is_about_to_answer_a_question_finds_it_where_it_was_when_another_comes()
+    {
+        GameLoop.Begin();
+        UserDetails.Instance = new();
+        var society = new SceneObject("society");
+        var (friends, clans) = (society.Add<FriendManager>(), society.Add<ClanManager>());
+        var screen = Canvas.New("inbox").Area;
+        InboxPanel.Build(screen);
+        GameLoop.Step(Frame);
+        var rows = screen.Object.Get<InboxPanel>()!.content.Object.Children;
+        friends.AddOrUpdateReceivedRequest("1", "ann", "Ann");
+        var ann = rows.Single();
+        clans.AddOrUpdateInvite(new() { InviteId = "1", ClanId = "owls", ClanName = "Owls", InviterUsername = "Bob" });
+        Assert.Equal((2, ann), (rows.Count, rows[0]));
+        friends.RemoveReceivedRequest("1", "ann");
+        Assert.NotEqual(ann, rows.Single());
     }
 
     /// <summary>From whom the gifts were that one could read about.</summary>
