@@ -198,11 +198,11 @@ public sealed class Placements
                         for (int a = -runUp; a <= landing; a += pace)
                         {
                             var here = p + way * a;
-                            if (!island.Ground.IsFree(here, 4)) { low = float.MinValue; break; }
+                            if (!island.Ground.IsFree(here, 4) || use.Wood(here) > 0) { low = float.MinValue; break; }
                             (low, high) = (Math.Min(low, island.Land.At(here)), Math.Max(high, island.Land.At(here)));
                             if (a > 0) rise = MathF.Max(rise, island.Land.At(here) - island.Land.At(p));
                         }
-                        if (low < 1 || use.Wood(p) > 0) continue;
+                        if (low < 1) continue;
                         float score = high - low + 3 * rise + ring * 0.4f;
                         if (score < best.Score) best = (score, Stand(p, way));
                     }
