@@ -49,6 +49,11 @@ public sealed partial class ScreenTests
         var tabs = new HashSet<string>();
         for (int i = 0; i < 9; i++)
         {
+            if (i > 0 && menu.CurrentTitle == "Customize") // shoulders only pass a tab that needs the whole screen
+            {
+                Focus.Set(Shown<Choice>());
+                Press(PadButton.South);
+            }
             string tab = menu.CurrentTitle;
             tabs.Add(tab);
             FindUnreachable($"customize-{tab}", keepsValues: false);
