@@ -1,6 +1,8 @@
 namespace Kestrava.Engine.Input;
 
-/// <summary>Translates signs such as "A D" word by word into what is printed on the player's device. They are drawn in every frame, so each is made once.</summary>
+/// <summary>
+/// Translates signs such as "A D" word by word into what is printed on the player's device. They are drawn in every frame, so each is made once.
+/// </summary>
 sealed class Signs(Dictionary<string, string> printed)
 {
     readonly Dictionary<string, string> made = [];

@@ -114,7 +114,9 @@ public sealed class SendMoneyPanel : Component
         sendButton.IsInteractable = false;
         try
         {
-            Tell(await APIManager.Instance.SendMoneyAsync(_receiverUserId, amount, "cash"));
+            string receiver = _receiverUserId;
+            var response = await APIManager.Instance.SendMoneyAsync(receiver, amount, "cash");
+            Tell(response, isStillAsked: this != null && Object.IsActive && receiver == _receiverUserId);
         }
         finally
         {
@@ -123,21 +125,22 @@ public sealed class SendMoneyPanel : Component
         }
     }
 
-    void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response)
+    /// <param name="isStillAsked">the player may be writing an amount for somebody else by now</param>
+    void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response, bool isStillAsked)
     {
         bool isUnderWay = Ledger.IsUnderWay(response);
         if (response.IsSuccess || isUnderWay)
         {
             if (isUnderWay) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds);
             else InfoToast.Show(InfoToast.ToastId.MoneySent);
-            if (this != null) Close();
+            if (isStillAsked) Close();
             return;
         }
         string? detail = ExtractDetail(response.ResponseText);
         string message = FormatErrorMessage(detail, "Transaction failed.", response.StatusCode);
         GameLog.Error($"[SendMoneyPanel] {message} {detail ?? response.Error} {response.ResponseText}");
         InfoToast.Show(PlayerText.Harmless(message));
-        if (this != null && Object.IsActive) amountInput.BeginWriting();
+        if (isStillAsked) amountInput.BeginWriting();
     }
 
     // ---- what the server says, for the player
