@@ -145,7 +145,11 @@ public sealed partial class FriendPanelManager : Component
     {
         CountRequests();
         if (friendsTabContent.Object.IsActive) PopulateFriendsList();
-        else if (requestsTabContent.Object.IsActive) PopulateFriendRequests();
+        else if (requestsTabContent.Object.IsActive)
+        {
+            friendRequestListContainer.Object.Shield(); // another request may stand where he was about to press
+            PopulateFriendRequests();
+        }
     }
 
     void CountRequests()
@@ -165,6 +169,7 @@ public sealed partial class FriendPanelManager : Component
         {
             _friendPanelItems[gone].Object.Destroy();
             _friendPanelItems.Remove(gone);
+            friendListContainer.Object.Shield(); // those below move up
         }
         foreach (var friend in friends)
         {
