@@ -12,6 +12,7 @@ using Kestrava.Game.Driving;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
@@ -543,13 +544,13 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((40_000, before + 700), (CurrencyManager.Cash, Wait(friend.Cash)));
     }
 
-    /// <summary>The next friend moves up to where the first one stood.</summary>
+    /// <summary>Its button stands beside the one that leads to the friend.</summary>
     [Fact]
-    public void A_double_click_ends_one_friendship_and_not_two()
+    public void No_click_beside_a_friend_ends_the_friendship_unasked()
     {
         StartOnline();
         var friends = FriendManager.Instance!;
-        foreach (string name in (string[])["Ann", "Bob", "Cem"])
+        foreach (string name in (string[])["Ann", "Bob"])
         {
             var friend = Wait(() => Enter(name));
             Wait(() => friend.Post("/friends/requests", new { receiver_id = UserDetails.Instance!.Account.UserId }));
@@ -558,15 +559,14 @@ public sealed class GameTests : Town, IDisposable
         }
         Display.Size = new(1280, 720);
         FriendPanelManager.Build(Canvas.New("menu").Area);
+        ConfirmationDialog.Build(Canvas.New("question").Area);
         Steps(10);
         Devices.ReportMouse(SceneLoader.FindFirst<FriendPanelItem>()!.removeButton.Area.ScreenPoint(new(0.5f)), Vector2.One);
         Click();
-        Until(() => friends.GetAllFriends().Count == 2, seconds: 5);
-        Steps(5);
         Click();
         Steps(40);
         Assert.Equal(2, friends.GetAllFriends().Count);
-        Click();
+        ConfirmationDialog.Instance!.OnYesClicked();
         Until(() => friends.GetAllFriends().Count == 1, seconds: 5);
 
         static void Click()

@@ -1,9 +1,11 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Social;
 
@@ -48,6 +50,14 @@ public static class SocialWidgets
             if (Help != null) Help.Object.SetActive(APIManager.IsLoggedIn);
         }
     }
+
+    /// <summary>The way out of a friendship stands beside the way to the friend, so it asks first.</summary>
+    /// <param name="place">what the pointer is kept off while the server answers</param>
+    public static void AskToRemove(this SceneObject place, string friendId, string? name) =>
+        ConfirmationDialog.Show($"Remove {name} from your friends?", "Remove", "Cancel", isSure =>
+        {
+            if (isSure && FriendManager.Instance != null) _ = place.ShieldWhile(FriendManager.Instance.RemoveFriend(friendId));
+        });
 
     /// <summary>A small button with a word in a row of a list.</summary>
     public static Button RowButton(this Area row, string label, ButtonKind kind = ButtonKind.Quiet, Icon? icon = null)

@@ -26,7 +26,7 @@ public sealed class FriendPanelItem : Component
     protected override void Created()
     {
         statusButton.Clicked += OnStatusClick;
-        removeButton.Clicked += () => _ = OnRemoveClick();
+        removeButton.Clicked += OnRemoveClick;
     }
 
     public void Setup(FriendData friend)
@@ -43,13 +43,7 @@ public sealed class FriendPanelItem : Component
         if (FriendRooms.RoomOf(_friendData) is { Length: > 0 } room) FriendRooms.Join(_friendData.UserId, room, _friendData.Region);
     }
 
-    async Task OnRemoveClick()
-    {
-        if (FriendManager.Instance == null) return;
-        removeButton.IsInteractable = false;
-        await Object.Parent!.ShieldWhile(FriendManager.Instance.RemoveFriend(_friendData.UserId));
-        if (this != null) removeButton.IsInteractable = true;
-    }
+    void OnRemoveClick() => Object.Parent!.AskToRemove(_friendData.UserId, _friendData.Username);
 }
 
 /// <summary>A request that waits: for the player's answer, or for that of the other one.</summary>
@@ -131,7 +125,7 @@ public sealed class UserSearchItem : Component
         On(acceptButton, HandleAcceptRequest);
         On(cancelOutgoingButton, HandleCancelOrRejectRequest);
         On(cancelIncomingButton, HandleCancelOrRejectRequest);
-        On(removeFriendButton, HandleRemoveFriend);
+        removeFriendButton.Clicked += HandleRemoveFriend;
         FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
     }
 
@@ -139,7 +133,7 @@ public sealed class UserSearchItem : Component
 
     Task HandleSendFriendRequest(FriendManager friends) => friends.ToggleFriendRequest(UserId);
     Task HandleAcceptRequest(FriendManager friends) => friends.ToggleFriendRequest(UserId);
-    Task HandleRemoveFriend(FriendManager friends) => friends.RemoveFriend(UserId);
+    void HandleRemoveFriend() => Object.Parent!.AskToRemove(UserId, _playerData.Username);
 
     Task HandleCancelOrRejectRequest(FriendManager friends) => friends.GetReceivedRequestInfo(UserId)?.RequestId is { } request
         ? friends.RejectFriendRequest(request) : friends.ToggleFriendRequest(UserId);

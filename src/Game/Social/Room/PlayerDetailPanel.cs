@@ -200,8 +200,9 @@ public sealed class PlayerDetailPanel : Component
 
     void OnAddFriend()
     {
-        if (_characterManager != null && FriendManager.Instance != null && _characterManager.UserId is { Length: > 0 } userId)
-            _ = actions.ShieldWhile(ChangeFriendship(userId));
+        if (_characterManager == null || FriendManager.Instance == null || _characterManager.UserId is not { Length: > 0 } userId) return;
+        if (FriendManager.Instance.GetFriendStatus(userId) == FriendStatus.Friend) actions.AskToRemove(userId, _characterManager.Nickname);
+        else _ = actions.ShieldWhile(ChangeFriendship(userId));
     }
 
     async Task ChangeFriendship(string userId)
@@ -212,7 +213,6 @@ public sealed class PlayerDetailPanel : Component
             var friends = FriendManager.Instance!;
             switch (friends.GetFriendStatus(userId))
             {
-                case FriendStatus.Friend: await friends.RemoveFriend(userId); break;
                 case FriendStatus.Incoming when friends.GetReceivedRequestInfo(userId)?.RequestId is { } request:
                     await friends.RejectFriendRequest(request);
                     break;
