@@ -6,6 +6,7 @@ using Kestrava.Game.Events;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Online;
+using Kestrava.Game.Hud;
 using Kestrava.Game.World;
 
 namespace Kestrava.Play.Tests;
@@ -40,6 +41,9 @@ public sealed class RaceLobbyTests : WholeGame
             {
                 Assert.False(Screens.lobbyView.IsVisible);
                 CurrencyManager.Cash = race.Fee;
+                Tap(Key.Escape); // closes the card, and no more
+                Assert.False(Screens.entranceView.IsVisible);
+                Assert.True(CanvasElementsManager.Instance!.ShowsRoad, "The game pauses");
                 continue;
             }
             Until(static () => Screens.lobbyView.IsVisible, "the lobby", 10);

@@ -75,7 +75,8 @@ public static class EventScreens
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Enter, PadButton.Start));
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
-        row.Press("", exit, 48, 48, Icons.Close);
+        var close = row.Press("", exit, 48, 48, Icons.Close);
+        close.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (close, Key.Escape)); // on a pad B drives
         return button;
     }
 
