@@ -1,8 +1,10 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
@@ -68,11 +70,16 @@ public abstract partial class OnlineRaceEventManager
         return true;
     }
 
+    /// <summary>Whoever waits for friends that cannot come reads it.</summary>
     public void TryInviteEveryone()
     {
-        if (Context is not { IsLocalParticipant: true } context) return;
-        foreach (var player in RoomRunner.Players)
-            if (player != RoomRunner.LocalPlayer) context.NetworkSession.RequestInvitePlayer(player);
+        if (Context is not { IsLocalParticipant: true, NetworkSession: var race }) return;
+        var others = RoomRunner.Players.Where(player => race.FindSlot(player) < 0).ToLookup(race.CanBeAsked);
+        foreach (var player in others[true]) race.RequestInvitePlayer(player);
+        var busy = others[false].ToArray();
+        string who = busy is [var one] && CharacterManager.FindByPlayerRef(one) is var person && person != null ? person.Nickname : $"{busy.Length} of them";
+        if (busy.Length > 0) InfoToast.Show($"{who} can't race now.", OnlineEventUIController.ReadFor);
+        else if (!others.Contains(true)) InfoToast.Show("There is nobody left to invite.", OnlineEventUIController.ReadFor);
     }
 
     public void RaiseBet() => _ = Raise();

@@ -31,7 +31,7 @@ public sealed partial class RaceSessionInstance
         return -1;
     }
 
-    bool CanBeAsked(PlayerRef player)
+    internal bool CanBeAsked(PlayerRef player)
     {
         var tracker = RaceSessionTracker.Instance;
         return IsPlayerVehicleReady(player) && (tracker == null || tracker.CanReceiveInvite(player, this));
