@@ -198,6 +198,27 @@ public sealed class RaceTests : IDisposable
         Assert.Equal([named, named], peers.Where((_, i) => i != winner).Select(static peer => JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>()));
     }
 
+    /// <summary>His game dies behind the finish, before anybody has a place.</summary>
+    [Theory]
+    [InlineData(Speed)]
+    [InlineData(Drift)]
+    public void Whoever_was_the_best_has_won_though_he_has_gone(string race)
+    {
+        Meet(race);
+        foreach (var peer in peers) peer.Do(OpenBooks);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var bob = peers[1];
+        bob.Do(static () => InputManager.GasInput = 1);
+        Everybody("One has finished", static () => Races.Session!.FinalResultCount == 1);
+        town.Run(0.1);
+        Leave(bob, How.CutOff);
+        foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.Equal([2, 3], peers.Select(static driver => driver.Ask(static () => place)).Order());
+        Assert.All(peers, static driver => Assert.Equal("bob", JsonNode.Parse(driver.Ask(Word))!["user_id"]!.GetValue<string>()));
+    }
+
     [Fact]
     public void Nobody_pays_another_fee_than_the_one_at_the_entrance()
     {

@@ -57,13 +57,13 @@ public abstract partial class OnlineRaceEventManager
         foreach (var result in _resultBuffer) session.SetFinalOutcome(result.PlayerRef, Math.Max(session.RaceParticipantCount, 2));
     }
 
-    /// <summary>Of those who are still here and have no place yet.</summary>
+    /// <summary>Of those who have no place yet. Whoever has finished may have gone since.</summary>
     void CollectResults(RaceSessionInstance session, bool haveFinished)
     {
         _resultBuffer.Clear();
         for (int i = 0; i < session.FinalResultCount; i++)
-            if (session.FinalResults[i] is var result && result.HasFinished == haveFinished
-                && session.TryGetParticipant(result.PlayerRef, out var driver) && driver.State != RaceParticipantState.Completed) _resultBuffer.Add(result);
+            if (session.FinalResults[i] is { PlayerRef.IsNone: false } result && result.HasFinished == haveFinished
+                && !session.TryGetFinalOutcome(result.PlayerRef, out _)) _resultBuffer.Add(result);
     }
 
     /// <summary>
@@ -153,7 +153,7 @@ public abstract partial class OnlineRaceEventManager
         var session = context.NetworkSession;
         for (; context.JudgedResults < Math.Min(session.FinalResultCount, RaceSessionTracker.MaxDrivers); context.JudgedResults++)
             if (session.FinalResults[context.JudgedResults] is { HasFinished: true } result && CanHaveFinished(session, result.PlayerRef, result.FinishTime))
-                context.SeenAtTheLine.Add(result.PlayerRef);
+                context.SeenAtTheLine[result.PlayerRef] = RoomRunner.UserIdOf(result.PlayerRef);
     }
 
     /// <summary>So that the winner gets the pot.</summary>
@@ -162,7 +162,7 @@ public abstract partial class OnlineRaceEventManager
         if (context.Stake.HasSpoken) return;
         JudgeFinishes(context);
         var winner = context.NetworkSession.Winner;
-        if (RoomRunner.UserIdOf(winner) is { Length: > 0 } userId) context.Stake.NameWinner(context.SeenAtTheLine.Contains(winner) ? userId : "");
+        if (!winner.IsNone) context.Stake.NameWinner(context.SeenAtTheLine.GetValueOrDefault(winner, ""));
     }
 
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>

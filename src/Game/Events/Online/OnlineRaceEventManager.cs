@@ -42,7 +42,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public double BeganAt; // s, as this player saw it: whoever holds the race may write any time
         public float OwnTime; // s from there to the finish
         public OnlineRaceOutcome Outcome;
-        public readonly HashSet<PlayerRef> SeenAtTheLine = [];
+        public readonly Dictionary<PlayerRef, string> SeenAtTheLine = []; // with his user id: he may leave before the places are known
         public int JudgedResults, Drivers; // who stood on the grid
 
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);

@@ -110,7 +110,7 @@ public sealed partial class RaceSessionInstance
 
     void WatchRace()
     {
-        if (ParticipantCount == 0 && FinalOutcomeCount == 0) End(RaceSessionState.Aborted);
+        if (ParticipantCount == 0 && FinalResultCount == 0) End(RaceSessionState.Aborted);
         if (SessionState != RaceSessionState.Active || RoomRunner.CurrentTick < settledFrom) return;
         bool isOver = !HasPendingRacers || IsTimeUp;
         if (isOver) CaptureRemainingResults();
@@ -147,7 +147,7 @@ public sealed partial class RaceSessionInstance
         FinalOutcomes[FinalOutcomeCount] = new() { PlayerRef = player, Result = result, Placement = placement, TotalParticipants = RaceParticipantCount };
         FinalOutcomeCount++;
         int slot = FindSlot(player);
-        ParticipantSlots[slot] = ParticipantSlots[slot] with { State = RaceParticipantState.Completed };
+        if (slot >= 0) ParticipantSlots[slot] = ParticipantSlots[slot] with { State = RaceParticipantState.Completed };
     }
 
     /// <summary>The room has not missed everybody yet whose game was ended in the lobby.</summary>

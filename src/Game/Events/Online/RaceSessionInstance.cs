@@ -123,7 +123,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
         .FirstOrDefault(static outcome => outcome.Result == RaceOutcomeResult.Win).PlayerRef;
 
     /// <summary>The time ran out before anybody saw the finish, or the last driver has left.</summary>
-    public bool EndedWithoutWinner => (IsOver || ParticipantCount == 0) && Winner.IsNone;
+    public bool EndedWithoutWinner => (IsOver || ParticipantCount == 0 && FinalResultCount == 0) && Winner.IsNone;
 
     internal static int SecondsToTicks(float seconds) => (int)MathF.Ceiling(seconds / RoomRunner.TickLength);
 
