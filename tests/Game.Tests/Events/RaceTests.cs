@@ -317,6 +317,12 @@ public sealed class RaceTests : IDisposable
         foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 60);
         Assert.All(peers, static driver => Assert.Equal(Wallet, driver.Ask(static () => CurrencyManager.Cash)));
+        Assert.All(peers, static driver => Assert.True(driver.Ask(static () =>
+        {
+            RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out var race);
+            race.forgottenAfterSeconds = 1;
+            return !RaceSessionTracker.Instance.TryGetSession(kind, Binding.TrackKey, out _);
+        }), "The course is never free again"));
     }
 
     [Fact]

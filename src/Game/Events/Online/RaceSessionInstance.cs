@@ -57,7 +57,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     }
 
     public bool BettingEnabled => bettingState.IsPotOpen;
-    public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted;
+    public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted || IsForgotten;
 
     internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, RaceSessionTracker.NormalizeTrackKey(trackKey));
 
@@ -139,7 +139,8 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     protected override void Spawned()
     {
         RoomRunner.PlayerLeft += CleanupDisconnectedPlayer;
-        unclaimedUntil = RoomRunner.CurrentTick + SecondsToTicks(unclaimedSeconds);
+        waitedUntil = RoomRunner.CurrentTick;
+        unclaimedUntil = waitedUntil + SecondsToTicks(unclaimedSeconds);
         RaceSessionTracker.Instance?.RegisterSessionInstance(this);
         TellInvites();
     }
@@ -169,6 +170,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     protected override void Frame()
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;
+        if (SessionState == RaceSessionState.Waiting) waitedUntil = RoomRunner.CurrentTick;
         MaybeRequestStateAuthority();
         if (HasStateAuthority) Referee();
     }

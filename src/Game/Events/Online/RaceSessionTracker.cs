@@ -86,7 +86,7 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     public bool IsRacing(PlayerRef player)
     {
         foreach (var (_, race) in races)
-            if (race.HasSpawned && race.SessionState == RaceSessionState.Active
+            if (race.HasSpawned && !race.IsOver && race.SessionState == RaceSessionState.Active
                 && race.TryGetParticipant(player, out var driver) && !driver.HasFinished) return true;
         return false;
     }
