@@ -81,11 +81,15 @@ static class Endpoints
             return new { Success = true, Message = "", profile.Username, profile.SelectedProfilePictureId };
         });
 
-        game.MapGet("/users/me/currency", async Task<object> (Player me, bool? things, Purse purse, Backpacks backpacks) =>
+        game.MapGet("/users/me/currency", async Task<object> (Player me, bool? things, Purse purse, Backpacks backpacks, Pots pots) =>
         {
+            if (things != true) return await purse.Show(me.Id);
+            string[] stakes = await pots.ShowStakes(me.Id); // first: what is paid after that is still open to him
             var all = await purse.Show(me.Id);
-            return things != true ? all
-                : new { all.Cash, all.Gold, all.Gem, all.Xp, FreeCash = await purse.ShowFreeCash(me.Id), Things = await backpacks.Show(me.Id) };
+            return new
+            {
+                all.Cash, all.Gold, all.Gem, all.Xp, FreeCash = await purse.ShowFreeCash(me.Id), Things = await backpacks.Show(me.Id), Pots = stakes,
+            };
         });
         game.MapPost("/users/me/currency/set", (Player me, Amounts to, Purse purse) => purse.Fund(me, to.Cash, to.Gold, to.Gem, to.Xp, to.Claims ?? []));
         game.MapPost("/users/me/currency/change", async (Player me, Deltas by, string? claim, string? note, Purse purse, Presence presence) =>

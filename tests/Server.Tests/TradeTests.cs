@@ -123,6 +123,29 @@ public sealed class TradeTests : Town
         Assert.Equal(41_000, await ann.Cash());
     }
 
+    /// <summary>Eve has put a coin into the pot, is online, and says nothing.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)] // the loser has gone
+    public async Task Nobody_waits_for_the_word_of_somebody_who_was_not_on_the_grid(bool isLoserHere)
+    {
+        var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
+        string[] rivals = [ann.Id, bob.Id];
+        foreach (var one in (Caller[])[eve, ann, bob])
+        {
+            await one.Earn(1000);
+            await one.Post("/pots/sprint/stake", new { cash = one == eve ? 1 : 1000, is_racing = true, rivals });
+        }
+        using var annsChannel = await ann.Listen();
+        using var evesChannel = await eve.Listen();
+        await evesChannel.Hear("auth_ok");
+        if (isLoserHere) await bob.Post("/pots/sprint/end", new { user_id = ann.Id });
+        await ann.Post("/pots/sprint/end", new { user_id = ann.Id });
+        if (!isLoserHere) Write("UPDATE verdicts SET said_at = '2000-01-01T00:00:00.000Z'");
+        await annsChannel.Hear("purse_changed");
+        Assert.Equal(42_000, await ann.Cash());
+    }
+
     /// <summary>Whoever is online still races, also when his channel breaks for a moment.</summary>
     [Fact]
     public async Task A_pot_waits_for_nobody_who_has_gone()

@@ -64,6 +64,7 @@ public sealed partial class APIManager
         public int Xp { get; set; }
         public long? FreeCash { get; set; } // that may go to others; a server of before does not say
         public Dictionary<string, int>? Things { get; set; } // see Backpack; a server of before does not count them
+        public string[] Pots { get; set; } = []; // that still hold money of his
     }
 
     public sealed record ChangeCurrencyRequest(int? CashDelta, int? GoldDelta, int? GemDelta, int? XpDelta);

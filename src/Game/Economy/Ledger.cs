@@ -66,6 +66,9 @@ public static class Ledger
     /// <summary>What another device of the player had been given already.</summary>
     public static event Action<IReadOnlyList<Wish>>? TookBack;
 
+    /// <summary>The server has told which pots still hold money of the player; the wallet has what came out of the others.</summary>
+    public static event Action<IReadOnlyList<string>>? HeardOfPots;
+
     /// <summary>Of whoever plays; null until he has an account.</summary>
     static AccountBook? Book => UserDetails.Instance is { Account.UserId: { } user } details ? details.Books.GetValueOrDefault(user) : null;
 
@@ -264,6 +267,7 @@ public static class Ledger
                 book.FreeCash = now.FreeCash;
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
                 if (now.Things is { } things) HearThings(book, things);
+                HeardOfPots?.Invoke(now.Pots);
             }
         }
         if (CanSend) return;
@@ -326,6 +330,6 @@ public static class Ledger
     {
         waiting.Clear();
         takenBack.Clear();
-        (running, isAskedAgain, TookBack) = (Task.CompletedTask, false, null);
+        (running, isAskedAgain, TookBack, HeardOfPots) = (Task.CompletedTask, false, null, null);
     }
 }

@@ -16,6 +16,16 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     static readonly TimeSpan longestRace = TimeSpan.FromHours(1), memory = TimeSpan.FromDays(1);
     static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // with whoever is offline when the others have spoken
     static readonly Change.Sql cash = new("cash");
+    static readonly Change.Sql wasSeen = new("""
+        EXISTS (
+            SELECT 1 FROM stakes AS other LEFT JOIN rivals AS seen ON seen.pot = other.pot AND seen.player = other.player
+            WHERE other.pot = stakes.pot AND other.player <> stakes.player AND other.cash > 0
+            AND (seen.ids IS NULL OR seen.ids LIKE '%' || stakes.player || '%'))
+        """);
+
+    /// <summary>The pots that still hold money of his.</summary>
+    public async Task<string[]> ShowStakes(string user) =>
+        [.. await database.Read(change => change.All($"SELECT pot FROM stakes WHERE player = {user} AND cash > 0", static row => row.GetString(0)))];
 
     /// <summary>What a player has in a pot from now on. He may take it back until he races; from then on it is the winner's.</summary>
     /// <param name="rivals">who races with him, as he sees it: only their word decides about his stake</param>
@@ -56,7 +66,8 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
 
     /// <param name="Word">whom he names; null when he has left</param>
     /// <param name="Rivals">whom he saw on the grid; null when he told nothing of them</param>
-    sealed record Racer(string Id, long Cash, bool IsRacing, bool HasSpoken, string? Word, string[]? Rivals)
+    /// <param name="WasSeen">there by somebody else; otherwise nobody waits for his word</param>
+    sealed record Racer(string Id, long Cash, bool IsRacing, bool HasSpoken, string? Word, string[]? Rivals, bool WasSeen)
     {
         public bool HasRaced(Racer other) => other == this || Rivals is null || Rivals.Contains(other.Id);
     }
@@ -65,22 +76,23 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     static async Task<string[]> Judge(Change change, string pot, bool isOver)
     {
         var racers = await change.All($"""
-            SELECT stakes.player, cash, is_racing, verdicts.player, verdicts.winner, ids FROM stakes
+            SELECT stakes.player, cash, is_racing, verdicts.player, verdicts.winner, ids, CASE WHEN {wasSeen} THEN 1 ELSE 0 END FROM stakes
             LEFT JOIN verdicts ON verdicts.pot = stakes.pot AND verdicts.player = stakes.player
             LEFT JOIN rivals ON rivals.pot = stakes.pot AND rivals.player = stakes.player
             WHERE stakes.pot = {pot} AND cash > 0
-            """, row => new Racer(row.GetString(0), row.GetInt64(1), row.GetInt64(2) == 1, !row.IsDBNull(3), row.GetText(4), row.GetText(5)?.Split(' ')));
+            """, row => new Racer(row.GetString(0), row.GetInt64(1), row.GetInt64(2) == 1, !row.IsDBNull(3), row.GetText(4), row.GetText(5)?.Split(' '),
+                row.GetInt64(6) == 1));
         var heirs = racers.ToLookup(racer => FindHeir(racer, racers, isOver), static racer => racer.Cash);
         return heirs.Contains(null) ? [] : await PayOut(change, pot, [.. heirs.Select(static shares => (shares.Key!, shares.Sum()))]);
     }
 
     /// <summary>
     /// Whom most of those name with whom he raced: a stranger, or ten, could put a coin into any pot and have a say. He himself when nobody has won, or the
-    /// race never began for him; null while somebody's word may change it, also of those whose race is about to begin.
+    /// race never began for him, or for all that the others know; null while somebody's word may change it, also of those whose race is about to begin.
     /// </summary>
     static string? FindHeir(Racer racer, List<Racer> all, bool isOver)
     {
-        if (!racer.IsRacing) return racer.Id;
+        if (!racer.IsRacing || racer is { WasSeen: false, HasSpoken: false }) return racer.Id;
         var those = all.FindAll(racer.HasRaced);
         int silent = those.Count(static one => !one.HasSpoken);
         var votes = those.Where(static one => one.Word is not null).CountBy(static one => one.Word!).OrderByDescending(static vote => vote.Value).ToArray();
@@ -118,7 +130,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             await change.Run($"""
                 UPDATE verdicts SET said_at = {Moment.Now} WHERE pot IN (
                     SELECT pot FROM stakes JOIN presence ON user_id = player WHERE cash > 0 AND seen_at > {Presence.Alive}
-                    AND player NOT IN (SELECT player FROM verdicts WHERE pot = stakes.pot))
+                    AND player NOT IN (SELECT player FROM verdicts WHERE pot = stakes.pot) AND {wasSeen})
                 """);
             foreach (string pot in await change.All($"""
                 SELECT id FROM pots WHERE winner IS NULL AND (opened_at < {Moment.Ago(longestRace)}

@@ -28,6 +28,9 @@ public abstract partial class OnlineRaceEventManager
         /// <summary>Cash of his own that he has back then.</summary>
         public int ReturnedStake { get; init; }
 
+        /// <summary>From which the server may still have to pay him.</summary>
+        public string? Pot { get; init; }
+
         /// <summary>Others know who has won, or nobody will.</summary>
         public bool IsOpen => Placement == 0 && !HasNoWinner;
         public bool HasBrokenOff => IsOpen && !HasLeft && !HasSunk;
@@ -133,12 +136,13 @@ public abstract partial class OnlineRaceEventManager
     {
         var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving) { HasSunk = context.HasSunk };
         if (!context.IsHere) return unplaced with { Reward = LeastReward(context) };
-        if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total };
+        string? pot = context.UsedPot ? context.Stake.Pot : null;
+        if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
         if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place)) return unplaced;
         var reward = !context.UsedPot
             ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
-        return new(place.Result, place.Placement, place.TotalParticipants, reward);
+        return new(place.Result, place.Placement, place.TotalParticipants, reward) { Pot = place.Result == RaceOutcomeResult.Win ? pot : null };
     }
 
     /// <summary>The room has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>

@@ -31,6 +31,7 @@ public static class RaceScreens
     const string BrokenOff = "You lost the connection before the places were known.";
     const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
     const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // whoever has just been cut off is waited for
+    const string WhenStakeIsBack = "You have it as soon as the other drivers' games confirm that nobody has won.";
 
     // ---- the way in
 
@@ -201,7 +202,8 @@ public static class RaceScreens
 
     // ---- the result
 
-    public static void AddResult(Area screen, string title, bool isPot, OnlineRaceEventManager.OnlineRaceOutcome outcome, Action<RacePress> pressed)
+    /// <returns>what is to be read until he has his money from the pot, if there is any for him</returns>
+    public static Text? AddResult(Area screen, string title, bool isPot, OnlineRaceEventManager.OnlineRaceOutcome outcome, Action<RacePress> pressed)
     {
         int placement = outcome.Placement, drivers = outcome.TotalParticipants;
         bool isWin = placement == 1, isGood = isWin || placement is 2 or 3 && placement != drivers;
@@ -222,7 +224,8 @@ public static class RaceScreens
         sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
             : isPot && outcome.IsOpen ? FateOfPot
             : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead).Wraps = true;
-        if (isPot && isWin) sheet.Text(WhenPotIsPaid, Letters.Label, Ink.Soft).Wraps = true;
+        var whenPaid = outcome.Pot is null ? null : sheet.Text(isWin ? WhenPotIsPaid : WhenStakeIsBack, Letters.Label, Ink.Soft);
+        whenPaid?.Wraps = true;
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
         again.Area.SizeDelta = new(0, 56);
@@ -231,6 +234,7 @@ public static class RaceScreens
         exit.Area.SizeDelta = new(0, 48);
         exit.Clicked += () => pressed(RacePress.Exit);
         exit.AddEscape();
+        return whenPaid;
     }
 
     /// <summary>For whoever reads no result, since the room is gone.</summary>

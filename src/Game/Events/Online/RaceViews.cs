@@ -1,4 +1,5 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Interface.Widgets;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
@@ -70,12 +71,26 @@ public sealed class OnlineEventLobbyView : EventUIPanel
 
 public sealed class OnlineEventResultView : EventUIPanel
 {
+    string? pot;
+    Text? whenPaid;
+
     public event Action? RematchClicked;
 
-    public void Configure(string title, bool isPot, OnlineRaceEventManager.OnlineRaceOutcome outcome) => Draw(screen =>
-        RaceScreens.AddResult(screen, title, isPot, outcome, press =>
+    public void Configure(string title, bool isPot, OnlineRaceEventManager.OnlineRaceOutcome outcome)
+    {
+        pot = outcome.Pot;
+        Draw(screen => whenPaid = RaceScreens.AddResult(screen, title, isPot, outcome, press =>
         {
             if (press == RacePress.Rematch) RematchClicked?.Invoke();
             else PressExit();
         }));
+    }
+
+    protected override void Enabled() => Ledger.HeardOfPots += HearOfPots;
+    protected override void Disabled() => Ledger.HeardOfPots -= HearOfPots;
+
+    void HearOfPots(IReadOnlyList<string> open)
+    {
+        if (whenPaid != null && !open.Contains(pot)) whenPaid.Object.SetActive(false);
+    }
 }
