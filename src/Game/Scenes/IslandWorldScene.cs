@@ -26,7 +26,7 @@ public static class IslandWorldScene
     {
         AddWorld();
         IslandSounds.Build();
-        AddForRoom<NetworkTimeController>(NetworkTimeController.SceneKey).startTimeOfDay = Hour;
+        new SceneObject("time of day").Add<NetworkTimeController>().startTimeOfDay = Hour;
         AddForRoom<RoomLeaderboard>(RoomLeaderboard.SceneKey);
         AddForRoom<RoomFlash>(RoomFlash.SceneKey).minPlayersToStart = 2;
     }

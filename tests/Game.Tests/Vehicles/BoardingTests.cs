@@ -97,19 +97,14 @@ public sealed class BoardingTests : IDisposable
         var ann = town.Enter("ann", static () =>
         {
             Prepare();
-            Templates.Build(static () =>
-            {
-                var clock = new SceneObject("clock");
-                clock.Add<NetworkedObject>().SceneKey = NetworkTimeController.SceneKey;
-                clock.Add<NetworkTimeController>(time => time.startTimeOfDay = 22);
-            });
+            new SceneObject("clock").Add<NetworkTimeController>().startTimeOfDay = 22;
         });
         town.Run(0.5);
         ann.Do(Arrive, 0f);
         ann.Do(BringCar);
         bool IsLitAt(float hour)
         {
-            ann.Do(static hour => NetworkTimeController.Instance!.SetTimeOfDay(hour), hour);
+            ann.Do(static hour => NetworkTimeController.Instance!.startTimeOfDay = hour, hour);
             town.Run(0.2);
             return ann.Ask(static () => Car.carManager.Headlight);
         }

@@ -7,16 +7,11 @@ namespace Kestrava.Game.Tests.World;
 
 public sealed class DaytimeTests
 {
-    static void AddClock() => Templates.Build(static () =>
-    {
-        var clock = new SceneObject("clock");
-        clock.Add<NetworkedObject>().SceneKey = NetworkTimeController.SceneKey;
-        clock.Add<NetworkTimeController>(time => time.startTimeOfDay = 23.9f);
-    });
+    static void AddClock() => new SceneObject("clock").Add<NetworkTimeController>().startTimeOfDay = 23.9f;
 
     static float Hour() => NetworkTimeController.Instance!.CurrentTimeOfDay;
 
-    /// <summary>Who holds the time leaves, and somebody's machine is busy for a while.</summary>
+    /// <summary>Who came first leaves, and somebody's machine is busy for a while.</summary>
     [Fact]
     public void It_is_the_same_hour_for_everybody()
     {
