@@ -13,7 +13,7 @@ namespace Kestrava.Game.Sessions;
 /// </summary>
 public sealed class SessionRunner : Component
 {
-    const int PatienceAtTheDoor = 10; // s
+    const int PatienceForSeat = 3, PatienceAtTheDoor = 10; // s
     const int PatienceForReturn = 15; // s; a busy machine needs 8 to start its server, and the player drives on meanwhile
     const double AsksEvery = 0.5; // s, while nothing is heard
     const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
@@ -70,7 +70,7 @@ public sealed class SessionRunner : Component
 
     async Task<StartGameResult> EnterRoomAsync()
     {
-        var seat = await service.TakeSeatAsync(wish);
+        var seat = await FindSeatAsync(wish, Clock.SinceStart + PatienceForSeat);
         if (this == null) seat.Connection?.Leave();
         if (this == null || seat.Connection is not { } connection) return seat.Result;
         hasRoom = true;
@@ -146,7 +146,7 @@ public sealed class SessionRunner : Component
     async Task<bool> ReturnAsync()
     {
         double end = Clock.SinceStart + PatienceForReturn;
-        var search = FindNextAsync(end);
+        var search = FindSeatAsync(wish with { MayCreate = true }, end);
         if (!await IsInTime(() => search.IsCompleted) || this == null)
         {
             _ = GiveBackAsync(search);
@@ -160,11 +160,11 @@ public sealed class SessionRunner : Component
     }
 
     /// <summary>Where nobody can be heard, our own line may be out for a moment, or the server starts again.</summary>
-    async Task<Seat> FindNextAsync(double end)
+    async Task<Seat> FindSeatAsync(StartGameArgs wish, double end)
     {
         while (true)
         {
-            var seat = await service.TakeSeatAsync(wish with { MayCreate = true }, connection);
+            var seat = await service.TakeSeatAsync(wish, connection);
             if (seat.Result.ShutdownReason != ShutdownReason.ServerGone) return seat;
             await Until.Passed(AsksEvery);
             if (Clock.SinceStart > end || this == null) return seat;

@@ -106,6 +106,17 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void Whose_seat_came_in_an_answer_that_was_lost_asks_again()
+    {
+        Rooms.Listed = [Room("quay", 7)];
+        Refuse("quay", new StartGameResult(ShutdownReason.ServerGone));
+        Open();
+        Manager.JoinSpecificRoom("quay", null);
+        Assert.InRange(RunUntil(() => IsInWorld), 0, 2);
+        Assert.Equal(["quay", "quay"], Rooms.SeatsAsked);
+    }
+
+    [Fact]
     public void Only_who_typed_a_code_reads_of_one_when_a_private_room_has_closed()
     {
         Refuse("Q7", new(ShutdownReason.GameNotFound), new(ShutdownReason.GameNotFound));
