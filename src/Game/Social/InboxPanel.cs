@@ -31,6 +31,9 @@ public sealed class InboxPanel : Component
     public static int Waiting => (ClanManager.Instance?.OpenInvites.Count() ?? 0)
         + (FriendManager.Instance?.GetReceivedRequests().Count ?? 0);
 
+    /// <summary>Every question stands here, so nobody need ask it beside.</summary>
+    public static bool IsOpen => place != null && place.IsActive;
+
     public static void Open()
     {
         if (place != null) place.SetActive(true);

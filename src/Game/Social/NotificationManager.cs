@@ -277,13 +277,13 @@ public sealed class NotificationManager : Component
         }
     }
 
-    /// <summary>On the road one can answer at once; in the menu the invitation waits behind the bell.</summary>
+    /// <summary>One can answer at once, or later behind the bell.</summary>
     static void AskAboutClan(ClanManager clans, APIManager.ClanUpdatePayload invitation)
     {
         if (NotificationPanel.Instance == null || invitation.InviteId is not { } id) return;
         NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, PlayerText.HarmlessName(invitation.ClanName),
             $"{PlayerText.HarmlessName(invitation.InviterUsername)} invites you to the clan", NotificationIcon.Player, showDeclineButton: true,
             onAccept: () => _ = clans.AcceptInvite(id), onDecline: () => _ = clans.RejectInvite(id),
-            isOpen: () => clans.OpenInvites.Any(invite => invite.InviteId == id));
+            isOpen: () => !InboxPanel.IsOpen && clans.OpenInvites.Any(invite => invite.InviteId == id));
     }
 }

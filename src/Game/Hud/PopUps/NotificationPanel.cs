@@ -67,9 +67,10 @@ public sealed class NotificationPanel : HudEntity
         NotificationType type, string main, string small, NotificationIcon icon, float duration = 0, bool showDeclineButton = false,
         Action? onAccept = null, Action? onDecline = null, Func<bool>? isOpen = null)
     {
+        var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
+        if (isOpen?.Invoke() == false) return said;
         if (Current is { ShowDeclineButton: true } question) unanswered.Add((question, question.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
         Hide(triggerDeclineCallback: false);
-        var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
         Say(said, duration);
         return said;
     }

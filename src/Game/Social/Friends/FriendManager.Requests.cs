@@ -271,6 +271,6 @@ public sealed partial class FriendManager
         string name = string.IsNullOrWhiteSpace(request.OtherUsername) ? "Someone" : PlayerText.HarmlessName(request.OtherUsername);
         NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, $"{name} sent you a friend request", "Accept friend request?",
             NotificationIcon.Player, showDeclineButton: true, onAccept: () => _ = AcceptFriendRequest(id), onDecline: () => _ = RejectFriendRequest(id),
-            isOpen: () => _receivedRequests.Exists(held => held.RequestId == id));
+            isOpen: () => !InboxPanel.IsOpen && _receivedRequests.Exists(held => held.RequestId == id));
     }
 }
