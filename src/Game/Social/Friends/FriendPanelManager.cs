@@ -131,7 +131,7 @@ public sealed partial class FriendPanelManager : Component
             SelectRequestSubTab(true);
             _ = FriendManager.Instance?.RefreshRequestsAsync(); // whom the player has just asked has no name here yet
         }
-        else if (tabIndex == SearchTab) ClearSearchResults();
+        else if (tabIndex == SearchTab) OnSearchButtonClicked(); // for the name that still stands there
     }
 
     public void SelectRequestSubTab(bool incoming)
