@@ -65,8 +65,7 @@ public sealed class PlayerListItem : Component
         var character = CharacterManager.FindByPlayerRef(_player);
         bool isKnown = character != null;
         if (isKnown) _userId = character!.UserId;
-        string name = isKnown ? character!.Nickname : "";
-        playerNameText.Content = playerAvatarImage.PlayerName = name.Length > 0 ? name : $"Player {_player.Number}";
+        playerNameText.Content = playerAvatarImage.PlayerName = isKnown ? character!.Nickname : RoomRunner.NameOf(_player, $"Player {_player.Number}");
         playerAvatarImage.IsYou = _player == RoomRunner.LocalPlayer;
         ApplyAvatar(isKnown ? character!.ProfilePictureId : 0);
         UpdateFriendButton();
