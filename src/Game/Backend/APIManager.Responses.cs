@@ -19,6 +19,7 @@ public sealed partial class APIManager
         string? Error { get; }
         string? ResponseText { get; }
         bool IsSuccess { get; }
+        string Reason { get; }
     }
 
     public sealed class ApiResponse<T> : IApiResponse

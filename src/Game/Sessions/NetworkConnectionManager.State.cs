@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using static Kestrava.Game.Sessions.SessionLog;
@@ -57,6 +58,14 @@ public sealed partial class NetworkConnectionManager
 
     /// <summary>Nothing is heard of the room; it may come back.</summary>
     public bool IsCutOff => Runner != null && Runner.IsCutOff;
+
+    /// <summary>For what is said once: the room may end before it hears it, so a player who is cut off reads that.</summary>
+    public static bool IsHeard()
+    {
+        if (Instance is not { IsCutOff: true }) return true;
+        InfoToast.Show("No connection");
+        return false;
+    }
 
     void HandlePlayerJoined(PlayerRef player)
     {

@@ -167,11 +167,10 @@ public sealed partial class ChatUIController : Component
 
     public void SendMessage()
     {
-        if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null) return;
-        bool isCutOff = NetworkConnectionManager.Instance?.IsCutOff == true; // the room may end before it hears the line
-        if (isCutOff || !ChatService.IsHeard(_currentChannel))
+        if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null || !NetworkConnectionManager.IsHeard()) return;
+        if (!ChatService.IsHeard(_currentChannel))
         {
-            InfoToast.Show(isCutOff ? "No connection" : "This player cannot be reached now.");
+            InfoToast.Show("This player cannot be reached now.");
             return;
         }
         ChatService.Instance.SendMessage(_currentChannel, inputField.Text.Trim());

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Social.Emoji;
@@ -24,7 +25,7 @@ public sealed class EmojiEffectManager : Component
     public void TriggerEmojiByIndex(int spriteIndex)
     {
         var character = CharacterManager.LocalInstance;
-        if (character == null) return;
+        if (character == null || !NetworkConnectionManager.IsHeard()) return;
         var start = character.Transform.Position + Vector3.UnitY * spawnHeightOffset;
         var offset = PointInSphere() * spawnRadius;
         float roll = Between(-MostRoll, MostRoll);

@@ -3,6 +3,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using static Kestrava.Game.Backend.APIManager;
 
@@ -123,6 +124,7 @@ public sealed partial class FriendManager
             return;
         }
         GameLog.Error($"[FriendManager] {action} failed. Status={response.StatusCode}, Error={response.Error}");
+        InfoToast.Show(response.Reason);
         switch (response.StatusCode)
         {
             case 400 or 404 or 410: // what we believed is long over
@@ -137,9 +139,9 @@ public sealed partial class FriendManager
                 GameLog.Warn($"[FriendManager] Conflict while {action}. Refreshing full friend data.");
                 RequestFriendDataRefresh("conflict_refresh");
                 break;
-            case >= 500:
+            case 0 or >= 500: // it may have come about although no answer came
                 GameLog.Warn($"[FriendManager] Server error while {action}. Refreshing friend data.");
-                RequestFriendDataRefresh("server_error_refresh");
+                LoadAnew("server_error_refresh");
                 break;
         }
     }

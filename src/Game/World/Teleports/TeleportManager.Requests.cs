@@ -9,6 +9,7 @@ using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Realtime;
@@ -48,7 +49,7 @@ public sealed partial class TeleportManager
             GameLog.Error("[TeleportManager] There is no room in which another player could be asked.");
             return;
         }
-        if (_hasActiveOutgoing) return;
+        if (_hasActiveOutgoing || !NetworkConnectionManager.IsHeard()) return;
         if (!TryGetMyDrivenCar(out _))
         {
             InfoToast.Show("You must be driving to teleport.");
