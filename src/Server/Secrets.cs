@@ -8,11 +8,14 @@ static class Secrets
 {
     const string Letters = "abcdefghjkmnpqrstuvwxyz123456789";
     const int IdLetters = 8; // as many as a car shows of its owner's id and of its pictures
-    const int LongIdLetters = 20;
+    const int LongIdLetters = 20, SignatureLetters = 16;
 
     public static string NewId() => RandomNumberGenerator.GetString(Letters, IdLetters);
     public static string NewLongId() => RandomNumberGenerator.GetString(Letters, LongIdLetters);
     public static string NewToken() => RandomNumberGenerator.GetHexString(48, lowercase: true);
+
+    public static string Sign(string key, string text) =>
+        Convert.ToHexString(HMACSHA256.HashData(Encoding.UTF8.GetBytes(key), Encoding.UTF8.GetBytes(text)))[..SignatureLetters];
 
     /// <summary>For long random secrets such as tokens and device ids, which no dictionary holds. A password needs a slow hash and salt.</summary>
     public static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));

@@ -70,7 +70,8 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
                     break;
                 case 1:
                     deed = $"{ann.Id} sells a car for {cash}";
-                    var sale = Words(ann, bob, CarDeal.Terms(ann.Id, cash) + id[..12], cash, ann.Game.Ask(AnyCar));
+                    string sold = ann.Game.Ask(AnyCar);
+                    var sale = Words(ann, bob, ann.Game.Ask(NewDeal, Words(ann, bob, id, cash, sold)), cash, sold);
                     ann.Game.Do(Sell, sale);
                     Run(random.Next(10));
                     if (ann.Game.Ask(HasAgreed)) bob.Game.Do<string[]>(Buy, [.. sale, ann.Game.Ask(Papers, sale[4])]);
@@ -184,6 +185,8 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         int cash = int.Parse(words[3]);
         if (CurrencyManager.HasEnough(CurrencyType.Cash, cash)) _ = APIManager.Instance!.BuyCarAsync(words[2], words[4], cash);
     }
+
+    static string NewDeal(string[] words) => CarDeal.NewId(words[0], int.Parse(words[3]), words[4]);
 
     static void Sell(string[] words)
     {

@@ -886,21 +886,21 @@ public sealed class GameTests : Town, IDisposable
 
         StartOnline();
         Until(() => ServerCars() == 2, seconds: 20);
-        CarDeals.Notary = static (_, _) => Task.FromResult<bool?>(true);
-        var deal = new CarDeal(CarDeal.NewId(UserDetails.Instance!.Account.UserId!, 0), sold, PriceCash: 0, IsSale: true);
+        var buyer = Wait(() => Enter("Buyer"));
+        var deal = new CarDeal(CarDeal.NewId(UserDetails.Instance!.Account.UserId!, 0, sold), sold, PriceCash: 0, IsSale: true);
         Do(() => CarDeals.TryAgree(deal));
-        Do(() => CarDeals.Settle(deal, isWanted: true));
-        Do(CurrencyManager.PushCurrencyChangesToServerAsync);
-        Until(() => ServerCars() == 1, seconds: 20);
-        EndGame();
+        EndGame(); // and he never starts it again
+        Assert.True((bool)Wait(() => buyer.Post($"/deals/{deal.Id}", new { came_about = true }))["came_about"]!);
 
         PutSavesBack(desktop);
         StartOnline();
         Until(() => !UserDetails.Instance!.OwnedCarKeys.Contains(sold), seconds: 20);
         Do(() => APIManager.Instance!.SendCarAsync(kept)); // after all that the login began
         Assert.Equal((1, false), (ServerCars(), CarJsonHandler.CarSaveFileExists(sold)));
-        Assert.True(CarJsonHandler.TryWriteRawCarSaveJson(sold, papers!));
-        CarJsonHandler.RegisterOwnedCarKey(sold, setSelected: true);
+        string terms = CarDeal.Terms(buyer.Id, 0, sold) + "1";
+        var purchase = new CarDeal($"{terms}-{Secrets.Sign(Secrets.Hash(buyer.Token), terms)}", sold, PriceCash: 0, IsSale: false);
+        Do(() => CarDeals.TryAgree(purchase, papers!));
+        Assert.True(Ask(() => CarDeals.Settle(purchase, isWanted: true)));
         Do(() => APIManager.Instance!.SendCarAsync(sold));
         EndGame();
 
@@ -959,21 +959,34 @@ public sealed class GameTests : Town, IDisposable
         int before = CurrencyManager.Cash;
         var buyer = Wait(() => Enter("Buyer"));
         Wait(() => buyer.Post("/users/me/currency/change", new { cash_delta = 500 }));
-        var deal = new CarDeal(CarDeal.NewId(UserDetails.Instance!.Account.UserId!, 300), sold, PriceCash: 300, IsSale: true);
+        var deal = new CarDeal(CarDeal.NewId(UserDetails.Instance!.Account.UserId!, 300, sold), sold, PriceCash: 300, IsSale: true);
         Do(() => CarDeals.TryAgree(deal));
         Wait(() => buyer.Post($"/deals/{deal.Id}", new { came_about = true }));
         Do(Ledger.Settle);
-        Assert.Equal(before, CurrencyManager.Cash);
+        Assert.True(CurrencyManager.Cash == before || CurrencyManager.Cash == before + 300); // he may have heard of it by now
         Assert.True(Ask(() => CarDeals.Settle(deal, isWanted: false)));
         Do(Ledger.Settle);
         Assert.Equal(before + 300, CurrencyManager.Cash);
     }
 
     [Fact]
+    public void Nobody_buys_a_car_whose_owner_has_not_agreed()
+    {
+        StartOnline();
+        string wanted = Mint();
+        Do(() => APIManager.Instance!.SendCarAsync(wanted));
+        var thief = Wait(() => Enter("Thief"));
+        string terms = CarDeal.Terms(UserDetails.Instance!.Account.UserId!, 0, wanted) + "1";
+        string deal = $"{terms}-{Secrets.Sign(Secrets.Hash(thief.Token), terms)}";
+        Assert.False((bool)Wait(() => thief.Post($"/deals/{deal}", new { came_about = true }))["came_about"]!);
+        Assert.Equal(1, ServerCars());
+    }
+
+    [Fact]
     public void A_seller_who_makes_up_the_number_of_a_deal_cannot_hold_back_the_money_of_its_buyer()
     {
         StartOnline();
-        var deal = new CarDeal(CarDeal.Terms("seller", 0) + new string('x', 40), "hatch~1", PriceCash: 0, IsSale: false);
+        var deal = new CarDeal(CarDeal.Terms("seller", 0, "hatch~1") + new string('x', 40), "hatch~1", PriceCash: 0, IsSale: false);
         Assert.False(Ask(() => CarDeals.Settle(deal, isWanted: true)));
     }
 

@@ -154,6 +154,9 @@ public sealed partial class APIManager
             case "friend_presence":
                 if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
                 break;
+            case "car_sold":
+                RunApiBackgroundTask(HearOtherDevicesAsync(), nameof(HearOtherDevicesAsync));
+                goto case "purse_changed";
             case "purse_changed":
                 _ = Ledger.Settle();
                 break;

@@ -1,3 +1,5 @@
+using System.Security.Cryptography;
+using System.Text;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Backend;
@@ -7,6 +9,7 @@ public sealed partial class APIManager
 {
     const int RefreshAuthRequestTimeoutSeconds = 10, RefreshAuthMaxAttempts = 4;
     const int RealtimeTokenMinimumValiditySeconds = 120; // a room or channel opened with less would soon be closed
+    const int SignatureLetters = 16;
     const float RetryJitterFraction = 0.1f;
     const int RetryJitterMinMs = 50, RetryJitterMaxMs = 250;
 
@@ -32,6 +35,13 @@ public sealed partial class APIManager
 
     /// <summary>Null when it has run out.</summary>
     public string? GetAuthToken() => IsLoggedIn ? _authToken : null;
+
+    /// <summary>Shows the server that this player wrote what somebody else brings there. It knows the token by this hash.</summary>
+    internal string Sign(string text)
+    {
+        string known = Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(_authToken ?? "")));
+        return Convert.ToHexString(HMACSHA256.HashData(Encoding.UTF8.GetBytes(known), Encoding.UTF8.GetBytes(text)))[..SignatureLetters];
+    }
 
     /// <summary>A token that lives long enough to open a room or the notification channel; a shorter one when the server gives no other.</summary>
     public async Task<string?> GetAuthTokenForRealtimeAsync()

@@ -8,7 +8,7 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Economy;
 
 /// <summary>A car that changes hands, from the moment both players agree until each knows what came of it.</summary>
-/// <param name="Id">both sides know it, and nobody else can guess it; it tells the notary who gets how much</param>
+/// <param name="Id">both sides know it, and nobody else can guess it; it tells the notary that the seller wants so much for this car</param>
 public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool IsSale)
 {
     const int SecretLetters = 12;
@@ -16,10 +16,16 @@ public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool 
     /// <summary>The user id that this player had. Another server, where he has another one, knows nothing of the deal.</summary>
     public string Player { get; init; } = UserDetails.Instance?.Account.UserId ?? "";
 
-    public static string NewId(string seller, int priceCash) => Terms(seller, priceCash) + Guid.NewGuid().ToString("N")[..SecretLetters];
-    public static string Terms(string seller, int priceCash) => string.Create(CultureInfo.InvariantCulture, $"{seller}-{priceCash}-");
+    public static string NewId(string seller, int priceCash, string car)
+    {
+        string deal = Terms(seller, priceCash, car) + Guid.NewGuid().ToString("N")[..SecretLetters];
+        return $"{deal}-{(APIManager.Instance != null ? APIManager.Instance.Sign(deal) : "")}";
+    }
+
+    public static string Terms(string seller, int priceCash, string car) => string.Create(CultureInfo.InvariantCulture, $"{seller}-{priceCash}-{car}-");
 
     internal bool IsPaidByNotary => Id.Contains('-'); // those of an older game were paid from wallet to wallet
+    internal string Sale => $"{CarDeals.SoldClaim}/{OwnedCarKey}/{Id.Split('-')[^1]}"; // as the server tells it to all devices of the seller
 }
 
 /// <summary>
@@ -28,7 +34,7 @@ public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool 
 /// </summary>
 public static class CarDeals
 {
-    const string SoldClaim = "sold"; // "sold/car/deal"
+    internal const string SoldClaim = "sold"; // "sold/car/deal"
     const int Pause = 3000; // milliseconds until the notary is asked again
 
     /// <summary>Answers whether a deal came about. The first wish that it hears is its answer for ever; null: it cannot be reached.</summary>
@@ -88,12 +94,15 @@ public static class CarDeals
     static async Task<bool?> TrySettle(CarDeal deal, bool isWanted)
     {
         bool? cameAbout = await Notary(deal.Id, isWanted);
-        if (cameAbout is { } isDone && UserDetails.Instance?.OpenDeals.Remove(deal) == true)
-        {
-            _ = Book(deal, isDone);
-            _ = Ledger.Settle();
-        }
+        if (cameAbout is { } isDone) Close(deal, isDone);
         return cameAbout;
+    }
+
+    static void Close(CarDeal deal, bool cameAbout)
+    {
+        if (UserDetails.Instance?.OpenDeals.Remove(deal) != true) return;
+        _ = Book(deal, cameAbout);
+        _ = Ledger.Settle();
     }
 
     /// <summary>What an earlier evening left open. Who wanted a car then still wants it, unless its seller has given up waiting.</summary>
@@ -113,8 +122,7 @@ public static class CarDeals
         {
             CurrencyManager.AddCurrency(CurrencyType.Cash, deal.PriceCash, queueServerDelta: !deal.IsPaidByNotary);
             CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(deal.OwnedCarKey);
-            string sale = $"{SoldClaim}/{deal.OwnedCarKey}/{deal.Id.Split('-')[^1]}";
-            if (UserDetails.Instance!.KnownSales.Add(sale)) Ledger.NoteClaim(sale, note: "", default);
+            UserDetails.Instance!.KnownSales.Add(deal.Sale);
             TellLater(deal, cameAbout);
         }
         else if (cameAbout) CarJsonHandler.RegisterOwnedCarKey(deal.OwnedCarKey, setSelected: true);
@@ -132,6 +140,7 @@ public static class CarDeals
         if (UserDetails.Instance is not { } details) return;
         foreach (string claim in claims)
         {
+            if (details.OpenDeals.Find(deal => deal.Sale == claim) is { } deal) Close(deal, cameAbout: true);
             if (claim.Split('/') is not [SoldClaim, var key, _] || !details.KnownSales.Add(claim)) continue;
             var car = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key));
             bool wasHere = details.OwnedCarKeys.Remove(key);

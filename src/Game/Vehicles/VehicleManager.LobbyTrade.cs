@@ -112,7 +112,7 @@ public sealed partial class VehicleManager
             && !HasDriver && pendingDriver == null; // he is taking it back
         if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
-            sending = new(tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash), ownedCarKey, priceCash, IsSale: true), buyer, buyerUserId);
+            sending = new(tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash, ownedCarKey), ownedCarKey, priceCash, IsSale: true), buyer, buyerUserId);
             _ = LobbyTrade_SendToBuyerAsync(sending.Value, json!);
             return;
         }
@@ -244,7 +244,7 @@ public sealed partial class VehicleManager
     async Task Take(int tradeId, CarDeal deal, string?[] chunks)
     {
         bool isAsAgreed = TryJoin(chunks, out string json) && IsDescribedBy(deal.OwnedCarKey, json)
-            && deal.Id.StartsWith(CarDeal.Terms(VehicleOwnerUserId, deal.PriceCash), StringComparison.Ordinal);
+            && deal.Id.StartsWith(CarDeal.Terms(VehicleOwnerUserId, deal.PriceCash, deal.OwnedCarKey), StringComparison.Ordinal);
         bool isMine = isAsAgreed && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
         if (this == null)
         {

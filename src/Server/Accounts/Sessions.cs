@@ -30,6 +30,11 @@ sealed class Sessions(Database database, Settings settings)
             throw Over();
     }
 
+    /// <summary>Whether a player wrote this himself, though somebody else brings it.</summary>
+    public static async Task<bool> HasSigned(Change change, string user, string text, string signature) =>
+        (await change.All($"SELECT token_hash FROM sessions WHERE user_id = {user}", static row => row.GetString(0)))
+            .Exists(known => Secrets.Sign(known, text) == signature);
+
     public static Refused Over() => new(401, "Please log in again.");
 
     public static async Task<Token> Open(Change change, string user)

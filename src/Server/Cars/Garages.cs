@@ -1,5 +1,6 @@
 using System.Text.Json;
 using Kestrava.Server.Data;
+using Kestrava.Server.Money;
 
 namespace Kestrava.Server.Cars;
 
@@ -91,6 +92,28 @@ sealed class Garages(Database database)
         if (await change.Number($"SELECT CAST(coalesce(sum(length(data)), 0) AS bigint) FROM cars WHERE owner = {user}") > LongestGarage)
             throw new Refused(413, "These cars are too large together.");
     });
+
+    /// <summary>
+    /// From hand to hand: the buyer brings the car's document. The seller may be cut off, and his other devices must neither keep the car nor sell it again.
+    /// </summary>
+    /// <param name="sale">its number</param>
+    public static async Task HandOver(Change change, string name, string seller, string buyer, string sale)
+    {
+        if (await change.Number($"SELECT count(*) FROM sold_cars WHERE owner = {seller} AND name = {name}") > 0)
+            throw new Refused(409, "This car is no longer for sale.");
+        await change.Run($"""
+            DELETE FROM listings WHERE car_id IN (SELECT id FROM cars WHERE owner = {seller} AND name = {name});
+            DELETE FROM cars WHERE owner = {seller} AND name = {name}
+            """);
+        await NoteSale(change, name, seller, buyer, sale);
+    }
+
+    public static async Task NoteSale(Change change, string name, string seller, string buyer, string sale)
+    {
+        await change.Run($"DELETE FROM sold_cars WHERE owner = {buyer} AND name = {name}");
+        await change.Run($"INSERT INTO sold_cars (owner, name) VALUES ({seller}, {name}) ON CONFLICT DO NOTHING");
+        await Claims.Keep(change, seller, [$"sold/{name}/{sale}"]); // the news reach one of his devices, this all of them
+    }
 
     public Task Scrap(string user, string name) => database.Write(async change =>
     {

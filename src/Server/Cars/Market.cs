@@ -101,9 +101,7 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
             if (await change.Text($"SELECT id FROM cars WHERE owner = {buyer.Id} AND name = {carName}") is not null)
                 throw new Refused(409, "You have this car already.");
             await change.Run($"UPDATE cars SET owner = {buyer.Id}, updated_at = {Moment.Now} WHERE id = {offer.Car}");
-            await change.Run($"DELETE FROM sold_cars WHERE owner = {buyer.Id} AND name = {carName}");
-            await change.Run($"INSERT INTO sold_cars (owner, name) VALUES ({offer.Seller}, {carName}) ON CONFLICT DO NOTHING");
-            await Claims.Take(change, offer.Seller, new($"sold/{carName}/{listing}", "")); // the news reach one of his devices, this all of them
+            await Garages.NoteSale(change, carName, offer.Seller, buyer.Id, listing);
             var news = await Inbox.Put(change, offer.Seller, "car_sold", new { carName, offer.Price });
             return new Sale(offer.Car, news);
         });

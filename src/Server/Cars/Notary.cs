@@ -2,6 +2,7 @@ using System.Globalization;
 using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
 using Kestrava.Server.Money;
+using Kestrava.Server.Notifications;
 
 namespace Kestrava.Server.Cars;
 
@@ -9,22 +10,39 @@ namespace Kestrava.Server.Cars;
 /// Two players who sell a car from hand to hand may lose each other in the middle. What the first of them says here about their deal holds for both, and
 /// when it comes about, the price moves with the same word.
 /// </summary>
-sealed class Notary(Database database)
+sealed class Notary(Database database, Channels channels)
 {
+    const int LongestDeal = 100; // letters
     const int DealsPerMinute = 30; // of one player; nobody shakes hands so often
 
     readonly Throttle deals = new(DealsPerMinute, TimeSpan.FromMinutes(1));
 
-    public Task<bool> Decide(Player player, string deal, bool cameAbout) => database.Write(async change =>
+    public async Task<bool> Decide(Player player, string deal, bool cameAbout)
     {
         if (!deals.Allows(player.Id)) throw new Refused(503, "Too many deals. Please wait a minute.");
-        bool isNew = await change.Run($"INSERT INTO deals (id, came_about) VALUES ({Limits.Id(deal)}, {(cameAbout ? 1 : 0)}) ON CONFLICT DO NOTHING") == 1;
-        if (isNew && cameAbout && Read(deal) is var (seller, price)) await Purse.Move(change, player.Id, seller, price, new("cash"));
-        return await change.Number($"SELECT came_about FROM deals WHERE id = {deal}") == 1;
-    });
+        var terms = Read(deal);
+        var (isNews, isDone) = await database.Write(async change =>
+        {
+            bool isNew = terms is not null && (!cameAbout || await Sessions.HasSigned(change, terms.Seller, terms.Text, terms.Signature))
+                && await change.Run($"INSERT INTO deals (id, came_about) VALUES ({deal}, {(cameAbout ? 1 : 0)}) ON CONFLICT DO NOTHING") == 1;
+            if (isNew && cameAbout)
+            {
+                await Purse.Move(change, player.Id, terms!.Seller, terms.Price, new("cash"));
+                await Garages.HandOver(change, terms.Car, terms.Seller, player.Id, terms.Signature);
+            }
+            return (isNew && cameAbout, await change.Number($"SELECT came_about FROM deals WHERE id = {deal}") == 1);
+        });
+        if (isNews) channels.Tell(new(terms!.Seller, "car_sold", null));
+        return isDone;
+    }
 
-    /// <summary>The seller wrote into its name what both agreed on: "seller-price-anything". So neither can tell another price here.</summary>
-    static (string Seller, long Price)? Read(string deal) =>
-        deal.Split('-') is [{ Length: > 0 } seller, var price, _] && long.TryParse(price, NumberStyles.None, CultureInfo.InvariantCulture, out long cash)
-            ? (seller, cash) : null;
+    sealed record Terms(string Seller, long Price, string Car, string Text, string Signature);
+
+    /// <summary>
+    /// The seller wrote into its name what both agreed on, and signed it: "seller-price-car-number-signature". So neither can tell another price here, and
+    /// nobody can sell another's car. What is no such name never came about.
+    /// </summary>
+    static Terms? Read(string deal) => deal.Length <= LongestDeal && deal.Split('-') is [var seller, var price, var car, _, var signature]
+        && long.TryParse(price, NumberStyles.None, CultureInfo.InvariantCulture, out long cash)
+        ? new(seller, cash, car, deal[..deal.LastIndexOf('-')], signature) : null;
 }

@@ -21,7 +21,9 @@ static class Claims
         if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") > Most) throw new Refused(400, "These are too many claims.");
     }
 
-    /// <summary>What was paid before there was an account. A name that is none costs nobody his money: it is left out.</summary>
+    /// <summary>
+    /// What nobody asks for: a car that was sold, and what was paid before there was an account. A name that is none costs nobody his money: it is left out.
+    /// </summary>
     public static async Task Keep(Change change, string user, List<string?> names)
     {
         foreach (string? name in names.Where(static name => name is { Length: > 0 and <= LongestText }).Take(MostBefore))
