@@ -39,11 +39,14 @@ public static class Renderer
     /// <summary>False: the game goes on unseen, so that whoever steps it faster than time need not wait for pictures.</summary>
     public static bool DrawsFrames { get; set; } = true;
 
+    /// <summary>False while the window is minimised, or there is none.</summary>
+    public static bool IsSeen => window is { IsMinimised: false };
+
     internal static void Draw()
     {
         if (window is null || painter is null) return;
         GpuTrash.Empty(window.Gl);
-        if (!DrawsFrames)
+        if (!DrawsFrames || !IsSeen)
         {
             TextureQueue.SendSome(window.Gl); // somebody awaits them
             return;

@@ -24,6 +24,9 @@ public sealed unsafe class GameWindow : IDisposable
     public int Height { get; private set; }
     public float RefreshRate { get; }
 
+    /// <summary>Nobody sees it.</summary>
+    public bool IsMinimised => (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_MINIMIZED) != 0;
+
     /// <summary>Throws with one sentence for the player when there is no screen or the graphics driver is too old.</summary>
     public GameWindow(string title, int width, int height, bool fullscreen = false, bool hidden = false)
     {
@@ -87,7 +90,10 @@ public sealed unsafe class GameWindow : IDisposable
         set => SDL_SetClipboardText(value);
     }
 
-    public void Show() => SDL_GL_SwapWindow(window);
+    public void Show()
+    {
+        if (!IsMinimised) SDL_GL_SwapWindow(window);
+    }
 
     /// <summary>Sleeps until the next frame of a steady beat is due. 0 does not wait.</summary>
     public void KeepBeat(int framesPerSecond)

@@ -35,9 +35,13 @@ public sealed partial class MainMenuFlowDirector
     {
         float elapsed = 0;
         int count = 0;
-        for (; elapsed < duration; count++)
+        while (elapsed < duration)
         {
-            elapsed += Clock.UnscaledFrameTime;
+            if (Renderer.IsSeen)
+            {
+                elapsed += Clock.UnscaledFrameTime;
+                count++;
+            }
             yield return Wait.NextFrame;
         }
         sampledQualityFrameTime = elapsed / count;
