@@ -39,8 +39,8 @@ public static class Renderer
     /// <summary>False: the game goes on unseen, so that whoever steps it faster than time need not wait for pictures.</summary>
     public static bool DrawsFrames { get; set; } = true;
 
-    /// <summary>False while the window is minimised, or there is none.</summary>
-    public static bool IsSeen => window is { IsMinimised: false };
+    /// <summary>False while the window is minimised.</summary>
+    public static bool IsSeen => window is not { IsMinimised: true };
 
     internal static void Draw()
     {
