@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Game.Navigation;
 using static Kestrava.Baker.World.Geometry;
@@ -41,9 +42,10 @@ public static class PlacementCheck
             for (int i = 1; i < tour.Line.Length; i++)
                 Require(Vector3.Distance(tour.Line[i - 1], tour.Line[i]) < 14, $"{tour.Name}: an unbroken line");
         }
+        Require(placements.Ramps.Count == Plan.Jumps.Length, "a ramp wherever one is wished");
         foreach (var ramp in placements.Ramps)
-            Require(Enumerable.Range(0, 90).All(away => island.Land.At(ramp.Position + Heading(ramp.Yaw) * away) < ramp.Height + 2),
-                "a ramp leads over open land, not into a slope");
+            Require(Enumerable.Range(0, 230).All(away => island.Land.At(ramp.Position + Heading(ramp.Yaw) * away) is > 0 and var land && land < ramp.Height + 2),
+                "a ramp leads over open land, not into a slope or the sea");
         foreach (var prop in placements.Props)
             Require(!island.IsRoad(prop.Pose.Position), $"{prop.Kind} stands beside the road, not on it");
         return [.. faults.GroupBy(f => f).Select(g => g.Count() > 1 ? $"{g.Key} ({g.Count()})" : g.Key)];

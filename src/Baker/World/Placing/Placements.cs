@@ -181,16 +181,16 @@ public sealed class Placements
         }
     }
 
-    /// <summary>A ramp needs free ground, nearly level, to run up and to land: at 130 km/h one flies 90 m, into whatever rises there.</summary>
+    /// <summary>A ramp needs free ground, nearly level, to run up and to land: at 200 km/h one flies 160 m, then has to brake.</summary>
     void PlaceRamps()
     {
-        const int runUp = 60, landing = 100, pace = 5; // metres
+        const int runUp = 60, landing = 230, pace = 5; // metres
         foreach (var wish in Plan.Jumps)
         {
             var best = (Score: float.MaxValue, Pose: default(Pose));
-            for (int ring = 0; ring < 12; ring++)
+            for (int ring = 0; ring < 14; ring++)
                 for (int spot = 0; spot < 8; spot++)
-                    for (int heading = 0; heading < 360; heading += 20)
+                    for (int heading = 0; heading < 360; heading += 10)
                     {
                         var p = wish + Heading(spot * 45) * ring * 14;
                         var way = Heading(heading);

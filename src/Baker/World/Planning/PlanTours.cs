@@ -35,7 +35,7 @@ public static partial class Plan
     /// <summary>Where people should find something to jump over; the generator looks for the run-up.</summary>
     public static readonly Vector2[] Jumps =
     [
-        V(2270, 2400), V(2760, 2330), V(3950, 2130), V(4350, 2200), V(1860, 380), V(2220, 440), V(3120, 380), V(4250, 520), V(2980, 2520),
-            V(1250, 700), V(3920, 3010), V(3250, 720),
+        V(3300, 3100), V(2760, 2330), V(3950, 2130), V(4350, 2200), V(1860, 380), V(4100, 1200), V(3120, 380), V(4250, 520), V(2980, 2520),
+            V(1300, 1300), V(3700, 2600), V(3250, 720),
     ];
 }
