@@ -76,7 +76,7 @@ public sealed class DailyRewardsManager : Component
     public ProgressionReward RewardOf(int day)
     {
         var reward = GetRewardForDay(day)?.Reward ?? default;
-        return IsDayClaimed(day) ? reward : reward.Due;
+        return !IsDayClaimed(day) ? reward.Due : _data!.DaysPaidInGems.Contains(day) ? ProgressionReward.ForSecondCar : reward;
     }
 
     /// <summary>What the next day brings, also when it begins another week.</summary>
@@ -107,8 +107,11 @@ public sealed class DailyRewardsManager : Component
             return false;
         }
         string note = $"{_data!.WeekIndex}/{day}/{_data.ClaimWindowEndsUtc}";
-        if (!ClaimReceipts.TryPay(CurrentClaim, GetRewardForDay(day)!.Reward, 1, out claimResult, note)) return false;
+        var reward = GetRewardForDay(day)!.Reward;
+        bool isInGems = reward.Due != reward;
+        if (!ClaimReceipts.TryPay(CurrentClaim, reward, 1, out claimResult, note)) return false;
         _data.ClaimedDays.Add(day);
+        if (isInGems) _data.DaysPaidInGems.Add(day);
         _data.LastClaimEndsUtc = _data.ClaimWindowEndsUtc;
         ProgressionJsonHandler.Save();
         OnChanged?.Invoke();
@@ -166,6 +169,7 @@ public sealed class DailyRewardsManager : Component
         if (isClaimed && WeekCount > 0) _data.WeekIndex = (CurrentWeekIndex + 1) % WeekCount;
         _data.CurrentStreakDay = 1;
         _data.ClaimedDays.Clear();
+        _data.DaysPaidInGems.Clear();
     }
 
     static DailyRewardsManager() => Statics.ResetWith(() => OnReady = null);

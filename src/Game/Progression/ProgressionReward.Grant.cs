@@ -9,7 +9,9 @@ public partial record struct ProgressionReward
 {
     /// <summary>What this player gets for it: a car that he has already is paid in gems.</summary>
     public readonly ProgressionReward Due => rewardType == ProgressionRewardType.StoreItem && FindCar(storeItem) is { } car
-        && CarOwnershipManager.IsCarModelOwned(car.carId) ? Currency(0, 0, EconomyRewardResolver.GemsForSecondCar, 0, useCustomXp: true) : this;
+        && CarOwnershipManager.IsCarModelOwned(car.carId) ? ForSecondCar : this;
+
+    public static ProgressionReward ForSecondCar => Currency(0, 0, EconomyRewardResolver.GemsForSecondCar, 0, useCustomXp: true);
 
     public readonly bool TryGrant(out ProgressionRewardClaimResult claimResult) => TryGrant(1, out claimResult);
 

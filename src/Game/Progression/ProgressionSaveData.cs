@@ -49,6 +49,7 @@ public sealed class DailyRewardData
     public int WeekIndex { get; set; }
     public string? ClaimWindowEndsUtc { get; set; }
     public List<int> ClaimedDays { get; set; } = [];
+    public List<int> DaysPaidInGems { get; set; } = []; // in place of a car that the player had already
     public string? LastClaimEndsUtc { get; set; } // of the latest window that the account was paid for
 
     public bool IsDayClaimed(int day) => ClaimedDays.Contains(day);

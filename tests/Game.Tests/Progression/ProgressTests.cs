@@ -200,6 +200,13 @@ public sealed class ProgressTests : PlayerWithMoney
         int promised = Days.RewardOf(7).Gem;
         Assert.True(promised > 0 && car.TryGrant(out _));
         Assert.Equal(gems + promised, CurrencyManager.Gem);
+
+        for (int day = 1; day <= 7; day++)
+        {
+            Assert.True(Days.TryClaim(day, out _));
+            if (day < 7) Wait(25);
+        }
+        Assert.Equal(promised, Days.RewardOf(7).Gem); // also on the card of a day that is claimed
     }
 
     [Fact]

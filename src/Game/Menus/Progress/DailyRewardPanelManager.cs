@@ -36,7 +36,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         if (Days is not DailyRewardsManager days || days == null || !days.IsRuntimeReady) return;
         int today = days.CurrentStreakDay, last = days.EffectiveMaxDay;
         bool canClaim = days.IsDayClaimable(today);
-        string line = canClaim ? today > 1 ? "Your streak holds. Take today's reward." : "Take today's reward." : "Come back in time to keep your streak.";
+        string line = canClaim ? today > 1 ? "Your streak holds. Take today's reward." : "Take today's reward." : "The next reward comes when this time is up.";
         var (row, _, _) = ProgressScreen.AddHead(page, $"Day {today} of {last}", line);
         AddTimer(row);
         bool isOnlyWayOut = !canClaim && !ProgressPanelManager.Instance!.categoryPanel.IsActive; // it was claimed on another device just now
