@@ -2,6 +2,7 @@ using System.Text.Json;
 using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
@@ -48,7 +49,7 @@ public static class Ledger
 {
     /// <summary>What the player reads when nobody answers him.</summary>
     public const string UnderWay = "No answer yet. It is done as soon as the server is back.";
-    public const float UnderWaySeconds = 4;
+    public const float UnderWaySeconds = 4, RefusalSeconds = 4;
 
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
     const string ThingsPath = "/users/me/things";
@@ -80,9 +81,23 @@ public static class Ledger
     /// <summary>What the player earned and spent since the server was told.</summary>
     public static Balances Unheard => Book is { } book ? CurrencyManager.Wallet - Expected(book) : default;
 
-    /// <summary>Whether this much of the cash may go to others. What an account begins with stays in it, and the server refuses more.</summary>
-    public static bool CanGoToOthers(int cash) =>
-        Book is not { FreeCash: { } free } book || cash <= free + Math.Max(CurrencyManager.Cash - book.Told.Cash, 0);
+    /// <summary>How much cash may go to others. What an account begins with stays in it, and the server refuses more.</summary>
+    static long EarnedCash => Book is { FreeCash: { } free } book ? free + Math.Max(CurrencyManager.Cash - book.Told.Cash, 0) : long.MaxValue;
+
+    public static bool CanGoToOthers(int cash) => cash <= EarnedCash;
+
+    public static string OnlyEarned => $"Only money that you earned can go to others: {Math.Clamp(EarnedCash, 0, CurrencyManager.Cash):N0} so far.";
+
+    /// <summary>False, with a word to the player, when he has too little, or has not earned it.</summary>
+    public static bool CanPayOthers(int cash)
+    {
+        if (cash <= 0) return true;
+        bool isThere = CurrencyManager.HasEnough(CurrencyType.Cash, cash);
+        if (!isThere) InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
+        else if (!CanGoToOthers(cash)) InfoToast.Show(OnlyEarned, RefusalSeconds);
+        else return true;
+        return false;
+    }
 
     static Balances Expected(AccountBook book) => book.Wishes.Aggregate(book.Told, static (sum, wish) => sum + wish.Change);
 

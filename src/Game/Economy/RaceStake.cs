@@ -16,9 +16,6 @@ public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing, strin
 /// </summary>
 public sealed class RaceStake
 {
-    public const string OnlyEarned = "Only money that you earned can go to others.";
-    const float RefusalSeconds = 4;
-
     readonly string serverLife = APIManager.Server.Life;
     int confirmed, pending; // cash
     OpenStake? kept;
@@ -31,17 +28,6 @@ public sealed class RaceStake
     /// <summary>The server has his word on who has won.</summary>
     public bool HasSpoken { get; private set; }
 
-    /// <summary>False, with a word to the player, when he has too little, or has not earned it.</summary>
-    public static bool CanPay(int amount)
-    {
-        if (amount <= 0) return true;
-        bool isThere = CurrencyManager.HasEnough(CurrencyType.Cash, amount);
-        if (!isThere) InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
-        else if (!Ledger.CanGoToOthers(amount)) InfoToast.Show(OnlyEarned, RefusalSeconds);
-        else return true;
-        return false;
-    }
-
     /// <summary>
     /// True as soon as the server has it, or can't be asked: only then the room hears of it, for whoever cannot pay does not race for the money of others.
     /// What it refuses is in the wallet again, and the player reads why.
@@ -49,14 +35,14 @@ public sealed class RaceStake
     public async Task<bool> TryPay(int amount)
     {
         if (amount <= 0) return true;
-        if (pending > 0 || !CanPay(amount)) return false; // one after the other
+        if (pending > 0 || !Ledger.CanPayOthers(amount)) return false; // one after the other
         pending = amount;
         Keep();
         var answer = await Tell(Pot, Total, isRacing: false, change: -amount);
         if (answer.IsSuccess || Ledger.IsUnderWay(answer)) return true;
         pending = 0;
         Keep();
-        if (answer.Error is not null) InfoToast.Show(answer.Reason, RefusalSeconds);
+        if (answer.Error is not null) InfoToast.Show(answer.Reason, Ledger.RefusalSeconds);
         return false;
     }
 

@@ -159,7 +159,7 @@ public sealed class OnlineEventUIController : EventUIController
     /// <summary>The race itself may come from another peer, a moment after it was asked for; or somebody else was faster, and one joins his.</summary>
     IEnumerator<Wait> CreateLobby(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
     {
-        if (entranceView.UsePotPrizeMode && !RaceStake.CanPay(_cachedEntranceState.EntryFee)) yield break;
+        if (entranceView.UsePotPrizeMode && !Ledger.CanPayOthers(_cachedEntranceState.EntryFee)) yield break;
         _committedRaceBinding = binding;
         manager.SetPendingPrizeMode(entranceView.UsePotPrizeMode);
         var player = CharacterManager.LocalInstance;
@@ -362,7 +362,7 @@ public sealed class OnlineEventUIController : EventUIController
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Get into a car first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
-            else if (RaceStake.CanPay(session.bettingState.BaseEntryFee)) StartRoutine(Follow(binding, manager));
+            else if (Ledger.CanPayOthers(session.bettingState.BaseEntryFee)) StartRoutine(Follow(binding, manager));
         }
     }
 

@@ -64,7 +64,7 @@ public abstract partial class OnlineRaceEventManager
     bool TryEnter(SessionContext context, string pot)
     {
         context.Stake.Pot = pot;
-        if (!RaceStake.CanPay(context.EntryFee)) return false;
+        if (!Ledger.CanPayOthers(context.EntryFee)) return false;
         Context = context;
         StartRoutine(TakePart(context));
         return true;

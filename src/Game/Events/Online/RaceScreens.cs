@@ -46,7 +46,7 @@ public static class RaceScreens
         Mode("POT RACE", "Everybody pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);
         var below = panel.Row();
-        var says = below.Text(isTooDear ? RaceStake.OnlyEarned : fee, isTooDear ? Letters.Label : Letters.BodyBold, isTooDear ? Ink.Falling : null);
+        var says = below.Text(isTooDear ? Ledger.OnlyEarned : fee, isTooDear ? Letters.Label : Letters.BodyBold, isTooDear ? Ink.Falling : null);
         (says.SmallestSize, says.Area.Grow) = (10, 1);
         if (lobby is not null && !isTooDear) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
         bool isNew = lobby is null;

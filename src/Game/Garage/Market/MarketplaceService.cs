@@ -166,16 +166,9 @@ public static class MarketplaceService
     public static bool TryBuyVehicleLobby(VehicleManager? vehicle)
     {
         if (IsBusy || vehicle == null || !vehicle.IsForSale || vehicle.SaleListingId.Length > 0) return false;
-        if (!CanPay(vehicle)) return false;
+        if (!Ledger.CanPayOthers(vehicle.SalePriceCash)) return false;
         vehicle.AskForPurchase();
         return true;
-    }
-
-    static bool CanPay(VehicleManager vehicle)
-    {
-        if (CurrencyManager.HasEnough(CurrencyType.Cash, vehicle.SalePriceCash)) return true;
-        InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
-        return false;
     }
 
     public static async Task<bool> TryBuyVehicleAsync(VehicleManager? vehicle)
@@ -183,7 +176,7 @@ public static class MarketplaceService
         if (IsBusy || vehicle == null || vehicle.SaleListingId is not { Length: > 0 } listing) return false;
         if (!IsLoggedIn) return Refuse("Buy failed: Not logged in.");
         if (IsGuest) return Refuse("Buy failed: Guests can't buy cars online.");
-        if (!CanPay(vehicle)) return false;
+        if (!Ledger.CanPayOthers(vehicle.SalePriceCash)) return false;
         var (price, key) = (vehicle.SalePriceCash, vehicle.SaleOwnedCarKey);
         if (key.Length == 0) return Refuse("Buy failed: This listing is missing car data.");
         if (!vehicle.carManager.carValuesManager.IsReadyForConsumers)

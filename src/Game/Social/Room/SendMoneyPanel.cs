@@ -110,6 +110,11 @@ public sealed class SendMoneyPanel : Component
             amountInput.BeginWriting();
             return;
         }
+        if (!Ledger.CanPayOthers(amount))
+        {
+            amountInput.BeginWriting();
+            return;
+        }
         isSending = true;
         sendButton.IsInteractable = false;
         try
