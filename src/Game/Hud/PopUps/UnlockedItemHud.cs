@@ -22,7 +22,6 @@ public sealed class UnlockedItemHud : HudEntity
 
     public override bool IsSaidOnce => true;
 
-    readonly List<StoreItem> _unlockBuffer = new(8);
     Routine? _autoHideCoroutine;
 
     public static UnlockedItemHud New(Area screen) => New<UnlockedItemHud>(screen, HudZone.News, 3, static (hud, panel) =>
@@ -43,13 +42,10 @@ public sealed class UnlockedItemHud : HudEntity
 
     void ShowUnlocks(int oldLevel, int newLevel)
     {
-        if (References.StoreItemDatabase is not { } items) return;
-        items.GetUnlocksBetweenLevels(oldLevel, newLevel, _unlockBuffer);
-        if (_unlockBuffer.Count == 0) return;
-        _unlockBuffer.Sort(static (a, b) => b.GetItemValue().CompareTo(a.GetItemValue()));
+        if (References.StoreItemDatabase?.FindNews(oldLevel, newLevel) is not { Count: > 0 } unlocked) return;
         titleText.Content = oldLevel + 1 < newLevel ? $"LEVELS {oldLevel + 1}-{newLevel} UNLOCKED" : "YOU'VE UNLOCKED";
         itemSlots.Clear();
-        foreach (var item in _unlockBuffer.Take(SlotCount)) AddSlot(item);
+        foreach (var item in unlocked.Take(SlotCount)) AddSlot(item);
         StopRoutine(_autoHideCoroutine);
         RequestShow();
         _autoHideCoroutine = StartRoutine(HideLater());

@@ -61,15 +61,14 @@ public sealed class LevelUpScreen : Component
             : $"{ProgressionManager.GetXpProgressInLevel(xp):N0} / {ProgressionManager.GetLevelCost(level):N0}";
         progress.Text(gained, Letters.BodyBold).HasShadow = true;
 
-        var unlocked = new List<StoreItem>();
-        References.StoreItemDatabase?.GetUnlocksBetweenLevels(before, level, unlocked);
+        var unlocked = References.StoreItemDatabase?.FindNews(before, level) ?? [];
         var (row, _, _) = ProgressScreen.AddHead(screen, unlocked.Count > 0 ? "YOU'VE UNLOCKED" : "", "");
         var button = row.MainButton("Continue", hint: Hint.Confirm);
         button.Area.SizeDelta = new(216, 52);
         button.Clicked += screen.Object.Destroy;
         button.AddEscape();
         var cards = ProgressScreen.AddCards(screen);
-        foreach (var item in unlocked.OrderByDescending(static item => item.price).Take(MostCards)) // the best of them
+        foreach (var item in unlocked.Take(MostCards))
             cards.PrizeCard(Prize.Of(ProgressionReward.StoreItem(item)), "", PrizeState.Won, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
     }
 
