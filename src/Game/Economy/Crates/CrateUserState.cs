@@ -20,14 +20,9 @@ public sealed class CrateUserState
     readonly HashSet<UpgradePartType> partsWithHeadroom = [], focusPartsWithHeadroom = [];
     readonly Dictionary<StoreItem, int> worn = []; // on how many cars
 
-    public bool HasFocusedCarHeadroom
-    {
-        get
-        {
-            LookAtCars();
-            return focusPartsWithHeadroom.Count > 0;
-        }
-    }
+    /// <summary>The saves of other cars are left alone: the store asks again and again.</summary>
+    public bool HasFocusedCarHeadroom => cars.Exists(car => car.Model.carId == focusCarModelId
+        && FindHeadroom(CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(car.Key)), car.Model).Any());
 
     public bool HasPartHeadroom(UpgradePartType part, bool focused)
     {
@@ -75,11 +70,10 @@ public sealed class CrateUserState
         foreach (var (key, car) in cars)
         {
             var document = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key));
-            foreach (var upgrade in References.UpgradeDatabase?.allUpgrades ?? [])
+            foreach (var part in FindHeadroom(document?.upgrades, car))
             {
-                if (upgrade?.partToken is null || !HasUpgradeHeadroom(upgrade, document?.upgrades ?? new(), car)) continue;
-                partsWithHeadroom.Add(upgrade.partType);
-                if (car.carId == focusCarModelId) focusPartsWithHeadroom.Add(upgrade.partType);
+                partsWithHeadroom.Add(part);
+                if (car.carId == focusCarModelId) focusPartsWithHeadroom.Add(part);
             }
             if (document?.carValues.visual is { } visual) InstalledCosmeticParts.Visit(visual, car, Wear);
         }
@@ -89,6 +83,9 @@ public sealed class CrateUserState
     {
         if (item is not null) worn[item] = worn.GetValueOrDefault(item) + 1;
     }
+
+    static IEnumerable<UpgradePartType> FindHeadroom(UpgradesData? fitted, CarScriptableData car) => (References.UpgradeDatabase?.allUpgrades ?? [])
+        .Where(upgrade => upgrade?.partToken is not null && HasUpgradeHeadroom(upgrade, fitted ?? new(), car)).Select(static upgrade => upgrade!.partType);
 
     /// <summary>Whether there is a step left to buy for this car.</summary>
     public static bool HasUpgradeHeadroom(UpgradeDefinition? upgrade, UpgradesData fitted, CarScriptableData car)

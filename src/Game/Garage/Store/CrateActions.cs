@@ -18,7 +18,7 @@ public sealed class CrateActions : Component
     /// </summary>
     readonly record struct State(
         CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, int Balance,
-        int Pity, (int Cars, int Level) Player, bool IsAvailable);
+        int Pity, (int Cars, int Level) Player, string? Obstacle);
 
     Area area = null!;
     Control rest = null!;
@@ -41,7 +41,7 @@ public sealed class CrateActions : Component
             (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price,
             CurrencyManager.GetBalance(price.type), CrateService.GetPityCount(crate),
             (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
-            !crate.focusSelectedCar || store.ResolveFocusCar(crate) is not null);
+            crate.focusSelectedCar && store.ResolveFocusCar(crate) is null ? "" : CrateService.CanPurchase(crate, out string reason) ? null : reason);
         bool hasChanged = now != shown;
         if (hasChanged) Fill(now, store);
         if (hasChanged && shown is not null) area.Object.Shield(); // "OPEN NOW" comes up where the price was
@@ -58,7 +58,7 @@ public sealed class CrateActions : Component
         if (crate.pityEnabled) area.Pity(crate, now.Pity);
         var line = area.Row();
         line.SizeDelta = new(0, 18);
-        line.Text($"YOU HAVE: {now.Owned}", Letters.Label, Ink.Soft).Area.Grow = 1;
+        line.Text(now.Obstacle is { Length: > 0 } reason ? reason : $"YOU HAVE: {now.Owned}", Letters.Label, Ink.Soft).Area.Grow = 1;
         timeLeft = now.IsCooling && !now.CanWatch ? line.Text("", Letters.Label, Ink.Soft) : null;
 
         var buttons = area.Row(8);
@@ -66,7 +66,7 @@ public sealed class CrateActions : Component
         if (now.Owned > 0) Add((Button)(next = buttons.MainButton("OPEN NOW")), () => store.HandleOwnedOpen(crate));
         else if (now.IsFree) Add(buttons.MainButton("FREE OPEN"), () => store.HandleFreeOpen(crate));
         if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
-        if (!now.IsAvailable) Add(buttons.Button("NOT AVAILABLE"), null);
+        if (now.Obstacle is not null) Add(buttons.Button("NOT AVAILABLE"), null);
         else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), now.Price.CanAfford()), () => store.HandleBuy(crate));
         if (hadFocus) Focus.Set(next);
 
