@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 
@@ -79,7 +80,9 @@ public sealed partial class InputManager
         var vehicle = VehicleManager.UsedInstance;
         if (vehicle == null) return;
         vehicle.StopHorn();
-        if (vehicle.carManager.carController.IsHandbrakeActive) vehicle.carManager.carController.ReleaseHandbrake();
+        var pedals = vehicle.carManager.carController;
+        if (pedals.IsHandbrakeActive) pedals.ReleaseHandbrake();
+        if (CanvasElementsManager.CoversRoad) pedals.DeactivateCruiseControl(); // nobody sees where it goes
     }
 
     public void ToggleCruiseControl() => TellPedals(static pedals =>
