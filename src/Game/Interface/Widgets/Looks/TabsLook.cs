@@ -16,13 +16,15 @@ public sealed class TabsLook : Graphic, IContent
 
     public TabsLook() => CatchesTouches = true;
 
+    string Keys => Choice.FollowsShoulders ? Hint.Tabs.Text : "";
+
     public float NaturalWidth
     {
         get
         {
             float width = -Gap;
             foreach (string option in Choice.Options) width += Pen.WidthOf(option, Style) + Gap;
-            return MathF.Max(0, width);
+            return MathF.Max(0, width) + (Keys.Length > 0 ? Gap + Surfaces.KeyWidth(Keys) : 0);
         }
     }
 
@@ -56,5 +58,6 @@ public sealed class TabsLook : Graphic, IContent
             }
             x += width + Gap;
         }
+        if (Keys.Length > 0 && x + Surfaces.KeyWidth(Keys) <= pen.Width) pen.Key(Keys, x, middle, Ink.Light.WithAlpha(140));
     }
 }
