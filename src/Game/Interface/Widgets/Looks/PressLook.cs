@@ -88,6 +88,11 @@ public sealed class CategoryBarLook : Graphic
         pen.Glass(pen.Bounds, 0, 0.78f, edge: false);
         pen.Box(new(0, 0, pen.Width, 1), Ink.Line);
         float middle = pen.Height / 2;
+        if (Hint.Tabs.Text.Split(' ') is [var back, var on]) // each on its side
+        {
+            pen.Key(back, 5, middle, Ink.Light.WithAlpha(140));
+            pen.Key(on, pen.Width - 5 - Surfaces.KeyWidth(on), middle, Ink.Light.WithAlpha(140));
+        }
         var style = Letters.BodyBold;
         foreach (string name in Choice.Options) style = Step < Pen.WidthOf(name, style) + 44 ? Letters.LabelBold : style;
         for (int i = 0; i < Choice.Options.Count; i++)
