@@ -33,12 +33,16 @@ try
     GameStart.Begin(options.Scene ?? (options.At is null && options.Tour is null ? null : IslandScene.Name));
 
     double last = Clock.SinceStart;
+    window.GoesOnWhileHeld(() =>
+    {
+        if (GameLoop.IsQuitting) return;
+        Step();
+        window.Show();
+    });
     for (int frame = 1; !window.WantsToClose && !systemEnd.IsWanted && !GameLoop.IsQuitting; frame++)
     {
         window.ReadEvents();
-        double now = Clock.SinceStart;
-        GameLoop.Step((float)Math.Min(now - last, 0.25)); // after a long hitch the game goes on where it was
-        last = now;
+        Step();
         if (SceneLoader.Loaded.Count == 0) frame = 0; // the first scene is still loading
         if (options is { Picture: { } file, Tour: null } && frame == options.Frames)
         {
@@ -51,6 +55,13 @@ try
     }
     GameLoop.Quit();
     return 0;
+
+    void Step()
+    {
+        double now = Clock.SinceStart;
+        GameLoop.Step((float)Math.Min(now - last, 0.25)); // after a long hitch the game goes on where it was
+        last = now;
+    }
 }
 catch (Exception problem) when (problem is WindowException or ShaderException)
 {

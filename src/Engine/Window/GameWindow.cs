@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Kestrava.Engine.Input;
 using SDL;
@@ -15,6 +16,7 @@ public sealed unsafe class GameWindow : IDisposable
     readonly Dictionary<SDL_JoystickID, nint> pads = [];
     bool isPointerLocked, isPointerPlaced, isTyping; // placed: the next movement is the window's own
     ulong nextBeat; // nanoseconds
+    static Action? whileHeld;
 
     public GL Gl { get; }
     public bool WantsToClose { get; private set; }
@@ -77,6 +79,25 @@ public sealed unsafe class GameWindow : IDisposable
     /// <summary>For a player who sees no console.</summary>
     public static void Tell(string message) =>
         SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, "Kestrava", message, null);
+
+    /// <summary>While the player drags or resizes the window, Windows and macOS hold <see cref="ReadEvents"/> up, and his room would miss him.</summary>
+    public void GoesOnWhileHeld(Action frame)
+    {
+        whileHeld = () =>
+        {
+            SDL_Event e;
+            while (SDL_PeepEvents(&e, 1, SDL_EventAction.SDL_GETEVENT, (uint)SDL_EventType.SDL_EVENT_FIRST, (uint)SDL_EventType.SDL_EVENT_LAST) > 0) Handle(e);
+            frame();
+        };
+        SDL_AddEventWatch(&HearHold, 0);
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static SDLBool HearHold(nint data, SDL_Event* e)
+    {
+        if ((SDL_EventType)e->type == SDL_EventType.SDL_EVENT_WINDOW_EXPOSED && e->window.data1 == 1) whileHeld!();
+        return true;
+    }
 
     /// <summary>Waits for the screen's beat before showing a picture.</summary>
     public bool VerticalSync { set => SDL_GL_SetSwapInterval(value ? 1 : 0); }
@@ -242,6 +263,7 @@ public sealed unsafe class GameWindow : IDisposable
     public void Dispose()
     {
         StickyKeys.MayAsk(true);
+        SDL_RemoveEventWatch(&HearHold, 0);
         foreach (nint pad in pads.Values) SDL_CloseGamepad((SDL_Gamepad*)pad);
         if (context != null) SDL_GL_DestroyContext(context);
         if (window != null) SDL_DestroyWindow(window);
