@@ -73,11 +73,15 @@ static class Endpoints
     {
         game.MapGet("/users/me", (Player me, AccountBook accounts) => accounts.Show(me.Id));
         game.MapGet("/users/me/startup", (Player me, AccountBook accounts) => accounts.Start(me.Id));
-        game.MapPost("/users/me/username", (Player me, Edit edit, AccountBook accounts) => Done(accounts.Edit(me.Id, edit.NewUsername ?? "", null)));
+        game.MapPost("/users/me/username", async (Player me, Edit edit, AccountBook accounts, Presence presence) =>
+        {
+            await accounts.Edit(me.Id, edit.NewUsername ?? "", null);
+            return await Done(presence.TellOfMove(me.Id));
+        });
         game.MapPut("/users/me/profile", async (Player me, Edit edit, AccountBook accounts, Presence presence) =>
         {
             var profile = await accounts.Edit(me.Id, edit.NewUsername, edit.SelectedProfilePictureId);
-            await presence.TellOfMove(me.Id); // they see his picture
+            await presence.TellOfMove(me.Id); // they see his name and picture
             return new { Success = true, Message = "", profile.Username, profile.SelectedProfilePictureId };
         });
 

@@ -38,6 +38,8 @@ public sealed class CompanyTests : Town
             Assert.Equal(bob.Id, (await annHears.Hear("friend_presence"))!["data"]!["friend_id"]!.GetValue<string>()); // he was here before her
             await bob.Call("PUT", "/users/me/profile", new { selected_profile_picture_id = 77 });
             Assert.Equal(77, (await annHears.Hear("friend_presence"))!["data"]!["selected_profile_picture_id"]!.GetValue<int>());
+            await bob.Post("/users/me/username", new { new_username = "Bobby" });
+            Assert.Equal("Bobby", (await annHears.Hear("friend_presence"))!["data"]!["username"]!.GetValue<string>());
         }
         Assert.False((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>()); // she is gone
 

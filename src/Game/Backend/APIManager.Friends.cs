@@ -43,6 +43,7 @@ public sealed partial class APIManager
     public sealed class FriendPresence
     {
         public string? FriendId { get; set; }
+        public string? Username { get; set; }
         public int SelectedProfilePictureId { get; set; }
         public bool AppOnline { get; set; }
         public bool InRoom { get; set; }

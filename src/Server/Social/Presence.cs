@@ -5,8 +5,9 @@ using Kestrava.Server.Rooms;
 
 namespace Kestrava.Server.Social;
 
-/// <summary>Where a player is, as his friends see it.</summary>
-sealed record Whereabouts(string FriendId, int SelectedProfilePictureId, bool AppOnline, bool InRoom, string? GameId, string? Region, bool? IsPrivate);
+/// <summary>Who a player is and where, as his friends see it.</summary>
+sealed record Whereabouts(string FriendId, string Username, int SelectedProfilePictureId,
+    bool AppOnline, bool InRoom, string? GameId, string? Region, bool? IsPrivate);
 
 sealed record RoomGuest(string UserId, string Username);
 sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxPlayers, DateTime CreatedAt, List<RoomGuest> Players);
@@ -120,7 +121,7 @@ sealed class Presence : Rounds
     public Task<List<Whereabouts>> OfFriends(string user) => database.Read(change => OfFriends(change, user));
 
     public static Task<List<Whereabouts>> OfFriends(Change change, string user) => change.All($"""
-        SELECT users.id, picture, channel, room, region, is_private FROM friends
+        SELECT users.id, name, picture, channel, room, region, is_private FROM friends
         JOIN users ON users.id = friend_id LEFT JOIN presence ON presence.user_id = friend_id AND seen_at > {Alive}
         WHERE friends.user_id = {user}
         """, Read);
@@ -166,7 +167,8 @@ sealed class Presence : Rounds
     Task<bool> Tell(IReadOnlyCollection<string> friends, string user) => InTurn(user, () => database.Read(async change =>
     {
         channels.TellHere(friends, FriendPresence, await change.First($"""
-            SELECT users.id, picture, channel, room, region, is_private FROM users LEFT JOIN presence ON presence.user_id = users.id WHERE users.id = {user}
+            SELECT users.id, name, picture, channel, room, region, is_private
+            FROM users LEFT JOIN presence ON presence.user_id = users.id WHERE users.id = {user}
             """, Read));
         return true;
     }));
@@ -187,8 +189,8 @@ sealed class Presence : Rounds
 
     static Whereabouts Read(System.Data.IDataRecord row)
     {
-        bool isOnline = !row.IsDBNull(2), isInRoom = isOnline && !row.IsDBNull(3), isPrivate = isInRoom && row.GetInt64(5) != 0;
-        return new(row.GetString(0), row.GetInt32(1), isOnline, isInRoom, row.GetText(3), row.GetText(4), isInRoom ? isPrivate : null);
+        bool isOnline = !row.IsDBNull(3), isInRoom = isOnline && !row.IsDBNull(4), isPrivate = isInRoom && row.GetInt64(6) != 0;
+        return new(row.GetString(0), row.GetString(1), row.GetInt32(2), isOnline, isInRoom, row.GetText(4), row.GetText(5), isInRoom ? isPrivate : null);
     }
 
     protected override async Task Round()

@@ -99,7 +99,7 @@ public sealed partial class FriendManager : Component
         RequestFriendDataRefresh(reason);
     }
 
-    /// <summary>Somebody looks at the list. A friend may have another name since; the server tells by itself only where he is.</summary>
+    /// <summary>Somebody looks at the list.</summary>
     public void RefreshFriends() => RequestFriendDataRefresh("list_opened");
 
     void RequestFriendDataRefresh(string reason)
@@ -247,11 +247,12 @@ public sealed partial class FriendManager : Component
     /// <summary>Being in a room without a name is being in none. True when anything has changed.</summary>
     static bool ApplyPresenceToFriend(FriendData friend, FriendPresence presence)
     {
-        var before = (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
+        var before = (friend.Username, friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
         bool isInRoom = presence.InRoom && !string.IsNullOrEmpty(presence.GameId);
+        friend.Username = presence.Username ?? friend.Username;
         (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom) = (presence.SelectedProfilePictureId, presence.AppOnline, isInRoom);
         (friend.GameId, friend.Region, friend.IsPrivate) = isInRoom ? (presence.GameId, presence.Region, presence.IsPrivate) : (null, null, null);
-        return before != (friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
+        return before != (friend.Username, friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
     }
 
     /// <summary>Without a server nobody can be joined.</summary>
