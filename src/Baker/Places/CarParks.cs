@@ -34,6 +34,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
             dice = Dice.At(lot.Centre);
             var toRoad = Unit(Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre);
             LayAsphalt(lot, toRoad);
+            LayParapet(lot, toRoad);
             Furnish(lot, toRoad);
         }
     }
@@ -77,6 +78,28 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         }
         mesh.Box(new(-drive, -0.5f, -0.12f), new(drive, -0.005f, 0.12f), Surface.Asphalt, worn, pose); // no gap where the drive leans away
         PaintBays(lot, right, toRoad, height);
+    }
+
+    /// <summary>A low wall with a coping, behind the benches from which one looks down.</summary>
+    void LayParapet(Lot lot, Vector2 toRoad)
+    {
+        const float beyond = 2.6f, drop = 1.5f, foot = -1.2f, top = 0.62f, cap = 0.12f, thick = 0.2f; // metres
+        Vector2 rear = lot.Centre - toRoad * lot.Place.Width / 2, middle = rear - toRoad * beyond;
+        if (!lot.Place.HasView || lot.Place.Yard.Y > 0 || lot.Height - island.Land.At(middle - toRoad * 5) < drop) return;
+        float half = lot.Place.Length / 2 + 1.3f;
+        var chunk = chunks.At(middle);
+        var pose = Matrix4x4.CreateRotationY(MathF.Atan2(toRoad.X, toRoad.Y)) * Matrix4x4.CreateTranslation(middle.X, lot.Height, middle.Y);
+        Build(new(-half, -thick), new(half, thick));
+        foreach (int side in Piece.Sides) Build(new(side * half - thick, thick), new(side * half + thick, beyond));
+
+        void Build(Vector2 from, Vector2 to)
+        {
+            var jut = new Vector2(0.05f);
+            chunk[Detail.Near].Box(new(from.X, foot, from.Y), new(to.X, top, to.Y), Surface.Stone, pose: pose);
+            chunk.Solid.Box(new(from.X, foot, from.Y), new(to.X, top + cap, to.Y), Surface.Kerb, pose: pose);
+            (from, to) = (from - jut, to + jut);
+            chunk.Trim(() => chunk[Detail.Near].Box(new(from.X, top, from.Y), new(to.X, top + cap, to.Y), Surface.Kerb, Tint.Grey(0.95f), pose));
+        }
     }
 
     /// <summary>A row of bays, each worn by the cars that have stood in it.</summary>
@@ -174,6 +197,9 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         }
     }
 
+    /// <summary>How far from the middle of a car park people arrive, on either side, in metres: not before a workshop's wall.</summary>
+    public static float Arrivals(Lot lot) => lot.Place.Length * (lot.Place.Serves ? 0.36f : 0.25f);
+
     /// <summary>How far from the rear edge of its car park a place serves, in metres.</summary>
     public static float FromRear(PlaceKind kind) => kind switch { PlaceKind.Fuel => 9.8f, PlaceKind.Showroom => 8.8f, _ => 5.6f };
 
@@ -199,8 +225,10 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         var right = Right(toRoad);
         float half = lot.Place.Length / 2, back = -lot.Place.Width / 2, height = lot.Height + Raise;
         float taken = BesideBuilding(lot.Place.Kind);
+        const float room = 4; // metres on either side of those who arrive and look at the view
         for (float x = -half + 0.3f; x + Bay < half; x += Bay)
-            if ((x > taken || x + Bay < -taken || taken == 0) && dice.Next(10) < (lot.Place.Serves ? 7 : 4))
+            if ((x > taken || x + Bay < -taken || taken == 0) && dice.Next(10) < (lot.Place.Serves ? 7 : 4)
+                && (lot.Place.Serves || MathF.Abs(MathF.Abs(x + Bay / 2) - Arrivals(lot)) > room))
                 Put(Colours.Cars[dice.Next(Colours.Cars.Length)], x + Bay / 2, back + 2.6f, dice.Next(3) == 0 ? toRoad : -toRoad);
         Vector2 At(float x, float z) => lot.Centre + right * x + toRoad * z;
         void Put(string thing, float x, float z, Vector2? facing = null, Vector3? tint = null, Vector3? size = null) =>
@@ -232,7 +260,6 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         const float hedge = 2.9f, beside = 1.3f; // metres: a piece of hedge, and from the asphalt to it
         var right = Right(toRoad);
         float half = lot.Place.Length / 2, deep = lot.Place.Width / 2;
-        bool hasView = lot.Place.Kind is PlaceKind.View or PlaceKind.Light or PlaceKind.Beach or PlaceKind.Harbour;
         foreach (int side in Piece.Sides)
         {
             stock.Stand("lamp", lot.Centre + right * side * (half - 0.4f) - toRoad * (deep - 0.4f), lot.Height + Raise, -right * side);
@@ -240,7 +267,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
             Plant($"oak {1 + dice.Next(3)}", side * (half + 3), deep - 1, toRoad, 0.7f);
             Plant($"flowering bush {1 + dice.Next(2)}", side * (HalfDrive + 2.2f), deep + 1.3f, toRoad, 0.7f);
         }
-        for (float x = -half + 1; x < half && !hasView && lot.Place.Yard.Y == 0; x += hedge) Plant("hedge", x, -deep - beside, toRoad, 0.8f);
+        for (float x = -half + 1; x < half && !lot.Place.HasView && lot.Place.Yard.Y == 0; x += hedge) Plant("hedge", x, -deep - beside, toRoad, 0.8f);
 
         void Plant(string thing, float x, float z, Vector2 facing, float size)
         {

@@ -22,6 +22,7 @@ public sealed record Lot(Place Place, Vector2 Centre, Vector2 Along, Link Link, 
     public Vector2[][] Grounds => Place.Yard.Y > 0 ? [Corners, Box(Yard, Along, Place.Yard.X, Place.Yard.Y)] : [Corners];
 
     public float Height => Link.HeightAt(S);
+    public Vector2 ToRoad => Right(Along) * (OnRight ? -1 : 1);
 }
 
 /// <summary>Knows what stands where, to two metres, and finds room for more.</summary>
@@ -130,8 +131,8 @@ public sealed class GroundPlan
                     foreach (int side in new[] { 1, -1 })
                     {
                         var centre = point + Right(along) * side * (link.Road.HalfWidth + link.Road.Style.Pavement + 3 + place.Width / 2);
-                        float away = Vector2.Distance(centre, place.Position) + (place.Kind == PlaceKind.View ? HiddenBehind(point, centre) : 0);
                         var lot = new Lot(place, centre, along, link, s, side > 0);
+                        float away = Vector2.Distance(centre, place.Position) + (place.Kind == PlaceKind.View ? HiddenBehind(lot) : 0);
                         if (away < nearest && HasRoom(lot)) (nearest, best) = (away, lot);
                     }
                 }
@@ -144,10 +145,25 @@ public sealed class GroundPlan
     }
 
     /// <summary>Metres that a viewpoint may lie farther off, rather than look at the slope behind it.</summary>
-    float HiddenBehind(Vector2 road, Vector2 lot)
+    float HiddenBehind(Lot lot)
     {
-        const float beyond = 45, wall = 15, worth = 150; // metres
-        return worth * Math.Clamp((land.At(lot + Unit(lot - road) * beyond) - land.At(road)) / wall, 0, 1);
+        const float wall = 0.3f, worth = 250; // metres up for each metre away; metres
+        return worth * Math.Clamp(Climb(lot, -lot.ToRoad) / wall, 0, 1);
+    }
+
+    /// <summary>How steeply one looks up, or down, to where the land that way meets the sky.</summary>
+    float Climb(Lot lot, Vector2 way)
+    {
+        const float eyes = 2, step = 10; // metres
+        return Enumerable.Range(1, 16).Max(i => (land.At(lot.Centre + way * i * step) - lot.Height - eyes) / (i * step));
+    }
+
+    /// <summary>Which way those look who arrive: at what gave the place its name, at the valley or the sea, or else at the road.</summary>
+    public Vector2 Outlook(Lot lot)
+    {
+        bool looksBack = lot.Place.Yard.Y > 0
+            || lot.Place.HasView && Climb(lot, -lot.ToRoad) < Climb(lot, lot.ToRoad);
+        return looksBack ? -lot.ToRoad : lot.ToRoad;
     }
 
     /// <summary>Whoever turns into a car park or a workshop meets neither lamp nor wall.</summary>

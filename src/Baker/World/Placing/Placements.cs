@@ -54,7 +54,7 @@ public sealed class Placements
     {
         foreach (var lot in island.Ground.Lots)
         {
-            var toRoad = Unit(Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre);
+            var (toRoad, look) = (lot.ToRoad, island.Ground.Outlook(lot));
             float height = lot.Height + CarParks.Raise;
             if (lot.Place.Serves)
                 Services.Add((lot.Place, Stand(lot.Centre - toRoad * (lot.Place.Width / 2 - CarParks.FromRear(lot.Place.Kind)),
@@ -62,10 +62,23 @@ public sealed class Placements
             if (lot.Place.Kind == PlaceKind.Fuel || lot.Place.Kind == PlaceKind.Circuit)
                 Nitro.Add(Stand(lot.Centre + lot.Along * (lot.Place.Length / 2 - 5), toRoad) with { Height = height });
             if (lot.Place.Serves && lot.Place.Kind != PlaceKind.Garage) continue;
+            if (lot.Place.HasView && look != toRoad) KeepFree(lot, look);
             // Travellers by menu arrive on one half of the car park, new players on the other.
-            Spawns.Add((lot.Place, Stand(lot.Centre + toRoad * 2 + lot.Along * (lot.Place.Length / 4), toRoad)));
-            if (lot.Place.Teleport) Teleports.Add((lot.Place, Stand(lot.Centre + toRoad * 2 - lot.Along * (lot.Place.Length / 4), toRoad)));
+            Spawns.Add((lot.Place, Stand(lot.Centre + look * 2 + lot.Along * CarParks.Arrivals(lot), look)));
+            if (lot.Place.Teleport) Teleports.Add((lot.Place, Stand(lot.Centre + look * 2 - lot.Along * CarParks.Arrivals(lot), look)));
         }
+    }
+
+    /// <summary>No tree grows up before the eyes of those who came for the view.</summary>
+    void KeepFree(Lot lot, Vector2 look)
+    {
+        const float far = 70, tree = 10, pace = 5; // metres
+        for (float away = lot.Place.Width / 2 + lot.Place.Yard.Y + pace; away < far; away += pace)
+            for (float aside = -lot.Place.Length / 2; aside <= lot.Place.Length / 2; aside += pace)
+            {
+                var spot = lot.Centre + look * away + lot.Along * aside;
+                if (island.Land.At(spot) > lot.Height - tree) island.Ground.Claim(spot, pace);
+            }
     }
 
     // ---- tours ----

@@ -18,6 +18,7 @@ public sealed record Place(string Name, PlaceKind Kind, float X, float Z, float 
 {
     public Vector2 Position => V(X, Z);
     public bool Serves => Kind >= PlaceKind.Garage;
+    public bool HasView => Kind is PlaceKind.View or PlaceKind.Light or PlaceKind.Beach or PlaceKind.Harbour;
 }
 
 public enum Quarter { Centre, Suburb, Industry, Village, Resort }
