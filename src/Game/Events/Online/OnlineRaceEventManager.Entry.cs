@@ -1,6 +1,5 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
-using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
@@ -77,7 +76,7 @@ public abstract partial class OnlineRaceEventManager
         var others = RoomRunner.Players.Where(player => race.FindSlot(player) < 0).ToLookup(race.CanBeAsked);
         foreach (var player in others[true]) race.RequestInvitePlayer(player);
         var busy = others[false].ToArray();
-        string who = busy is [var one] && CharacterManager.FindByPlayerRef(one) is var person && person != null ? person.Nickname : $"{busy.Length} of them";
+        string who = busy is [var one] ? RoomRunner.NameOf(one, "Somebody") : $"{busy.Length} players";
         if (busy.Length > 0) InfoToast.Show($"{who} can't race now.", OnlineEventUIController.ReadFor);
         else if (!others.Contains(true)) InfoToast.Show("There is nobody left to invite.", OnlineEventUIController.ReadFor);
     }
