@@ -224,8 +224,8 @@ public static class RaceScreens
         sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
             : isPot && outcome.IsOpen ? FateOfPot
             : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead).Wraps = true;
-        var whenPaid = outcome.Pot is null ? null : sheet.Text(isWin ? WhenPotIsPaid : WhenStakeIsBack, Letters.Label, Ink.Soft);
-        whenPaid?.Wraps = true;
+        Text? whenPaid = null;
+        if (outcome.Pot is not null) (whenPaid = sheet.Text(isWin ? WhenPotIsPaid : WhenStakeIsBack, Letters.Label, Ink.Soft)).Wraps = true;
         sheet.Spring();
         var again = sheet.MainButton("Rematch", Icons.Undo, Hint.Confirm);
         again.Area.SizeDelta = new(0, 56);
