@@ -11,6 +11,8 @@ namespace Kestrava.Baker.Cars;
 /// <summary>Builds a car from its design, in all levels of detail.</summary>
 static class CarFactory
 {
+    const float FrontTyreWidth = 0.8f; // as it is drawn
+
     /// <summary>The car with all its standard parts, and the parts of its kits, each a list of variants that begins with 1.</summary>
     public static (CarModel Car, CarPart[][] Kits) Build(CarDesign design)
     {
@@ -45,6 +47,7 @@ static class CarFactory
             RearWheels = new(design.Rim, design.Tyre.Width, design.Tyre.Aspect, design.Tyre.Diameter),
             BrakeDiscDiameter = MathF.Round(design.Tyre.Diameter * 25.4f * 0.78f),
             WheelAnchors = WheelAnchors(design),
+            Wings = Wings(design, bodies[0].Whole),
             Hulls = Hulls.Of(design, bodies[^1]),
             SteeringWheel = new(plan.SteeringWheel, CabinPlan.Column, CabinPlan.WheelRadius),
             Seats = plan.Seats(),
@@ -111,12 +114,26 @@ static class CarFactory
     /// <summary>Tyres end a little inside the flare of their arch. Those in front are drawn narrower.</summary>
     static Vector3[] WheelAnchors(CarDesign design)
     {
-        const float inside = 0.028f, frontWidth = 0.8f;
+        const float inside = 0.028f;
         float flank = design.Width / 2 + design.Flare - inside;
-        float front = flank - design.TyreWidth * frontWidth / 2, rear = flank + design.Hip * 0.6f - design.TyreWidth / 2,
+        float front = flank - design.TyreWidth * FrontTyreWidth / 2, rear = flank + design.Hip * 0.6f - design.TyreWidth / 2,
             y = design.WheelRadius;
         return [new(-front, y, design.FrontAxle), new(front, y, design.FrontAxle), new(-rear, y, design.RearAxle),
             new(rear, y, design.RearAxle)];
+    }
+
+    /// <summary>Above each axle the lowest place of the sheet, as if a tyre were as high there as it is in its middle.</summary>
+    static float[] Wings(CarDesign design, Skin body)
+    {
+        const float shoulder = 0.015f; // metres: a tyre is round at its edges
+        float radius = design.WheelRadius;
+        return [.. WheelAnchors(design).Where(static wheel => wheel.X > 0).Select(wheel =>
+        {
+            float halfWidth = design.TyreWidth * (wheel.Z > 0 ? FrontTyreWidth : 1) / 2 - shoulder;
+            return body.Points.Select(point => point - wheel)
+                .Where(p => p.Y > 0 && MathF.Abs(p.X) < halfWidth && MathF.Abs(p.Z) < radius && new Vector2(p.Y, p.Z).Length() > design.ArchRadius)
+                .Min(p => wheel.Y + p.Y + radius - MathF.Sqrt(radius * radius - p.Z * p.Z));
+        })];
     }
 
     static CarCameraAnchor[] Cameras(CarDesign design, CabinPlan plan)

@@ -49,9 +49,8 @@ public static class DrivenCar
         AddViews(car, hub, model);
         if (!GameState.IsInMenu) car.Add<CarMinimapItem>().SetTier(hub.carValuesManager.carScriptableData?.store?.tier ?? default);
 
-        var wheels = new WheelData[4];
+        var wheels = new WheelModel[4];
         for (int i = 0; i < wheels.Length; i++) wheels[i] = HangWheel(car, hub, model, i);
-        (hub.wheelSetup.frontWheels, hub.wheelSetup.rearWheels) = (wheels[..2], wheels[2..]);
         Wear(car, hub, model, body, cabin, wheels);
         hub.carContentLoader!.OnVisualSuppressionStarted += () => ground.IsEnabled = false;
         hub.carContentLoader.OnVisualSuppressionReleased += () => ground.IsEnabled = true;
@@ -61,10 +60,10 @@ public static class DrivenCar
     static float WellOf(Vector3 wheel) => wheel.Y + 0.09f;
 
     /// <summary>Everything that the car's values choose, each kind in the care of its own component.</summary>
-    static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, WheelData[] wheels)
+    static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, WheelModel[] wheels)
     {
-        Transform[] spinning = [.. wheels.Select(static wheel => wheel.rotatingTransform!)];
-        Transform[] still = [.. wheels.Select(static wheel => wheel.nonRotatingTransform!)];
+        Transform[] spinning = [.. wheels.Select(static wheel => wheel.Spinning)];
+        Transform[] still = [.. wheels.Select(static wheel => wheel.Carrier)];
         var together = car.Add<JoinedRenderer>(all => (all.Reaches, all.LookFromAfar) = (ShowCar.Reaches, hub.carPaintManager.LookFromAfar));
         hub.carContentLoader = car.Add<CarContentLoader>(loader =>
             (loader.carManager, loader.exteriorRoot, loader.interiorRoot, loader.joined) = (hub, body.Transform, cabin.Transform, together));
@@ -93,17 +92,15 @@ public static class DrivenCar
     }
 
     /// <summary>A carrier that moves with the suspension, and in it what turns with the wheel.</summary>
-    static WheelData HangWheel(SceneObject car, CarManager hub, CarModel model, int index)
+    static WheelModel HangWheel(SceneObject car, CarManager hub, CarModel model, int index)
     {
         var carrier = new SceneObject($"wheel carrier {index}", car);
         carrier.Transform.LocalPosition = model.WheelAnchors[index];
         var spinning = new SceneObject($"wheel {index}", carrier);
-        carrier.Add<WheelModel>(looks =>
+        return carrier.Add<WheelModel>(looks =>
         {
-            (looks.Wheels, looks.Wheel) = (hub.wheels, hub.wheels.Wheels[index]);
-            (looks.Carrier, looks.Spinning) = (carrier.Transform, spinning.Transform);
+            (looks.Wheel, looks.Carrier, looks.Spinning) = (hub.wheels.Wheels[index], carrier.Transform, spinning.Transform);
         });
-        return new() { nonRotatingTransform = carrier.Transform, rotatingTransform = spinning.Transform };
     }
 
     static CarDoor? AddDoor(SceneObject body, CarManager hub, CarModel model, CarPaintManager paints, string name, List<MeshRenderer> skin)

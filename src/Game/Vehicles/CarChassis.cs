@@ -9,6 +9,7 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>What a car's physics must know of its shape, in the car's axes: metres from the ground midway between the axles.</summary>
 public sealed record CarChassis(
     Vector3[] WheelMiddles, // at rest: front left, front right, rear left, rear right
+    float[] Wings, // how high the tyres of front and rear axle may reach
     Vector3[][] Hulls, // convex shapes that fill the body
     float FrontShare) // of the weight
 {
@@ -16,22 +17,32 @@ public sealed record CarChassis(
     public float MassCentreZ => WheelMiddles[2].Z + Wheelbase * FrontShare;
 
     const float Clearance = 0.25f; // m; as far as the springs give way, the floor must not touch the road
+    const float Approach = 0.15f; // by which nose and tail rise from the axles, so that a car that is low at one end climbs a kerb
 
     public static CarChassis Of(CarScriptableData model) => CarContent.HasCar(model.carId) ? Baked(model, CarContent.Describe(model.carId)) : Plain(model);
 
     static CarChassis Baked(CarScriptableData model, CarModel body)
     {
-        var hulls = body.Hulls.Select(hull => hull.Select(point => point with { Y = MathF.Max(point.Y, Clearance) }).ToArray());
-        return new(body.WheelAnchors, [.. hulls], FrontShareOf(model));
+        float axle = body.WheelAnchors[0].Z;
+        var hulls = body.Hulls.Select(hull => hull.SelectMany(point => OffTheRoad(point, axle)).ToArray());
+        return new(body.WheelAnchors, body.Wings, [.. hulls], FrontShareOf(model));
+    }
+
+    static Vector3[] OffTheRoad(Vector3 point, float axle)
+    {
+        var raised = point with { Y = MathF.Max(point.Y, Clearance) };
+        float height = Clearance + Approach * (MathF.Abs(point.Z) - axle);
+        return raised.Y >= height ? [raised] : [raised with { Y = height }, raised with { Z = MathF.CopySign(axle, point.Z) }];
     }
 
     /// <summary>A middling car, for a model without a baked body.</summary>
     static CarChassis Plain(CarScriptableData model)
     {
-        const float HalfBase = 1.33f, HalfTrack = 0.79f;
+        const float HalfBase = 1.33f, HalfTrack = 0.79f, WingRoom = 0.08f;
         float y = model.wheelRadius;
         return new(
             [new(-HalfTrack, y, HalfBase), new(HalfTrack, y, HalfBase), new(-HalfTrack, y, -HalfBase), new(HalfTrack, y, -HalfBase)],
+            [2 * y + WingRoom, 2 * y + WingRoom],
             [Box(new(-0.87f, Clearance, -2.1f), new(0.87f, 0.85f, 2.1f)), Box(new(-0.65f, 0.85f, -1.4f), new(0.65f, 1.35f, 0.5f))],
             FrontShareOf(model));
     }

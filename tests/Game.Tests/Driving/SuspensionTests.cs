@@ -1,3 +1,5 @@
+using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Foundation;
 using Kestrava.Tests.Driving;
 
@@ -61,15 +63,41 @@ public class SuspensionTests
     }
 
     [Theory]
-    [InlineData("coupe", 0.25f), InlineData("coupe", 0.8f), InlineData("pickup", 0.25f), InlineData("pickup", 0.35f)]
-    public void The_softest_springs_keep_the_tyres_out_of_the_wings(string carId, float rideHeight)
+    [InlineData("coupe", 0.25f, 5000), InlineData("coupe", 0.8f, 5000), InlineData("pickup", 0.25f, 5000), InlineData("hatch", 0.25f, 5000)]
+    [InlineData("supercar", 0.25f, 5000), InlineData("supercar", 0.25f, 18000), InlineData("arc", 0.25f, 18000)]
+    public void Neither_low_springs_nor_soft_ones_nor_large_tyres_bring_the_tyres_through_the_wings(string carId, float rideHeight, float stiffness)
     {
-        var soft = new TestDrive(carId);
-        var settings = soft.Car.carValuesManager.SuspensionSettings;
-        settings.front.damping = settings.rear.damping = new(rideHeight, stiffness: 5000, bumpRate: 3000, reboundRate: 3000);
-        soft.Car.carValuesManager.SuspensionSettings = settings;
-        soft.Run(4);
-        foreach (var axle in soft.Car.axles) Assert.True(axle.leftWheel.SpringLength > 0.15f, $"{axle.leftWheel.SpringLength} m");
+        var low = new TestDrive(carId);
+        var settings = low.Car.carValuesManager.SuspensionSettings;
+        settings.front.damping = settings.rear.damping = new(rideHeight, stiffness, bumpRate: 3000, reboundRate: 3000);
+        low.Car.carValuesManager.SuspensionSettings = settings;
+        StandsUnderItsWings();
+        low.Car.carValuesManager.FrontWheel = low.Car.carValuesManager.RearWheel = new(1, 275, 45, 21);
+        StandsUnderItsWings();
+
+        void StandsUnderItsWings()
+        {
+            low.Run(4);
+            foreach (var axle in low.Car.axles)
+                Assert.InRange(axle.leftWheel.Wing + axle.leftWheel.SpringLength - axle.leftWheel.Radius, -0.02f, 1); // m between them
+        }
+    }
+
+    [Theory]
+    [InlineData("coupe"), InlineData("saloon"), InlineData("roadster")]
+    public void A_car_whose_nose_is_tuned_down_and_tail_up_climbs_a_kerb(string carId)
+    {
+        var wedge = new TestDrive(carId, layGround: static () =>
+        {
+            new SceneObject("road").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
+            new SceneObject("pavement").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(40, 0.12f, 60), new(0, 0.06f, 50)));
+        });
+        var settings = wedge.Car.carValuesManager.SuspensionSettings;
+        (settings.front.damping.rideHeight, settings.rear.damping.rideHeight) = (0.25f, 0.8f);
+        wedge.Car.carValuesManager.SuspensionSettings = settings;
+        wedge.Run(2);
+        wedge.Run(15, () => new(Gas: wedge.Last.Speed < 4 ? 0.4f : 0), () => wedge.Last.Position.Z > 25);
+        Assert.True(wedge.Last.Position.Z > 25, $"it stands at {wedge.Last.Position.Z} m");
     }
 
     [Fact]

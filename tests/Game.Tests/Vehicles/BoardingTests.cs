@@ -6,6 +6,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
@@ -34,7 +35,7 @@ public sealed class BoardingTests : IDisposable
 
     /// <summary>As it is drawn, it does not stand as it was mounted.</summary>
     static bool FrontWheelTurns() =>
-        Maths.Angle(Car.carManager.wheelSetup.frontWheels[0].rotatingTransform!.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
+        Maths.Angle(Car.Object.FindInChildren<WheelModel>()!.Spinning.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
 
     /// <summary>N·m at the rear wheels.</summary>
     static float Push() => Car.carManager.axles[1].leftWheel.MotorTorque;
@@ -115,6 +116,28 @@ public sealed class BoardingTests : IDisposable
         Assert.False(IsLitAt(23));
         ann.Do(static () => Car.carManager.ChangeHeadlightState());
         Assert.True(IsLitAt(12));
+    }
+
+    [Fact]
+    public void Everybody_sees_a_car_on_its_wheels_however_high_it_stands()
+    {
+        PeerWorld ann = town.Enter("ann", Prepare), bob = town.Enter("bob", Prepare);
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        bob.Do(Arrive, 3f);
+        ann.Do(BringCar);
+        foreach (float height in (float[])[0.8f, 0.25f])
+        {
+            ann.Do(static height =>
+            {
+                var settings = Car.carManager.carValuesManager.SuspensionSettings;
+                settings.front.damping.rideHeight = height;
+                Car.carManager.carValuesManager.SuspensionSettings = settings;
+            }, height);
+            town.Run(4);
+            float standsAt = bob.Ask(static () => Car.Object.FindInChildren<WheelModel>()!.Carrier.Position.Y - Car.carManager.axles[0].leftWheel.Radius);
+            Assert.Equal(0, standsAt, 0.02f);
+        }
     }
 
     [Fact]

@@ -10,13 +10,13 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Driving.Suspension;
 
 /// <summary>
-/// Makes a car stand and spring as its suspension is tuned: by its wheels where it is simulated, by posing the wheel models everywhere else. The
-/// workshop tries settings here before they are saved.
+/// Makes a car stand and spring as its suspension is tuned, also where another peer drives it. The workshop tries settings here before they are saved.
 /// </summary>
-public sealed partial class CarSuspensionManager : Component
+public sealed class CarSuspensionManager : Component
 {
+    const float LeastSag = 0.05f; // m by which springs give way below the car
+
     [Needed] public CarManager carManager = null!;
-    public float suspensionDistance = 0.35f; // m that a remote wheel may drop
     public bool enableLogging;
     public bool suspensionLogging; // who applies a change, and how
 
@@ -25,7 +25,7 @@ public sealed partial class CarSuspensionManager : Component
     readonly Dictionary<Wheel, WheelBaseline> wheelBaselines = []; // as the template placed them
     CarValuesManager carValuesManager => carManager.carValuesManager;
     bool hasLocalPreview;
-    SuspensionSettings effectiveSuspensionSettings, stockSuspensionSettings;
+    SuspensionSettings effectiveSuspensionSettings;
     AckermannSteeringUtility.Geometry ackermannGeometry = AckermannSteeringUtility.Geometry.None;
 
     /// <summary>What the car drives with: the preview while there is one, else its values.</summary>
@@ -42,8 +42,8 @@ public sealed partial class CarSuspensionManager : Component
 
     protected override void Started()
     {
-        carManager.wheelSetup.Initialize();
         carValuesManager.Follow(this, CarValuesManager.SUSPENSION_FLAG, OnSuspensionChanged);
+        carValuesManager.Follow(this, (ushort)(CarValuesManager.TIRE_FLAG | CarValuesManager.CHASSIS_FLAG), _ => RefreshCurrentSuspensionContext());
     }
 
     void RecordBaselines()
@@ -56,9 +56,6 @@ public sealed partial class CarSuspensionManager : Component
     void RefreshCachedSettings()
     {
         if (!hasLocalPreview) effectiveSuspensionSettings = carValuesManager.SuspensionSettings;
-        stockSuspensionSettings = carValuesManager.carScriptableData is { } model
-            ? model.ToStockSuspensionSettings()
-            : SuspensionSettings.Default;
         ackermannGeometry = AckermannSteeringUtility.BuildGeometry(carManager.Transform, carManager.axles);
     }
 
@@ -67,7 +64,7 @@ public sealed partial class CarSuspensionManager : Component
         hasLocalPreview = false;
         RefreshCachedSettings();
         if (suspensionLogging) GameLog.Info($"[SuspensionReplication] OnSuspensionChanged mode={(SimulatesWheels ? "WheelController" : "ProxyVisual")}");
-        ApplySuspensionSettings(values.SuspensionSettings);
+        ApplyDisplaySuspension(values.SuspensionSettings);
     }
 
     /// <summary>The simulation of the car moved to or from this peer, or its content changed.</summary>
@@ -75,8 +72,7 @@ public sealed partial class CarSuspensionManager : Component
     {
         RecordBaselines();
         RefreshCachedSettings();
-        if (hasLocalPreview && MayPreview) WriteIntoWheels(effectiveSuspensionSettings);
-        else ApplySuspensionSettings(GetEffectiveSuspensionSettings());
+        ApplyDisplaySuspension(GetEffectiveSuspensionSettings());
     }
 
     // ---- this peer simulates the car, or only shows it
@@ -84,22 +80,7 @@ public sealed partial class CarSuspensionManager : Component
     bool SimulatesWheels => GameState.IsInMenu
         || carManager.HasRuntimeStateAuthority && carValuesManager.IsLiveDriveReady;
 
-    bool ShowsWheels => !GameState.IsInMenu && !carManager.HasRuntimeStateAuthority
-        && carManager.chunkPresentationController.IsPresentationActive;
-
-    void ApplySuspensionSettings(in SuspensionSettings settings)
-    {
-        effectiveSuspensionSettings = settings;
-        if (SimulatesWheels) WriteIntoWheels(settings);
-        else if (ShowsWheels) PoseWheelModels(settings, carManager.steerAngle);
-    }
-
-    protected override void PhysicsStep()
-    {
-        bool simulates = SimulatesWheels;
-        carManager.wheels.Simulates = simulates;
-        if (!simulates && ShowsWheels) PoseWheelModels(GetEffectiveSuspensionSettings(), carManager.steerAngle);
-    }
+    protected override void PhysicsStep() => carManager.wheels.Simulates = SimulatesWheels;
 
     /// <summary>For cars on a podium, whoever they belong to.</summary>
     public void ApplyDisplaySuspension(in SuspensionSettings settings)
@@ -131,8 +112,10 @@ public sealed partial class CarSuspensionManager : Component
         wheel.Transform.LocalPosition = baseline.localPosition + new Vector3(sideways, 0, 0);
         if (enableLogging) GameLog.Info($"[CarSuspensionManager] Applied spacer: {sideways} to {(wheel.IsRight ? "right" : "left")} wheel");
         if (damping.rideHeight <= 0 || damping.stiffness <= 0) return;
-        float strut = MathF.Max(damping.rideHeight, LeastStrut), load = carValuesManager.Weight * PhysicsWorld.Gravity / CarValuesApplier.WheelCount;
-        (wheel.SpringMaxLength, wheel.SpringMaxForce) = (strut, MathF.Max(damping.stiffness, load * strut / (strut - LeastLoadedStrut)));
+        // on a shorter one the tyre would come through its wing
+        float least = MathF.Max(wheel.Radius - wheel.Wing, 0), strut = MathF.Max(damping.rideHeight, least + LeastSag);
+        float load = carValuesManager.Weight * PhysicsWorld.Gravity * wheel.WeightShare;
+        (wheel.SpringMaxLength, wheel.SpringMaxForce) = (strut, MathF.Max(damping.stiffness, load * strut / (strut - least)));
         (wheel.BumpRate, wheel.ReboundRate) = (damping.bumpRate, damping.reboundRate);
     }
 
@@ -152,7 +135,12 @@ public sealed partial class CarSuspensionManager : Component
 
     public void PreviewSteering(float steerAngle)
     {
-        if (!MayPreview) return;
+        if (MayPreview) Steer(steerAngle);
+    }
+
+    /// <summary>Turns the front wheels of a car whose steering does not run here.</summary>
+    public void Steer(float steerAngle)
+    {
         AckermannSteeringUtility.CalculateFrontWheelSteerAngles(
             ackermannGeometry, steerAngle, effectiveSuspensionSettings.front.alignment.ackermann, out float left, out float right);
         carManager.axles[0].SetSteerAngle(left, right);

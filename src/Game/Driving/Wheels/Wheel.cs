@@ -47,6 +47,8 @@ public sealed class Wheel : Component
 
     [Needed] public Rigidbody Body = null!;
     public bool IsRight;
+    public float WeightShare = 0.25f;               // of the car, at rest
+    public float Wing;                              // m from the top of the strut up to the wing
     /// <summary>Its drive is cut before it spins, for a spinning wheel does not steer: with full power a strong car would run straight on.</summary>
     public bool KeepsSteering;
 
@@ -112,9 +114,8 @@ public sealed class Wheel : Component
     /// For a car that another peer drives: the wheel stands on the ground, rolls along and slides as the body does, but pushes nothing. By how many
     /// m/s it outruns the car is told; a locked one stays behind.
     /// </summary>
-    public void RollAlong(float steerAngle, float spinning)
+    public void RollAlong(float spinning)
     {
-        SteerAngle = steerAngle;
         Forward.Slip = Side.Slip = 0;
         if (IsGrounded)
         {

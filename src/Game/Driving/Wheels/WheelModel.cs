@@ -8,7 +8,6 @@ namespace Kestrava.Game.Driving.Wheels;
 [ExecutionOrder(105)]
 public sealed class WheelModel : Component
 {
-    [Needed] public FourWheels Wheels = null!;
     [Needed] public Wheel Wheel = null!;
     [Needed] public Transform Carrier = null!; // brake caliper and whatever else does not turn
     [Needed] public Transform Spinning = null!; // below the carrier: rim, tyre, disc
@@ -18,12 +17,11 @@ public sealed class WheelModel : Component
     protected override void PhysicsStep()
     {
         if (Wheel.Body.IsSleeping) return;
-        if (Wheels.Simulates) FollowStrut();
+        FollowStrut();
         angle = Maths.Repeat(angle + Wheel.AngularVelocity * Maths.Degrees * Clock.FixedStep, 360);
         Spinning.LocalRotation = Maths.Euler(angle, 0, 0);
     }
 
-    /// <summary>In a car that another peer drives, the suspension looks where the wheel stands.</summary>
     void FollowStrut()
     {
         var place = Wheel.Transform.LocalPosition;

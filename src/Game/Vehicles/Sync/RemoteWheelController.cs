@@ -14,10 +14,8 @@ public sealed class RemoteWheelController : Component
         if (!carManager.chunkPresentationController.IsPresentationActive) return; // nobody sees them
         carManager.carController.ApplySteeringWheelVisuals(carManager.steerAngle);
         carManager.wheels.FindGround();
+        carManager.carSuspensionManager.Steer(carManager.steerAngle);
         foreach (var axle in carManager.axles)
-        {
-            float angle = axle.isSteerable ? carManager.steerAngle : 0;
-            foreach (var wheel in axle.Wheels) wheel.RollAlong(angle, carManager.SpinOf(axle));
-        }
+            foreach (var wheel in axle.Wheels) wheel.RollAlong(carManager.SpinOf(axle));
     }
 }
