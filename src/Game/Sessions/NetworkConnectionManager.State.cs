@@ -62,7 +62,7 @@ public sealed partial class NetworkConnectionManager
     /// <summary>For what is said once: the room may end before it hears it, so a player who is cut off reads that.</summary>
     public static bool IsHeard()
     {
-        if (Instance is not { IsCutOff: true }) return true;
+        if (Instance == null || !Instance.IsCutOff) return true;
         InfoToast.Show("No connection");
         return false;
     }

@@ -1,4 +1,3 @@
-using Kestrava.Engine.Rooms;
 using Kestrava.Game.World.Daytime;
 using Kestrava.Realtime;
 using Kestrava.Tests;
