@@ -1,6 +1,8 @@
+using System.Collections.Concurrent;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Sound.Signals;
+using static SDL.SDL3;
 
 namespace Kestrava.Engine.Tests.Sound;
 
@@ -349,5 +351,20 @@ public class SoundTests
         Directory.Delete(Storage.BakedFolder, recursive: true);
         Assert.InRange(samples.Zip(back, (was, now) => Math.Abs(was - now)).Max(), 0, (1 << leftOut) - 1);
         Assert.InRange(packed.Length, 0, (1.5f - leftOut / 8f) * samples.Length);
+    }
+
+    [Fact]
+    public void Sound_comes_also_when_the_service_of_the_system_starts_after_the_game()
+    {
+        var heard = new ConcurrentQueue<string>();
+        void Listen(LogLevel level, string line) => heard.Enqueue(line);
+        Log.Written += Listen;
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "none yet");
+        Audio.OpenDevice();
+        Assert.Contains(heard, static line => line.Contains("silent"));
+        SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
+        Assert.True(SpinWait.SpinUntil(() => heard.Contains("A sound device was found"), TimeSpan.FromSeconds(20)));
+        Log.Written -= Listen;
+        GameLoop.Begin(); // closes the device
     }
 }
