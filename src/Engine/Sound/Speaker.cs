@@ -13,7 +13,7 @@ sealed unsafe class Speaker : IDisposable
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
     const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; a shorter wait for the garbage collector or other programs goes unnoticed
     const int FarAhead = 120; // blocks
-    const int LooksAgainAfter = 200; // blocks without a sound card; a headset may be switched on later
+    const int LooksAgainAfter = 500; // blocks without a sound card; a headset may be switched on later
 
     readonly Action<float[]> mix;
     readonly float[] block = new float[2 * Mixer.Block];
@@ -30,12 +30,13 @@ sealed unsafe class Speaker : IDisposable
         thread.Start();
     }
 
-    /// <summary>The system's sound service may itself start later than the game.</summary>
+    /// <summary>Each try looks for a sound service anew: the system's own may start later than the game.</summary>
     bool TryOpen()
     {
-        if (SDL_WasInit(SDL_InitFlags.SDL_INIT_AUDIO) == 0 && !SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO)) return false;
+        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO)) return false;
         var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = Rate.Hertz };
         stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
+        if (stream == null) SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
         return stream != null && SDL_ResumeAudioStreamDevice(stream);
     }
 
