@@ -272,6 +272,9 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         else Refused[(int)Refusal.TooMany]++;
     }
 
+    /// <summary>Something that the room has said is not taken in yet.</summary>
+    public bool IsBehind => held.Count > 0 || isResting;
+
     /// <summary>Whoever has taken in something large hears the rest when he resumes.</summary>
     public void Rest() => isResting = true;
 

@@ -154,6 +154,9 @@ public static partial class RoomRunner
         set { if (Peer is { } peer) peer.IsHeld = value; }
     }
 
+    /// <summary>Something that stands in the room is still on its way into the game: large objects come one by one.</summary>
+    public static bool IsFilling => Peer is { IsBehind: true };
+
     // ---- the room's share of a frame
 
     internal static void ReceiveMessages()

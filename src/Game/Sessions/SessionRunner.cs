@@ -15,6 +15,7 @@ public sealed class SessionRunner : Component
 {
     const int PatienceForSeat = 3, PatienceAtTheDoor = 10; // s
     const int PatienceForReturn = 15; // s; a busy machine needs 8 to start its server, and the player drives on meanwhile
+    const double PatienceForOthers = 10; // s
     const double AsksEvery = 0.5; // s, while nothing is heard
     const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
     const double Troubling = 2; // s; then the player is told why nobody moves
@@ -97,8 +98,8 @@ public sealed class SessionRunner : Component
             if (load.HasFailed) return false;
         }
         RoomRunner.IsHeld = false;
-        await Task.Yield(); // what stands in the room is there in the next frame
-        Lifetime.ThrowIfCancellationRequested();
+        await Task.Yield(); // what stands in the room begins to come in the next frame
+        await Until.So(static () => !RoomRunner.IsFilling, PatienceForOthers, Lifetime); // or he would be put into a parked car
         return true;
     }
 

@@ -10,6 +10,7 @@ using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Room;
+using Kestrava.Realtime;
 
 namespace Kestrava.Game.Tests.Sessions;
 
@@ -325,6 +326,27 @@ public sealed class SessionTests : Stage
         KillServer();
         RunUntil(() => IsInMenu && IsCalm);
         Assert.Equal("Connection lost while the game was in the background.", Told[0]);
+    }
+
+    /// <summary>Or his place on the road would be looked for while it still seems free.</summary>
+    [Fact]
+    public void Who_arrives_meets_all_cars_that_stand_in_the_room()
+    {
+        const string ParkedCar = "parked car";
+        RoomRunner.AddTemplate(ParkedCar, static () => new SceneObject(ParkedCar), fetch: static () => { });
+        Open();
+        Rooms.Listed = [Room("harbour", 1)];
+        var bob = Rooms.Open("harbour").Join("bob");
+        Run(0.1);
+        bob.Receive();
+        for (int i = 0; i < 7; i++) bob.Peer.Announce(bob.Peer.Prepare(StableHash.Of(ParkedCar), [new()]));
+        Worker.IsAwaited = true;
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Worker.IsAwaited = false;
+        var met = new List<NetworkedObject>();
+        SceneLoader.FindAll(met);
+        Assert.Equal(7, met.Count(static one => one.Object.Name == ParkedCar));
     }
 
     [Fact]

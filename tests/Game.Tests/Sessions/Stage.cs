@@ -123,10 +123,15 @@ public sealed class ScriptedRooms : RoomService
         LastWish = args;
         if (IsDown || IsOutOfReach) return Task.FromResult(new Seat(new(ShutdownReason.ServerGone)));
         if (Refusals.TryGetValue(args.SessionName, out var refusals) && refusals.TryDequeue(out var refusal)) return Task.FromResult(new Seat(refusal));
-        if (!open.TryGetValue(args.SessionName, out var room)) open.Add(args.SessionName, room = new(NetworkedKind.Vocabulary));
-        var connection = room.Join("ann", lost?.Peer);
+        var connection = Open(args.SessionName).Join("ann", lost?.Peer);
         taken.Add(connection);
         return Task.FromResult(new Seat(StartGameResult.Success, connection, args.Settings!.FixedRegion));
+    }
+
+    public LocalRoom Open(string name)
+    {
+        if (!open.TryGetValue(name, out var room)) open.Add(name, room = new(NetworkedKind.Vocabulary));
+        return room;
     }
 
     public override Task<bool> HasServerEndedAsync() => Task.FromResult(IsDown);
