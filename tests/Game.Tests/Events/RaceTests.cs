@@ -341,6 +341,22 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, 2), (ann.Ask(static () => place), cid.Ask(static () => place)));
     }
 
+    [Fact]
+    public void A_winner_whose_game_stands_still_until_the_race_is_gone_has_the_pot_all_the_same()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var cid = peers[2];
+        cid.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => cid.Ask(HasFinished), 10), "He does not finish");
+        foreach (var other in peers.Take(2)) other.Do(static () => InputManager.GasInput = 1);
+        town.Run(14, without: cid);
+        Assert.True(peers.Take(2).All(static other => other.Ask(static () => Races.Session == null)), "The others still race");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Screens.resultView.IsVisible), 1), "No result");
+        Assert.Equal((1, Wallet + 2 * Fee), cid.Ask(static () => (place, CurrencyManager.Cash)));
+    }
+
     /// <summary>The room misses him only much later.</summary>
     [Fact]
     public void Whoever_leaves_a_race_is_out_at_once_though_its_holder_has_died()

@@ -178,6 +178,12 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         }
     }
 
+    /// <summary>A game that stood still for some seconds hears in one moment that the places are known and that the race has gone.</summary>
+    internal void SeeOff(RaceSessionInstance session)
+    {
+        if (Context is { HasBegun: true } context && context.NetworkSession == session && session.IsOver) StopRoutines();
+    }
+
     static float SecondsToStart(SessionContext context) =>
         MathF.Min(context.NetworkSession.SecondsToStart, context.NetworkSession.preRaceCountdownSeconds + StartsWithin - SecondsIn(context));
 
