@@ -54,8 +54,11 @@ public sealed class IntroNicknameSelectionPanel : Component
     {
         (nicknameInput.Allows, nicknameInput.LongestText) = (AllowsNicknameChar, maxNicknameLength);
         nicknameInput.Ended += written => nicknameInput.SetWithoutNotifying(BuildFinalNickname(written));
-        nextButton.Clicked += () => OnNextPressed?.Invoke(BuildFinalNickname(nicknameInput.Text), _selectedPictureId);
+        nicknameInput.Submitted += _ => GoOn();
+        nextButton.Clicked += GoOn;
     }
+
+    void GoOn() => OnNextPressed?.Invoke(BuildFinalNickname(nicknameInput.Text), _selectedPictureId);
 
     public void Setup(ProfilePictureDatabase? database, string? initialNickname, int initialPictureId)
     {
