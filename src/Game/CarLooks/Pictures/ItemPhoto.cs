@@ -133,12 +133,20 @@ public static class ItemPhoto
                     shots.Add(shot);
                     var making = Worker.Run(() => Prepare(shot));
                     do yield return Wait.NextFrame; while (!making.IsCompleted);
-                    things.Add(PutUp(shot, making.Result, CellPlace(things.Count % Columns, things.Count / Columns)));
+                    if (making.Exception is { } fault) Leave(shot, fault);
+                    else things.Add(PutUp(shot, making.Result, CellPlace(things.Count % Columns, things.Count / Columns)));
                 }
                 yield return Wait.EndOfFrame;
                 TakeAll();
             }
             Object.Destroy();
+        }
+
+        /// <summary>A file may be missing or damaged. Its card stays empty, and all others get their pictures.</summary>
+        void Leave(Shot shot, Exception fault)
+        {
+            GameLog.Error($"[ItemPhoto] There is no picture of '{shot.Film.Name}': {fault.GetBaseException().Message}");
+            shots.Remove(shot);
         }
 
         void TakeAll()

@@ -1,0 +1,33 @@
+using Kestrava.Engine.Scenes;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Economy;
+
+namespace Kestrava.Game.Tests.CarLooks;
+
+public sealed class ItemPhotoTests : IDisposable
+{
+    public void Dispose() => GameLoop.Begin();
+
+    [Fact]
+    public void A_thing_that_cannot_be_read_keeps_no_other_from_being_photographed()
+    {
+        GameLoop.Begin();
+        CarContent.RegisterContent();
+        ItemPhoto.Of(Rim("rim_of_nobody"));
+        ItemPhoto.Of(Rim("rim_3"));
+        var found = new List<Component>();
+        var end = DateTime.UtcNow.AddSeconds(30);
+        do
+        {
+            GameLoop.Step(1 / 60f);
+            found.Clear();
+            SceneLoader.FindAll(found);
+        }
+        while (found.Exists(static one => one.Object.Name == "Photographer") && DateTime.UtcNow < end);
+
+        Assert.DoesNotContain(found, static one => one.Object.Name == "Photographer"); // he has done all his work
+    }
+
+    static StoreItem Rim(string icon) => new() { category = StoreCategory.Rim, icon = icon };
+}
