@@ -162,15 +162,17 @@ public abstract class ConditionStation(CarManager car, int price, string? advert
 
     protected void Tell(float part, SKColor color, string text)
     {
-        figure.Content = $"{Math.Clamp(Maths.RoundToInt(part * 100), 0, 100)}%";
+        figure.Content = $"{Percent(part)}%";
         (lane.Part, lane.Color) = (part, color);
         words.Content = text;
     }
+
+    protected static int Percent(float part) => Math.Clamp(Maths.RoundToInt(part * 100), 0, 100);
 }
 
 public sealed class CarWashUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_wash")
 {
-    int GrimePercent => Math.Clamp(Maths.RoundToInt(Car.carValuesManager!.Grime01 * 100), 0, 100);
+    int GrimePercent => Percent(Car.carValuesManager!.Grime01);
 
     protected override string Verb => "Wash";
     protected override bool IsReady => GrimePercent > 0 && Car.grimeAccumulation != null && Car.grimeAccumulation.CanWashFromCurrentDriver;
@@ -186,14 +188,14 @@ public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(ca
     const float noDegradationAtOrAbove = 0.6f, someDegradationAtOrAbove = 0.3f; // the quality from which on
 
     bool HasOil => Car.engineOilSystem != null && Car.carValuesManager!.VehicleType == VehicleType.ICE;
+    float Quality => HasOil ? Car.engineOilSystem!.GetOilConditionByte() / 255f : 1;
 
     protected override string Verb => "Change oil";
-    protected override bool IsReady =>
-        HasOil && Car.engineOilSystem!.GetOilConditionByte() < 255 && Car.engineOilSystem.CanChangeOilFromCurrentDriver;
+    protected override bool IsReady => Percent(Quality) < 100 && Car.engineOilSystem!.CanChangeOilFromCurrentDriver;
 
     protected override void Refresh()
     {
-        float quality = HasOil ? Car.engineOilSystem!.GetOilConditionByte() / 255f : 1;
+        float quality = Quality;
         if (!HasOil) Tell(1, Ink.Success, "No oil needed for EV.");
         else if (quality >= noDegradationAtOrAbove) Tell(quality, Ink.Success, "No performance degradation.");
         else if (quality >= someDegradationAtOrAbove) Tell(quality, Ink.Warning, "Some performance degradation.");
