@@ -179,6 +179,7 @@ public sealed class DailyTaskHud : HudEntity
         if (introDelay > 0) yield return Wait.RealSeconds(introDelay);
         _introDelayRoutine = null;
         _lastIntroducedTaskSet = taskSet;
+        if (Tasks != null) Tasks.TellLostRewards();
         for (int i = 0; i < Slots; i++)
             if (Tasks is DailyTasksManager tasks && tasks != null && tasks.GetSlot(i) is { IsCompleted: false }) _introSlotQueue.Enqueue(i);
         _introCount = _introSlotQueue.Count;

@@ -1,5 +1,6 @@
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
@@ -59,6 +60,15 @@ public sealed partial class DailyTasksManager
 
     // ---- a new set
 
+    bool hasLostRewards;
+
+    /// <summary>What was done and not claimed went with the last set. Whoever shows the new one says so, once.</summary>
+    public void TellLostRewards()
+    {
+        if (hasLostRewards) InfoToast.Show("New tasks are here. Rewards that were not claimed in time are gone.");
+        hasLostRewards = false;
+    }
+
     public void RefreshTasksIfNeeded()
     {
         if (ShouldRefreshAllSlots) RefreshAllSlots();
@@ -81,6 +91,7 @@ public sealed partial class DailyTasksManager
 
     void RefreshAllSlots()
     {
+        hasLostRewards |= HasOpenRewards;
         for (int i = 0; i < Slots; i++) SetSlot(i, CreateTaskForSlot(i));
         for (int i = 0; i < Slots; i++)
             if (GetSlot(i) is null) SetSlot(i, CreateTaskForSlot(i)); // a task of the old set may have been in the way

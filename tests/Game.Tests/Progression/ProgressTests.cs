@@ -256,6 +256,22 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.Contains(buttons, static button => button.IsInteractable);
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Rewards_that_go_with_their_time_are_told_once(bool isClaimed)
+    {
+        Do(0);
+        if (isClaimed) Assert.True(Tasks.TryClaimTask(0));
+        ComeBack(hoursLater: 13, minutesAtTheWheel: 0);
+        var toast = InfoToast.Build(Canvas.New("toast").Area);
+        Tasks.TellLostRewards();
+        Assert.Equal(isClaimed ? "" : "New tasks are here. Rewards that were not claimed in time are gone.", toast.infoToastText.Content);
+        toast.infoToastText.Content = "";
+        Tasks.TellLostRewards();
+        Assert.Equal("", toast.infoToastText.Content);
+    }
+
     [Fact]
     public void Who_has_done_everything_keeps_his_last_tasks()
     {

@@ -74,6 +74,7 @@ public sealed class MainMenuDailyTasksWidget : Component
 
     void Refresh()
     {
+        if (Tasks != null) Tasks.TellLostRewards();
         for (int i = 0; i < Slots; i++)
         {
             int slot = i;
