@@ -1,5 +1,7 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Saves;
 
@@ -9,6 +11,25 @@ public static class LocalSaveMaintenance
     public static string UserDetailsPath => PersistentDataPathHelper.GetSaveFilePath(UserDetailsJsonHandler.FileName);
     public static string ProgressionPath => PersistentDataPathHelper.GetSaveFilePath(ProgressionJsonHandler.FileName);
     public static string CarConfigsFolder => CarJsonHandler.GetSaveFolder();
+
+    const string Loss = "One of your saves could not be opened. It was set aside, not deleted.";
+    const float ReadingTime = 8; // seconds
+
+    static bool hasLoss;
+
+    static LocalSaveMaintenance() => Statics.ResetWith(static () => hasLoss = false);
+
+    public static void NoteLoss()
+    {
+        hasLoss = true;
+        TellOfLoss();
+    }
+
+    /// <summary>Most is lost behind the loading screen, where nobody can read it: at its end the player hears of it.</summary>
+    public static void TellOfLoss()
+    {
+        if (hasLoss) InfoToast.Show(Loss, ReadingTime);
+    }
 
     public static void TryDeleteFile(string filePath)
     {
@@ -56,6 +77,7 @@ public static class LocalSaveMaintenance
     public static void HandleInstallKeyLossSweep()
     {
         foreach (string path in FindEncryptedFiles()) TryDeleteFile(path);
+        NoteLoss();
     }
 
     public static bool HasAnyEncryptedFiles() => FindEncryptedFiles().Any();

@@ -16,7 +16,11 @@ static class SealedFile
         {
             bool hasCopy = TryOpen(CopyOf(path), seal, out json, out byte[] copy);
             LocalSaveMaintenance.HandleDecryptFailure(path);
-            if (!hasCopy) return false;
+            if (!hasCopy)
+            {
+                LocalSaveMaintenance.NoteLoss();
+                return false;
+            }
             GameLog.Warn($"[LocalSave] '{path}' is damaged or gone and comes back from its copy");
             Write(path, copy);
         }

@@ -96,8 +96,17 @@ public sealed class SaveTests : SaveFolder
             File.WriteAllBytes($"{path}.copy", []);
             Assert.NotEqual(memory, Remember());
             Assert.Single(BackupsOf(path));
+            Assert.Contains("could not be opened", ReadAfterLoading());
             File.WriteAllBytes(path, whole);
             Assert.Equal(memory, Remember());
+            Assert.Empty(ReadAfterLoading());
+        }
+
+        static string ReadAfterLoading()
+        {
+            InfoToast.Build(Canvas.New("toast").Area);
+            LocalSaveMaintenance.TellOfLoss();
+            return InfoToast.Instance!.infoToastText.Content;
         }
     }
 

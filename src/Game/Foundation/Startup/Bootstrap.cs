@@ -4,6 +4,7 @@ using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Foundation.Startup;
 
@@ -35,6 +36,7 @@ public sealed class Bootstrap : Component
         yield return Wait.Until(static () => MainMenuStartupGate.IsReady);
 
         LoadingScreenSingleton.Instance!.Complete();
+        LocalSaveMaintenance.TellOfLoss();
         Object.Destroy();
     }
 
