@@ -187,32 +187,45 @@ public sealed class IslandMap : Graphic
     /// <summary>On its place, or above or below the signs there.</summary>
     void DrawName(Pen pen, MapName name)
     {
-        var (at, line, color) = (Shown(name.At), new SKPoint(0, PinSize * 1.25f), name.IsTown ? Ink.Light : Ink.Soft);
+        var (at, line, color) = (Shown(name.At), new SKPoint(0, PinSize * 1.4f), name.IsTown ? Ink.Light : Ink.Soft);
         var style = !name.IsTown ? Letters.LabelBold with { Track = 0.06f } : Zoom >= NamesFrom ? Letters.Title : Letters.Lead;
-        if (!TryWrite(pen, name.Name, style, color, at, at - line, at + line)) pen.Text(name.Name, at.X, at.Y, style, color, 0.5f, shadow: true);
+        if (!TryWrite(pen, name.Name, style, color, at, at - line, at + line)) Write(pen, name.Name, style, color, PlateAt(at, name.Name, style));
     }
 
     /// <summary>Beside its sign, wherever there is room; if there is none, one has to look closer.</summary>
     void DrawNameOf(Pen pen, MapPin pin)
     {
         var (at, style) = (Shown(pin.At), Letters.LabelBold);
-        SKPoint aside = new(PinSize / 2 + 6 + Pen.WidthOf(pin.Name, style) / 2, 0), line = new(0, PinSize);
+        var plate = PlateAt(at, pin.Name, style);
+        SKPoint aside = new(PinSize / 2 + 4 + plate.Width / 2, 0), line = new(0, PinSize / 2 + 4 + plate.Height / 2);
         TryWrite(pen, pin.Name, style, Ink.Light, at + aside, at - aside, at + line, at - line);
     }
 
     /// <summary>Centred on the first place where it covers nothing.</summary>
     bool TryWrite(Pen pen, string text, TextStyle style, SKColor color, params ReadOnlySpan<SKPoint> places)
     {
-        float width = Pen.WidthOf(text, style), height = style.Size;
         foreach (var at in places)
         {
-            var box = SKRect.Create(at.X - width / 2, at.Y - height / 2, width, height);
-            if (covered.Exists(box.IntersectsWith)) continue;
-            covered.Add(box);
-            pen.Text(text, at.X, at.Y, style, color, 0.5f, shadow: true);
+            var plate = PlateAt(at, text, style);
+            if (covered.Exists(plate.IntersectsWith)) continue;
+            covered.Add(plate);
+            Write(pen, text, style, color, plate);
             return true;
         }
         return false;
+    }
+
+    static SKRect PlateAt(SKPoint middle, string text, TextStyle style)
+    {
+        float width = Pen.WidthOf(text, style) + 12, height = style.Size + 6;
+        return SKRect.Create(middle.X - width / 2, middle.Y - height / 2, width, height);
+    }
+
+    /// <summary>On shade, for roads are as light as the letters.</summary>
+    static void Write(Pen pen, string text, TextStyle style, SKColor color, SKRect plate)
+    {
+        pen.Box(plate, Ink.Night.WithAlpha(150), plate.Height / 2);
+        pen.Text(text, plate.MidX, plate.MidY, style, color, 0.5f);
     }
 
     /// <summary>Where two would lie on top of each other, the first one stays, until one looks closer.</summary>
@@ -245,7 +258,9 @@ public sealed class IslandMap : Graphic
     {
         var at = Shown(pin.At);
         DrawArrow(pen, at, heading, 19, pin.Color);
-        if (Names.Length > 0) pen.Text(pin.Name, at.X + 15, at.Y, Letters.LabelBold, Ink.Light, shadow: true);
+        if (Names.Length == 0 || pin.Name.Length == 0) return;
+        float half = PlateAt(at, pin.Name, Letters.LabelBold).Width / 2;
+        Write(pen, pin.Name, Letters.LabelBold, Ink.Light, PlateAt(at + new SKPoint(14 + half, 0), pin.Name, Letters.LabelBold));
     }
 
     void DrawYou(Pen pen, SKPoint at)
