@@ -986,8 +986,11 @@ public sealed class GameTests : Town, IDisposable
     public void A_seller_who_makes_up_the_number_of_a_deal_cannot_hold_back_the_money_of_its_buyer()
     {
         StartOnline();
-        var deal = new CarDeal(CarDeal.Terms("seller", 0, "hatch~1") + new string('x', 40), "hatch~1", PriceCash: 0, IsSale: false);
-        Assert.False(Ask(() => CarDeals.Settle(deal, isWanted: true)));
+        foreach (string number in (string[])[new('x', 40), new('x', 10_000), "\0"]) // the last two no server takes as an address
+        {
+            var deal = new CarDeal(CarDeal.Terms("seller", 0, "hatch~1") + number, "hatch~1", PriceCash: 0, IsSale: false);
+            Assert.False(Ask(() => CarDeals.Settle(deal, isWanted: true)));
+        }
     }
 
     [Fact]

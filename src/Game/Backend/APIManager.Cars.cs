@@ -163,7 +163,7 @@ public sealed partial class APIManager
     {
         if (cameAbout) await CurrencyManager.PushCurrencyChangesToServerAsync(); // the price moves with the word, so it must be there
         var answer = await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout));
-        if (answer.StatusCode == (long)HttpStatusCode.NotFound) return false; // no such deal can be: the seller has made up its number
+        if (answer.StatusCode is 400 or 404 or 414) return false; // no such deal can be: the seller has made up its number
         if (answer.StatusCode != (long)HttpStatusCode.Conflict || !cameAbout) return answer.Data?.CameAbout;
         CarDeals.Refusal = answer.Reason;
         return await DecideDealAsync(deal, cameAbout: false); // he cannot pay
