@@ -325,6 +325,24 @@ public sealed class RaceTests : IDisposable
         }), "The course is never free again"));
     }
 
+    /// <summary>He has changed his game, and keeps the list of races as well.</summary>
+    [Fact]
+    public void A_host_who_never_starts_leaves_the_course_to_others()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(static () => Races.longestLobbySeconds = 5);
+        ann.Do(static () => Races.SetPendingPrizeMode(true));
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No lobby");
+        ann.Do(static () => Races.Session!.minimumParticipantsToStart = 99);
+        Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null), 15), "He waits for ever");
+        Assert.Equal(Wallet, bob.Ask(static () => CurrencyManager.Cash));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No lobby of his own");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.Occupied), 5), "He does not come into his own lobby");
+    }
+
     [Fact]
     public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
     {

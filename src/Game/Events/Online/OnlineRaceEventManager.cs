@@ -28,6 +28,9 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     const float StartsWithin = 1; // s beyond the countdown
     const float HeirJudgesWithin = 30; // s; the room has missed him by then
 
+    /// <summary>s, as a guest: no countdown takes so long, whoever comes and raises.</summary>
+    public float longestLobbySeconds = 180;
+
     /// <summary>Everything that this player has to do with one race.</summary>
     protected sealed class SessionContext(EventSceneRegistry.Binding binding, RaceSessionInstance session)
     {
@@ -127,16 +130,21 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 if (context.IsLeaving) yield break;
                 if (!context.IsHere || Clock.UnscaledTime - asked > RaceSessionInstance.JoinTimeoutSeconds)
                 {
-                    InfoToast.Show(NoLongerOpen, OnlineEventUIController.ReadFor);
+                    GiveUp(context);
                     yield break;
                 }
                 yield return Wait.NextFrame;
             }
             ShowLobby(context);
             var staging = StartLocalParticipantStaging(context);
-            double nextLook = 0;
+            double nextLook = 0, cameAt = Clock.UnscaledTime;
             while (context.IsLocalParticipant && session.SessionState == RaceSessionState.Waiting)
             {
+                if (!session.HasStateAuthority && Clock.UnscaledTime - cameAt > longestLobbySeconds)
+                {
+                    GiveUp(context);
+                    yield break;
+                }
                 if (staging.IsCompleted && Clock.UnscaledTime >= nextLook)
                 {
                     nextLook = Clock.UnscaledTime + StagesAgainAfter;
@@ -182,6 +190,12 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     internal void SeeOff(RaceSessionInstance session)
     {
         if (Context is { HasBegun: true } context && context.NetworkSession == session && session.IsOver) StopRoutines();
+    }
+
+    static void GiveUp(SessionContext context)
+    {
+        if (context.IsHere) context.NetworkSession.GiveUp();
+        InfoToast.Show(NoLongerOpen, OnlineEventUIController.ReadFor);
     }
 
     static float SecondsToStart(SessionContext context) =>

@@ -12,7 +12,7 @@ public sealed partial class RaceSessionInstance
     public int minimumParticipantsToStart = 2;
     public float lobbyCountdownSeconds = 10, minCountdownAfterJoinSeconds = 5, minCountdownAfterBetSeconds = 3, preRaceCountdownSeconds = 3;
     public float unclaimedSeconds = 10; // whoever asked for the race has gone
-    public float forgottenAfterSeconds = 21 * 60; // the last one has 20 minutes
+    public float forgottenAfterSeconds = 24 * 60; // from the second driver on; the last one to finish has 20 minutes
     public int cleanupDelayTicks = 180; // everybody has read the result by then
 
     int unclaimedUntil; // or nobody could ever race here again
@@ -27,8 +27,8 @@ public sealed partial class RaceSessionInstance
         else if (SessionState == RaceSessionState.Active) WatchRace();
     }
 
-    /// <summary>Whoever holds it does not end it: nobody else waits for that.</summary>
-    bool IsForgotten => SessionState == RaceSessionState.Active && RoomRunner.CurrentTick > waitedUntil + SecondsToTicks(forgottenAfterSeconds);
+    /// <summary>Whoever holds it does not start or end it: nobody else waits for that.</summary>
+    bool IsForgotten => RoomRunner.CurrentTick > waitedUntil + SecondsToTicks(forgottenAfterSeconds);
 
     bool HasReachedTerminalDelay => RoomRunner.CurrentTick - TerminalStateTick >= cleanupDelayTicks;
 

@@ -57,7 +57,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     }
 
     public bool BettingEnabled => bettingState.IsPotOpen;
-    public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted || IsForgotten;
+    public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted || IsForgotten || isGivenUp;
 
     internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, RaceSessionTracker.NormalizeTrackKey(trackKey));
 
@@ -171,7 +171,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     protected override void Frame()
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;
-        if (SessionState == RaceSessionState.Waiting) waitedUntil = RoomRunner.CurrentTick;
+        if (SessionState == RaceSessionState.Waiting && ParticipantCount < minimumParticipantsToStart) waitedUntil = RoomRunner.CurrentTick;
         MaybeRequestStateAuthority();
         if (HasStateAuthority) Referee();
     }

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Realtime;
 
@@ -47,12 +48,18 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
 
     // ---- a new race; whoever asked for it holds it
 
-    /// <summary>Null when it comes a moment later, from whoever keeps the list.</summary>
+    const float KeeperAnswersWithin = 3, AsksFor = 6; // s; he may have died, or know a race there that others have given up
+
+    (string Key, double Since) asked;
+
+    /// <summary>Null when it comes a moment later, from whoever keeps the list. When he has nothing to give, asking again makes one without him.</summary>
     public RaceSessionInstance? GetOrCreateSession(EventMode mode, string trackKey)
     {
         if (TryGetSession(mode, trackKey, out var session)) return session;
         if (!HasSpawned || !mode.IsOnline()) return null;
-        if (HasStateAuthority) return Spawn(mode, trackKey);
+        string key = BuildSessionKey(mode, trackKey);
+        if (asked.Key != key || Clock.UnscaledTime - asked.Since > AsksFor) asked = (key, Clock.UnscaledTime);
+        if (HasStateAuthority || Clock.UnscaledTime - asked.Since > KeeperAnswersWithin) return Spawn(mode, trackKey);
         RPC_RequestSession(mode, NormalizeTrackKey(trackKey));
         return null;
     }
