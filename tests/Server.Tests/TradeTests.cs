@@ -123,6 +123,33 @@ public sealed class TradeTests : Town
         Assert.Equal(41_000, await ann.Cash());
     }
 
+    /// <summary>She has changed her game, so that she can win the money of others and not lose her own.</summary>
+    [Theory]
+    [InlineData("has friends beside the road", "ann", 43_000, 40_000, 40_000)]
+    [InlineData("races when she sees that she wins", "eve", 41_000, 41_000, 41_000)]
+    [InlineData("races when she sees that she wins", "ann", 42_000, 40_000, 41_000)]
+    [InlineData("pays a coin", "eve", 41_000, 41_000, 41_000)]
+    public async Task Nobody_races_for_a_pot_without_a_risk(string eves, string wins, int annsCash, int bobsCash, int evesCash)
+    {
+        var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
+        var friends = eves == "has friends beside the road" ? await Task.WhenAll(Enter("Gil"), Enter("Hal")) : [];
+        string[] grid = [ann.Id, bob.Id, eve.Id];
+        foreach (var one in (Caller[])[ann, bob, eve, .. friends])
+        {
+            await one.Earn(1000);
+            int cash = friends.Contains(one) || one == eve && eves == "pays a coin" ? 1 : 1000;
+            await one.Post("/pots/sprint/stake", new { cash, is_racing = false });
+            if (one == eve && eves == "races when she sees that she wins")
+                Write("UPDATE stakes SET races_since = '2000-01-01T00:00:00.000Z' WHERE is_racing = 1");
+            string[] rivals = one == ann || one == bob ? grid : [.. grid, .. friends.Select(static friend => friend.Id)];
+            await one.Post("/pots/sprint/stake", new { cash, is_racing = true, rivals });
+        }
+        foreach (var friend in friends) await friend.Post("/pots/sprint/end", new { user_id = eve.Id });
+        await eve.Post("/pots/sprint/end", new { user_id = eve.Id });
+        foreach (var one in (Caller[])[ann, bob]) await one.Post("/pots/sprint/end", new { user_id = wins == "ann" ? ann.Id : eve.Id });
+        Assert.Equal((annsCash, bobsCash, evesCash), (await ann.Cash(), await bob.Cash(), await eve.Cash()));
+    }
+
     /// <summary>Eve has put a coin into the pot, is online, and says nothing.</summary>
     [Theory]
     [InlineData(true)]

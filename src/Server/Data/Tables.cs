@@ -16,6 +16,11 @@ static class Tables
         await SeparateFreeMoney(change, database.IsEmbedded);
         if (!await HasColumn(change, database.IsEmbedded, "notifications", "sender")) await change.Run($"ALTER TABLE notifications ADD COLUMN sender text");
         if (!await HasColumn(change, database.IsEmbedded, "presence", "login")) await change.Run($"ALTER TABLE presence ADD COLUMN login text");
+        if (!await HasColumn(change, database.IsEmbedded, "stakes", "entry"))
+        {
+            await change.Run($"ALTER TABLE stakes ADD COLUMN entry bigint NOT NULL DEFAULT 0");
+            await change.Run($"ALTER TABLE stakes ADD COLUMN races_since text");
+        }
     });
 
     static async Task<bool> HasColumn(Change change, bool isEmbedded, string table, string column)
@@ -76,7 +81,7 @@ static class Tables
         CREATE INDEX IF NOT EXISTS pots_by_time ON pots (opened_at);
         CREATE TABLE IF NOT EXISTS stakes (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, cash bigint NOT NULL CHECK (cash >= 0), is_racing integer NOT NULL,
-            PRIMARY KEY (pot, player));
+            entry bigint NOT NULL DEFAULT 0, races_since text, PRIMARY KEY (pot, player));
         CREATE INDEX IF NOT EXISTS stakes_by_player ON stakes (player);
         CREATE TABLE IF NOT EXISTS verdicts (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, winner text, said_at text NOT NULL, PRIMARY KEY (pot, player));

@@ -15,6 +15,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     const int MostPots = 100; // of one player in an hour: each is kept and judged
     static readonly TimeSpan longestRace = TimeSpan.FromHours(1), memory = TimeSpan.FromDays(1);
     static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // with whoever is offline when the others have spoken
+    static readonly TimeSpan start = TimeSpan.FromSeconds(15); // in which all say that they race: who says it later knows who will win
     static readonly Change.Sql cash = new("cash");
     static readonly Change.Sql wasSeen = new("""
         EXISTS (
@@ -42,8 +43,10 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         if (amount < before && hasBegun) throw new Refused(409, "This race has begun.");
         await Purse.Book(change, player.Id, before - amount, cash);
         await change.Run($"""
-            INSERT INTO stakes (pot, player, cash, is_racing) VALUES ({pot}, {player.Id}, {amount}, {(amount > 0 && (isRacing || hasBegun) ? 1 : 0)})
-            ON CONFLICT (pot, player) DO UPDATE SET cash = excluded.cash, is_racing = excluded.is_racing
+            INSERT INTO stakes (pot, player, cash, entry, is_racing, races_since)
+            VALUES ({pot}, {player.Id}, {amount}, {amount}, {(amount > 0 && (isRacing || hasBegun) ? 1 : 0)}, {(isRacing ? Moment.Now : null)})
+            ON CONFLICT (pot, player) DO UPDATE SET cash = excluded.cash, is_racing = excluded.is_racing,
+                races_since = coalesce(stakes.races_since, excluded.races_since)
             """);
         if (isRacing && rivals is not null)
             await change.Run($"""
@@ -64,41 +67,53 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         return await Judge(change, pot, isOver: false);
     }));
 
+    /// <param name="Entry">what he had to pay first, before anybody raised</param>
+    /// <param name="Since">when he said that he races</param>
     /// <param name="Word">whom he names; null when he has left</param>
     /// <param name="Rivals">whom he saw on the grid; null when he told nothing of them</param>
     /// <param name="WasSeen">there by somebody else; otherwise nobody waits for his word</param>
-    sealed record Racer(string Id, long Cash, bool IsRacing, bool HasSpoken, string? Word, string[]? Rivals, bool WasSeen)
+    sealed record Racer(string Id, long Cash, long Entry, bool IsRacing, DateTime? Since, bool HasSpoken, string? Word, string[]? Rivals, bool WasSeen)
     {
-        public bool HasRaced(Racer other) => other == this || Rivals is null || Rivals.Contains(other.Id);
+        bool Saw(Racer other) => other == this || (Rivals is null || Rivals.Contains(other.Id)) && !((Since - other.Since)?.Duration() > start);
+
+        /// <summary>Those with whom he raced, as all of them saw it: neither strangers nor his own friends beside the road decide about his stake.</summary>
+        public List<Racer> FindJudges(List<Racer> all)
+        {
+            var rivals = all.FindAll(other => Saw(other) && other.Saw(this));
+            return rivals.FindAll(one => rivals.TrueForAll(other => other.Saw(one)));
+        }
+
+        /// <summary>He risked as much himself, before the same judges.</summary>
+        public bool CanTake(Racer loser, List<Racer> all) => IsRacing && Cash >= loser.Entry && FindJudges(all).Contains(loser);
     }
 
     /// <summary>Pays as soon as nobody can change the result any more. Returns whose money it moved.</summary>
     static async Task<string[]> Judge(Change change, string pot, bool isOver)
     {
         var racers = await change.All($"""
-            SELECT stakes.player, cash, is_racing, verdicts.player, verdicts.winner, ids, CASE WHEN {wasSeen} THEN 1 ELSE 0 END FROM stakes
+            SELECT stakes.player, cash, entry, is_racing, races_since, verdicts.player, verdicts.winner, ids, CASE WHEN {wasSeen} THEN 1 ELSE 0 END FROM stakes
             LEFT JOIN verdicts ON verdicts.pot = stakes.pot AND verdicts.player = stakes.player
             LEFT JOIN rivals ON rivals.pot = stakes.pot AND rivals.player = stakes.player
             WHERE stakes.pot = {pot} AND cash > 0
-            """, row => new Racer(row.GetString(0), row.GetInt64(1), row.GetInt64(2) == 1, !row.IsDBNull(3), row.GetText(4), row.GetText(5)?.Split(' '),
-                row.GetInt64(6) == 1));
+            """, row => new Racer(row.GetString(0), row.GetInt64(1), row.GetInt64(2), row.GetInt64(3) == 1, row.IsDBNull(4) ? null : row.GetTime(4),
+                !row.IsDBNull(5), row.GetText(6), row.GetText(7)?.Split(' '), row.GetInt64(8) == 1));
         var heirs = racers.ToLookup(racer => FindHeir(racer, racers, isOver), static racer => racer.Cash);
         return heirs.Contains(null) ? [] : await PayOut(change, pot, [.. heirs.Select(static shares => (shares.Key!, shares.Sum()))]);
     }
 
     /// <summary>
-    /// Whom most of those name with whom he raced: a stranger, or ten, could put a coin into any pot and have a say. He himself when nobody has won, or the
+    /// Whom most of his judges name: a stranger, or ten, could put a coin into any pot and have a say. He himself when nobody has won, or the
     /// race never began for him, or for all that the others know; null while somebody's word may change it, also of those whose race is about to begin.
     /// </summary>
     static string? FindHeir(Racer racer, List<Racer> all, bool isOver)
     {
         if (!racer.IsRacing || racer is { WasSeen: false, HasSpoken: false }) return racer.Id;
-        var those = all.FindAll(racer.HasRaced);
+        var those = racer.FindJudges(all);
         int silent = those.Count(static one => !one.HasSpoken);
         var votes = those.Where(static one => one.Word is not null).CountBy(static one => one.Word!).OrderByDescending(static vote => vote.Value).ToArray();
         int lead = votes switch { [] => 0, [var only] => only.Value, [var first, var second, ..] => first.Value - second.Value };
         if (silent > 0 && silent >= lead && !isOver) return null;
-        return lead > 0 && those.Exists(one => one.IsRacing && one.Id == votes[0].Key) ? votes[0].Key : racer.Id;
+        return lead > 0 && those.Exists(one => one.Id == votes[0].Key && one.CanTake(racer, all)) ? votes[0].Key : racer.Id;
     }
 
     /// <summary>A full purse refuses nothing here: others wait for their share.</summary>
@@ -129,7 +144,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             var moved = new List<string>();
             await change.Run($"""
                 UPDATE verdicts SET said_at = {Moment.Now} WHERE pot IN (
-                    SELECT pot FROM stakes JOIN presence ON user_id = player WHERE cash > 0 AND seen_at > {Presence.Alive}
+                    SELECT pot FROM stakes JOIN presence ON user_id = player WHERE cash > 0 AND is_racing = 1 AND seen_at > {Presence.Alive}
                     AND player NOT IN (SELECT player FROM verdicts WHERE pot = stakes.pot) AND {wasSeen})
                 """);
             foreach (string pot in await change.All($"""
