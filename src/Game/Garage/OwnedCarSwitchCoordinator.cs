@@ -31,6 +31,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     const string Tag = "[OwnedCarSwitchCoordinator]", Elsewhere = "Exit vehicle first.", NotCleanedUp = "Couldn't clean up the previous car. Try again.";
     const float postSwitchCooldownSeconds = 0.25f, switchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
     const float despawnConfirmationTimeoutSeconds = 3, transferCommitTimeoutSeconds = 5;
+    const float sellerHandsOverWithinSeconds = 15;
     const float FirstOrphanReapDelaySeconds = 3, orphanReapMaximumDelaySeconds = 30;
 
     public float spawnForwardDistance = 6, spawnRightOffset = 1.5f; // metres from whoever walks
@@ -258,7 +259,16 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     // ---- a car was bought: it is the only one from now on
 
-    public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = EnforceSingleCarAfterPurchaseAsync(newOwnedVehicle);
+    public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = Receive(newOwnedVehicle);
+
+    /// <summary>Whoever does not hand over what he has sold keeps an empty shell: the car itself is in the buyer's garage, and comes from there.</summary>
+    async Task Receive(VehicleManager car)
+    {
+        string key = car.carManager.carValuesManager.ownedCarKey;
+        await EnforceSingleCarAfterPurchaseAsync(car);
+        await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer, sellerHandsOverWithinSeconds);
+        if (car != null && !car.IsOwnedByLocalPlayer) await FetchAgain(key, wasDriven: false);
+    }
 
     /// <summary>
     /// What was bought here leaves the room when its seller is cut off before he has handed it over, and when its buyer is away for so long that the others

@@ -184,8 +184,9 @@ public sealed partial class VehicleManager
     /// The seller was away for so long that the buyer has taken what he bought out of his garage, or the buyer left: when he starts again, he brings it.
     /// </summary>
     static bool HasItFromGarage(Sending sale) => GetPlayerFromUserId(sale.BuyerUserId) != sale.Buyer
-        || CharacterManager.FindByUserId(sale.BuyerUserId) is var buyer && buyer != null
-        && buyer.SpawnedOwnedCarKeys.ToArray().Contains(sale.Deal.OwnedCarKey);
+        || IsFromGarage(CharacterManager.FindByUserId(sale.BuyerUserId), sale.Deal.OwnedCarKey);
+
+    static bool IsFromGarage(CharacterManager? buyer, string ownedCarKey) => buyer != null && buyer.SpawnedOwnedCarKeys.ToArray().Contains(ownedCarKey);
 
     // ---- the buyer. He takes only what he has asked for, and pays what he was shown.
 
@@ -279,7 +280,7 @@ public sealed partial class VehicleManager
     IEnumerator<Wait> TakeFromWhoeverLeft()
     {
         yield return Wait.Until(() => IsOwnedByLocalPlayer || IsSaClaimable);
-        if (IsOwnedByLocalPlayer) yield break;
+        if (IsOwnedByLocalPlayer || IsFromGarage(CharacterManager.LocalInstance, Values.ownedCarKey)) yield break;
         NetworkedObject.RequestAuthority();
         yield return Wait.Until(() => IsOwnedByLocalPlayer || HasRuntimeStateAuthority);
         if (IsOwnedByLocalPlayer) yield break;

@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Reflection;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
@@ -352,6 +353,19 @@ public sealed class CarTradeTests : IDisposable
         town.Return(ann);
         Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
         Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Count == 1 && AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
+    }
+
+    /// <summary>She has changed her game, takes the money, and forgets to whom she sold.</summary>
+    [Fact]
+    public void A_car_that_its_seller_keeps_comes_from_the_garage_too()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
+        ann.Do(static () => typeof(VehicleManager).GetField("sending", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(AnnsCar, null));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.FindVehicleOwnedBy("bob") != null), 30), bob.Ask(Sight));
+        Assert.Equal("35000 1 1/1", bob.Ask(Purse));
+        Assert.Equal("ann", ann.Ask(static () => AnnsCar!.VehicleOwnerUserId));
     }
 
     /// <summary>The others cleared it away, and to the room it was never his.</summary>
