@@ -192,6 +192,8 @@ public sealed class PaintPanelController : WorkshopPanel
 
     void CheckAndNotifyChanges()
     {
+        var color = Values.GetPaint(GetActivePaintIndex()).color;
+        foreach (var finish in CarPaintManager.GetFinishesForType(GroupType)) ItemPhoto.OfPaint(finish, color); // also while one waits to be bought
         if (!HasAnyChanges())
         {
             Tell(null);
@@ -237,9 +239,7 @@ public sealed class PaintPanelController : WorkshopPanel
     void ConfirmEquipped()
     {
         CacheEquippedPaintColors();
-        var paint = Values.GetPaint(GetActivePaintIndex());
-        texturePresetsUI.SetEquippedByTextureId(paint.customMaterialId);
-        foreach (var finish in CarPaintManager.GetFinishesForType(GroupType)) ItemPhoto.OfPaint(finish, paint.color);
+        texturePresetsUI.SetEquippedByTextureId(Values.GetPaint(GetActivePaintIndex()).customMaterialId);
     }
 
     // ---- what is on offer
