@@ -97,7 +97,8 @@ Dress dress(int stuff, int region, vec3 n) {
     else if (stuff == StuffHair) {
         float id, none, frizz = tint.r, h = locks(uv, frizz, id), grey = dot(d.color, vec3(.3, .6, .1));
         d.normal = bump(n, h, locks(uv + dx, frizz, none), locks(uv + dy, frizz, none));
-        d.color = mix(vec3(grey), d.color, mix(.84, .62, smoothstep(.08, .45, grey))) * (.52 + id * .52) * mix(.48, 1., smoothstep(.0004, .0017, h));
+        d.color = mix(vec3(grey), d.color, .84) * (.52 + id * .52) * mix(.48, 1., smoothstep(.0004, .0017, h));
+        d.color *= mix(1.2, .62, smoothstep(.0, .12, grey)); // its shine brightens fair hair more than dark
         vec3 down = vec3(0, 1, .35);
         d.strand = normalize(down - d.normal * dot(d.normal, down) + 1e-5);
         d.rough = .55;
