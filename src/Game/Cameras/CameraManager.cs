@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Characters.OnFoot;
 using Kestrava.Game.Foundation;
@@ -84,11 +85,16 @@ public sealed class CameraManager : Component
         unifiedCameraSystem.SetMode(view, transitionTime);
     }
 
-    /// <summary>A car that is followed is found again at its new place; other views go with it by themselves.</summary>
+    /// <summary>
+    /// A car that is followed or looked at from around is found again at its new place: a flight there would lead through walls. Other views go
+    /// with it by themselves.
+    /// </summary>
     public void NotifyVehicleTeleported(VehicleManager vehicle)
     {
-        bool isFollowed = CurrentCameraIndex == FollowView && ReferenceEquals(unifiedCameraSystem.activeMode, vehicleCameraMode);
-        if (_currentVehicleManager != null && vehicle == _currentVehicleManager && isFollowed) TryActivateCameraIndex(FollowView, instant: true);
+        if (_currentVehicleManager == null || vehicle != _currentVehicleManager) return;
+        var mode = unifiedCameraSystem.activeMode;
+        if (mode is VehicleOrbitMode) unifiedCameraSystem.SetMode(mode, InstantTransitionTime);
+        else if (CurrentCameraIndex == FollowView && ReferenceEquals(mode, vehicleCameraMode)) TryActivateCameraIndex(FollowView, instant: true);
     }
 
     // ---- choosing

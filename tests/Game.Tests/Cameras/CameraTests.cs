@@ -4,8 +4,10 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
 
@@ -169,6 +171,27 @@ public class CameraTests
         Assert.InRange(offset.Z, -8.5f, -4);
         Assert.Equal(0, offset.X, 0.05f);
         Assert.True(Vector3.Dot(host.Transform.Forward, Vector3.UnitZ) > 0.9f);
+    }
+
+    /// <summary>A workshop puts the car before its door: on the way there the picture would be full of wall.</summary>
+    [Fact]
+    public void A_car_that_is_moved_while_a_workshop_looks_at_it_is_seen_at_its_new_place_at_once()
+    {
+        var car = Car(0);
+        manager.SetCurrentVehicle(car, isDriver: true);
+        var orbit = host.Object.Add<VehicleOrbitMode>();
+        OrbitFramings.Prepare(orbit);
+        orbit.SetTarget(car.Transform);
+        host.SetMode(orbit);
+        orbit.ApplyStateConfig(orbit.GetConfigForState(MenuState.Customize));
+        Run(0.1f);
+
+        car.Transform.SetPose(new(0, 0, 13), Maths.Euler(0, 180, 0));
+        manager.NotifyVehicleTeleported(car);
+        GameLoop.Step(1f / 60);
+        var seen = host.Transform.Position - car.Transform.Position;
+        Run(1);
+        Assert.Equal(0, Vector3.Distance(seen, host.Transform.Position - car.Transform.Position), 0.05f);
     }
 
     [Fact]

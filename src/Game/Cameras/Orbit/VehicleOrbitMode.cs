@@ -76,8 +76,10 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         if (!UseInteriorView) targetFieldOfView = ExteriorFov;
     }
 
+    /// <summary>A framing that was on its way has arrived when the camera comes back.</summary>
     public void OnExit()
     {
+        if (isTransitioning) Show(end);
         isDragging = isTransitioning = false;
         orbitVelocity = Vector2.Zero;
         idle.Stop();
