@@ -5,6 +5,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Progression;
 
@@ -70,11 +71,11 @@ public sealed class MainMenuDailyTasksWidget : Component
         nextUpdate = Clock.UnscaledTime + TimerUpdateInterval;
         var left = Tasks is DailyTasksManager tasks ? tasks.TimeUntilRefresh : TimeSpan.Zero;
         timeLeftText.Content = left > TimeSpan.Zero ? $"{(int)left.TotalHours}:{left.Minutes:D2}:{left.Seconds:D2}" : PlaceholderTimeText;
+        if (Tasks != null && (LoadingScreenSingleton.Instance == null || !LoadingScreenSingleton.Instance.isVisible)) Tasks.TellLostRewards();
     }
 
     void Refresh()
     {
-        if (Tasks != null) Tasks.TellLostRewards();
         for (int i = 0; i < Slots; i++)
         {
             int slot = i;
