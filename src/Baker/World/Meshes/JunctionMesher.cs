@@ -99,7 +99,8 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
             before = cut;
         }
         var kind = here.Link.Road.Class;
-        bool isFarSide = !town && kind != RoadClass.Motorway && (RunsOn(here, next) || RunsOn(next, here)); // its halves have a rail between them
+        bool isOpen = town || kind is RoadClass.Motorway or RoadClass.Circuit or RoadClass.DragStrip; // a motorway's halves have a rail between them
+        bool isFarSide = !isOpen && RoadMesher.HardlyTurns(here, next);
         if (!roads.IsAboveCliff(junction, from) && !(isFarSide && pieces.Exists(piece => roads.IsAboveDrop(kind, piece, 1, walk)))) return;
         foreach (var piece in pieces) roads.LayGuard(kind, piece, 1, 0, walk);
         roads.EndBarrier(1);

@@ -308,7 +308,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     /// <summary>Whoever turns in from the next road cuts the corner, and would hit the end of a rail or wall that does not lead round it.</summary>
     bool IsAtOpenCorner(Link link, Slice cut, int side)
     {
-        const float room = 9, runsOn = -0.9f; // metres behind the mouth; cosine between roads that are one
+        const float room = 9; // metres behind the mouth
         bool atStart = cut.S < link.Length / 2;
         if ((atStart ? cut.S - link.CutAtStart : link.Length - link.CutAtEnd - cut.S) > room) return false;
         var node = atStart ? link.From : link.To;
@@ -316,8 +316,11 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         int here = Array.FindIndex(mouths, mouth => mouth.Link == link && mouth.AtStart == atStart);
         bool isLeft = atStart == side < 0; // seen from the junction
         int next = (here + (isLeft ? 1 : mouths.Length - 1)) % mouths.Length;
-        return Vector2.Dot(mouths[next].Outward, mouths[here].Outward) > runsOn && !IsAboveCliff(junction, isLeft ? here : next);
+        return !HardlyTurns(mouths[here], mouths[next]) && !IsAboveCliff(junction, isLeft ? here : next);
     }
+
+    /// <summary>Nobody cuts the corner between these roads, so a rail may lead round it.</summary>
+    public static bool HardlyTurns(Mouth from, Mouth to) => Vector2.Dot(from.Outward, to.Outward) < -0.7f;
 
     /// <summary>A W-shaped rail on posts.</summary>
     void LayRail(Piece piece, int side, float at)
