@@ -66,7 +66,7 @@ public class GalleryTests
         var (segments, tabs, dropDown) = (All<Choice>()[0], All<Choice>()[1], All<Choice>()[2]);
         Click(segments, x: 0.9f);
         Assert.Equal("Ultra", segments.ChosenOption);
-        Click(tabs, x: 0.9f);
+        Click(tabs, x: 0.65f); // the keys that turn them lie behind the words
         Assert.Equal("For sale", tabs.ChosenOption);
         Devices.ReportKey(Key.Q, true);
         Step(1);
