@@ -453,13 +453,14 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void The_server_learns_every_new_name_also_one_chosen_without_it()
+    public void The_server_and_all_devices_learn_every_new_name_also_one_chosen_without_it()
     {
         StartOnline();
         UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
         Rename("Ann");
         Assert.Equal(("Ann", "Ann"), (APIManager.CurrentUserProfile!.Username, ServerName()));
         EndGame();
+        var laptop = ReadSaves();
         StartGame(server: null);
         Rename("Bea");
         EndGame();
@@ -467,9 +468,13 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal("Bea", ServerName());
         EndGame();
 
-        StartOnline();
-        Assert.Equal(("Bea", false), (UserDetails.Instance!.Account.Username, UserDetails.Instance.Account.HasUnsentProfile));
-        EndGame();
+        foreach (var device in new[] { ReadSaves(), laptop })
+        {
+            PutSavesBack(device);
+            StartOnline();
+            Assert.Equal(("Bea", false), (UserDetails.Instance!.Account.Username, UserDetails.Instance.Account.HasUnsentProfile));
+            EndGame();
+        }
 
         Wait(() => Enter("Cid"));
         StartGame(server: null);

@@ -108,8 +108,6 @@ public sealed partial class APIManager
         ApplySessionToken(answer.Token);
         _startupNotificationHandoff = null;
         UpdateAndSaveUserDetails(answer);
-        _shouldSyncLocalProfileToServerAfterLogin =
-            HadSavedUserDetailsFileAtBoot && answer.IsNewUser || UserDetails.Instance!.Account.HasUnsentProfile;
         QueueStartupServerProfileCandidate(answer.Username, answer.SelectedProfilePictureId);
         CurrentUserProfile = null;
         authState = AuthLifecycleState.AuthReady;
@@ -140,10 +138,13 @@ public sealed partial class APIManager
             RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired, "WebSocket connection failed after login.");
     }
 
-    static void UpdateAndSaveUserDetails(UnifiedLoginResponse answer)
+    void UpdateAndSaveUserDetails(UnifiedLoginResponse answer)
     {
         var details = UserDetails.Instance!;
         bool isOldFriend = details.Account.UserId == answer.UserId;
+        if (HadSavedUserDetailsFileAtBoot && answer.IsNewUser) details.Account.HasUnsentProfile = true;
+        if (isOldFriend && details is { IntroFlowStep: > 0, Account.HasUnsentProfile: false } && !string.IsNullOrWhiteSpace(answer.Username))
+            (details.Account.Username, details.SelectedProfilePictureId) = (answer.Username, answer.SelectedProfilePictureId); // chosen on another device
         if (!isOldFriend) CarJsonHandler.ChangeServer(details, details.Account.UserId, answer.UserId);
         details.Account.UserId = answer.UserId;
         details.Account.IsGuest = answer.LoginType == "guest";

@@ -7,13 +7,12 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The device and the server can disagree on who the player is. Where the player has played before, the device is right; on a new one, the server. Money has
-/// its own book, see <see cref="Ledger"/>.
+/// The device and the server can disagree on who the player is. A name or picture that the server has not heard of yet goes up; otherwise the server is
+/// right, for the player may have chosen on another device. Money has its own book, see <see cref="Ledger"/>.
 /// </summary>
 public sealed partial class APIManager
 {
     bool _profileInitializationInProgress;
-    bool _shouldSyncLocalProfileToServerAfterLogin; // a player of old with a new account, or one who chose another name while he was offline
     bool _startupSeedProfileRegistered, _startupProfileCommittedThisSession;
     (string? Username, int? PictureId)? waitingServerProfile; // for the screen that asks for a name
     List<UserNotification>? _startupNotificationHandoff;
@@ -56,7 +55,7 @@ public sealed partial class APIManager
                 SetOnlinePlayerCount(startup.OnlinePlayerCount);
                 ClaimReceipts.Hear(startup.Claims ?? []);
             }
-            if (_shouldSyncLocalProfileToServerAfterLogin) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
+            if (UserDetails.Instance is { Account.HasUnsentProfile: true }) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
             authState = AuthLifecycleState.ProfileReady;
             startupTimes.Mark("profile_ready");
             HttpLogInfo("profile_ready");
@@ -111,7 +110,7 @@ public sealed partial class APIManager
     /// <summary>A guest who has played here before needs nothing of it.</summary>
     bool ShouldFetchProfileOnStartup =>
         UserDetails.Instance is not { Account.IsGuest: true } details || !HadSavedUserDetailsFileAtBoot
-        || !_shouldSyncLocalProfileToServerAfterLogin && (details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(details.Account.Username));
+        || !details.Account.HasUnsentProfile && (details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(details.Account.Username));
 
     void ApplyServerProfile(UserProfile profile)
     {
@@ -187,11 +186,10 @@ public sealed partial class APIManager
         if (response is not { IsSuccess: true, Data: { } kept })
         {
             GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
-            return; // the next login of this run tries again
+            return; // the next login tries again
         }
         account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
-        _shouldSyncLocalProfileToServerAfterLogin = false;
         if (isNameRefused) OnNameRefused?.Invoke(kept.Username ?? "");
     }
 }

@@ -70,7 +70,7 @@ public sealed class AccountInfo
     public string? UserId { get; set; }
     public string? Username { get; set; }
     public bool IsGuest { get; set; }
-    public bool HasUnsentProfile { get; set; } // a name or picture chosen without the server, which still knows the old one
+    public bool HasUnsentProfile { get; set; } // a name or picture that the server does not know yet
 
     public static bool IsRealUserId(string? userId) => !string.IsNullOrWhiteSpace(userId) && userId.Any(static character => character != '0');
 }
