@@ -226,14 +226,40 @@ public sealed class GameTests : Town, IDisposable
             paid += References.CrateDatabase!.crates.Count(static crate => CrateService.TryClaimFree(crate, out _, out _));
             return DailyRewardsManager.Instance!.TryClaim(1, out _) ? paid + 1 : paid;
         }
+    }
 
-        static void AddProgress()
+    static void AddProgress()
+    {
+        var tables = (References.Content = new()).Progress;
+        new SceneObject("Progress").Add<ProgressionManager>(manager => manager.database = tables.Tasks);
+        new SceneObject("Tasks").Add<DailyTasksManager>();
+        new SceneObject("Days").Add<DailyRewardsManager>(manager => manager.database = tables.Daily);
+    }
+
+    [Fact]
+    public void Whoever_comes_back_to_a_device_after_days_has_tasks_that_he_did_on_no_other()
+    {
+        StartOnline();
+        AddProgress();
+        ProgressionSaveData.Instance!.RefreshAtUtc = ProgressionTimeUtil.ToTimestamp(DateTime.UtcNow.AddDays(-1));
+        ProgressionJsonHandler.Save();
+        EndGame();
+        var laptop = ReadSaves();
+        StartOnline();
+        AddProgress();
+        for (int slot = 0; slot < 3; slot++)
         {
-            var tables = (References.Content = new()).Progress;
-            new SceneObject("Progress").Add<ProgressionManager>(manager => manager.database = tables.Tasks);
-            new SceneObject("Tasks").Add<DailyTasksManager>();
-            new SceneObject("Days").Add<DailyRewardsManager>(manager => manager.database = tables.Daily);
+            DailyTasksManager.Instance!.GetSlot(slot)!.IsCompleted = true;
+            Assert.True(DailyTasksManager.Instance.TryClaimTask(slot));
         }
+        Do(Ledger.Settle);
+        EndGame();
+
+        PutSavesBack(laptop);
+        StartGame(Address);
+        AddProgress();
+        Until(() => ProgressionSaveData.Instance!.SkillLevels.Count == 3, seconds: 20);
+        Assert.All(Enumerable.Range(0, 3), static slot => Assert.False(DailyTasksManager.Instance!.GetSlot(slot)!.IsCompleted));
     }
 
     /// <summary>He has copied his folder before any server knew him.</summary>

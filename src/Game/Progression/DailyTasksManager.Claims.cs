@@ -79,16 +79,23 @@ public sealed partial class DailyTasksManager
         if (isPaid(BonusClaim)) Data!.DailyTasksBonusClaimed = true;
     }
 
-    /// <summary>Tasks that were claimed on another device are done, and the next ones go on from there.</summary>
+    /// <summary>
+    /// Tasks that were claimed on another device are done, and the next ones go on from there. A set that was made up a moment ago, before this was
+    /// known, gets others in their place: whoever comes back after days has something to do.
+    /// </summary>
     internal void NotePaid(HashSet<string> claims)
     {
         if (!IsRuntimeReady) return;
-        MarkPaid(claims.Contains);
         foreach (var task in database!.SkillTasks)
             for (int level = Data!.GetSkillLevel(task.Id); level < GetSkillLevelCount(task); level++)
                 if (claims.Contains(ClaimOf(task.Id, level))) Data.SkillLevels[task.Id] = level + 1;
         foreach (var task in database.QuickTasks)
             if (claims.Contains(ClaimOf(task.Id, 0)) && !Data!.CompletedQuickTasks.Contains(task.Id)) Data.CompletedQuickTasks.Add(task.Id);
+        for (int i = 0; isNewSet && i < Slots; i++)
+            if (GetSlot(i) is { IsCompleted: false } && claims.Contains(ClaimOf(i))) SetSlot(i, CreateTaskForSlot(i) ?? GetSlot(i));
+        isNewSet = false;
+        MarkPaid(claims.Contains);
+        CaptureProgress();
         OnChanged?.Invoke();
         Save();
     }

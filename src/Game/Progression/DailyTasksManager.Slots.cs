@@ -61,6 +61,7 @@ public sealed partial class DailyTasksManager
     // ---- a new set
 
     bool hasLostRewards;
+    bool isNewSet; // made up since the server last told what was claimed
 
     /// <summary>What was done and not claimed went with the last set. Whoever shows the new one says so, once.</summary>
     public void TellLostRewards()
@@ -92,6 +93,7 @@ public sealed partial class DailyTasksManager
     void RefreshAllSlots()
     {
         hasLostRewards |= HasOpenRewards;
+        isNewSet = true;
         for (int i = 0; i < Slots; i++) SetSlot(i, CreateTaskForSlot(i));
         for (int i = 0; i < Slots; i++)
             if (GetSlot(i) is null) SetSlot(i, CreateTaskForSlot(i)); // a task of the old set may have been in the way
