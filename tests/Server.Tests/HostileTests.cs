@@ -280,6 +280,22 @@ public sealed class HostileTests : Town
         Assert.InRange(clock.Elapsed.TotalSeconds, 0, 10); // a hundred, where each is compared with all others
     }
 
+    /// <summary>After a restart, whoever stood before a full room can be faster than those who drove in it.</summary>
+    [Fact]
+    public void Nobody_takes_the_seat_of_a_player_who_comes_back()
+    {
+        using var host = new RoomHost(0, new(), static _ => null, []);
+        var clock = new Watch();
+        var rooms = new RoomDirectory(host, clock);
+        var wish = new RoomDirectory.Wish("1", "eu", "quay", MayCreate: true, IsVisible: true, Seats: 3, Properties: null);
+        rooms.Promise("ann", wish, isBack: true);
+        Assert.Equal(409, Assert.Throws<Refused>(() => rooms.Promise("eve", wish)).Status);
+        Assert.Equal("hill", rooms.Promise("eve", wish with { Name = "hill", SeeksCompany = true }).Room);
+        rooms.Promise("bob", wish, isBack: true);
+        clock.Seconds += 12;
+        Assert.Equal("quay", rooms.Promise("eve", wish).Room); // whoever has not come by now does not want it any more
+    }
+
     sealed class Watch : TimeProvider
     {
         public long Seconds = 1000;

@@ -45,6 +45,7 @@ sealed class RoomDirectory
     sealed record OpenRoom(string Key, string Version, string Region, string Name, int Seats, bool IsVisible, RoomProperties? Properties)
     {
         public readonly HashSet<string> Expected = []; // to whom a seat is promised
+        public long KeptUntil; // for those under whom it has ended
     }
 
     public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties)
@@ -77,7 +78,7 @@ sealed class RoomDirectory
     /// <summary>At the door: who comes later than he was expected finds his seat taken.</summary>
     bool HasSeat(string key, string user)
     {
-        lock (counter) return !rooms.TryGetValue(key, out var room) || Taken(room, except: user) < room.Seats;
+        lock (counter) return !rooms.TryGetValue(key, out var room) || Count(room, except: user) < room.Seats;
     }
 
     public List<Listed> All(string? version, string? region)
@@ -127,7 +128,8 @@ sealed class RoomDirectory
     }
 
     /// <summary>Keeps a seat for the player until he comes.</summary>
-    public Seat Promise(string user, Wish wish)
+    /// <param name="isBack">the room has ended under him, and goes on</param>
+    public Seat Promise(string user, Wish wish, bool isBack = false)
     {
         string key = KeyOf(wish);
         lock (counter)
@@ -138,8 +140,10 @@ sealed class RoomDirectory
             {
                 if (!wish.MayCreate) throw new Refused(404, Gone);
                 rooms[key] = room = New(wish);
+                if (isBack) room.KeptUntil = Now + OnTheWay;
             }
-            if (Taken(room) >= room.Seats && host.RoomOf(user) != room.Key) throw new Refused(409, "This room is full. Please pick another room.");
+            bool isFull = (isBack ? Count(room) : Taken(room)) >= room.Seats;
+            if (isFull && host.RoomOf(user) != room.Key) throw new Refused(409, "This room is full. Please pick another room.");
             long now = Now;
             if (!asked.TryGetValue(user, out long since) || now - since > Distrust) asked[user] = since = now;
             promised[user] = new(room, now + OnTheWay, IsKept: now - since < OnTheWay); // who only ever asks keeps nobody out
@@ -159,7 +163,10 @@ sealed class RoomDirectory
     /// <summary>Somebody is in it, or on his way.</summary>
     bool IsThere(OpenRoom room) => host.Players.GetValueOrDefault(room.Key) > 0 || room.Expected.Any(user => promised[user].Until >= Now);
 
-    int Taken(OpenRoom room, string? except = null) => host.Players.GetValueOrDefault(room.Key)
+    /// <summary>For newcomers. A room that goes on is full until all its players had time to come back.</summary>
+    int Taken(OpenRoom room, string? except = null) => Now < room.KeptUntil ? room.Seats : Count(room, except);
+
+    int Count(OpenRoom room, string? except = null) => host.Players.GetValueOrDefault(room.Key)
         + room.Expected.Count(user => user != except && promised[user] is { IsKept: true } seat && seat.Until >= Now && host.RoomOf(user) != room.Key);
 
     void TakeBack(string user)

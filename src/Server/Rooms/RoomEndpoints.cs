@@ -41,7 +41,7 @@ static class RoomEndpoints
             string key = RoomDirectory.KeyOf(wish);
             if (!nextDoor.HasSent(knock) && !directory.IsListed(key)) knocks.CountGuess(user, Floodgates.Address(http), isRight: await board.Has(key));
             if (await nextDoor.FindSeat(user, knock, wish, own) is { } elsewhere) return elsewhere with { Neighbours = await board.Neighbours(own) };
-            var seat = directory.Promise(user, knock.Lost is null ? wish : await board.Remember(key, wish));
+            var seat = knock.Lost is null ? directory.Promise(user, wish) : directory.Promise(user, await board.Remember(key, wish), isBack: true);
             string opens = ticket.Write(seat.Key, user, (await accounts.Show(user)).Username);
             return new Seated(seat.Room, own, opens, ticket.KeyFor(opens), await board.Neighbours(own));
         });
