@@ -23,7 +23,7 @@ static class Obstacles
         "lighthouse", "crane", "ship", "stand", "pits", "gantry", "tower", "hangar", "turbine", "church", "castle", "obelisk",
         "arena", "observatory", "cinema screen", "salt", "gravel", "hide", "stall", "tent", "crown", "organ", "start ramp",
         "fuel station", "workshop", "wash", "paint booth", "showroom",
-        "wall", "sea wall", "kiosk", "truck", "column",
+        "wall", "sea wall", "kiosk", "truck", "column", "boat",
     ];
 
     public static void Add(string name, Level[] levels, Matrix4x4 pose, MeshBuilder barriers)
