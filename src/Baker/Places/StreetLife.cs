@@ -18,6 +18,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     const float HalfGap = 7;        // metres of kerb that stay free on either side of a driveway's middle
     const float GardenDeep = 14;    // metres from a fence to the house that it belongs to
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
+    const float WallNear = 1.2f;    // metres from the end of such a wire to the house that holds it
     const float Roots = 1.7f;       // metres from a tree's middle that other things keep
     const float Clearing = 2.6f;    // metres round a wall of tyres or a bale in which nothing grows
     const int GiveWay = 9;          // number of its sign
@@ -71,7 +72,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         for (float s = link.CutAtStart + 30; s < link.Length - link.CutAtEnd - 12; s += LightsEvery)
         {
             var (point, along) = Alignment.At(link.Points, s);
-            stock.Stand($"lights {(int)(road.HalfWidth + width + 0.9f)}", point, link.HeightAt(s), along);
+            int half = (int)(road.HalfWidth + width + 0.9f);
+            if (Sides.All(side => HouseBehind(point + Right(along) * side * half, WallNear) is not null))
+                stock.Stand($"lights {half}", point, link.HeightAt(s), along);
         }
     }
 
@@ -208,8 +211,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    Building? HouseBehind(Vector2 pavement) => island.Ground.Buildings.FirstOrDefault(house =>
-        Vector2.DistanceSquared(house.Centre, pavement) < 1600 && SignedDistance(house.Corners, pavement) > -GardenDeep);
+    Building? HouseBehind(Vector2 pavement, float within = GardenDeep) => island.Ground.Buildings.FirstOrDefault(house =>
+        Vector2.DistanceSquared(house.Centre, pavement) < 1600 && SignedDistance(house.Corners, pavement) > -within);
 
     /// <summary>Who comes to a larger road gives way; behind each junction the limit is told again.</summary>
     void PutSigns(Link link)
