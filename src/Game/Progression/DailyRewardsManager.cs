@@ -118,6 +118,12 @@ public sealed class DailyRewardsManager : Component
         return true;
     }
 
+    /// <summary>What came before the day to claim, also when that begins a week.</summary>
+    (int Week, int Day) LastClaimed => IsDayClaimed(CurrentStreakDay) ? (CurrentWeekIndex, CurrentStreakDay)
+        : CurrentStreakDay > 1 ? (CurrentWeekIndex, CurrentStreakDay - 1)
+        : CurrentWeekIndex > 0 ? (CurrentWeekIndex - 1, Math.Min(database!.GetDayCount(CurrentWeekIndex - 1), MaxDays))
+        : default;
+
     /// <summary>The account was paid on another device. Whoever is further in his streak stays there.</summary>
     /// <param name="note">of that claim</param>
     internal void GoOnFrom(string note)
@@ -126,8 +132,8 @@ public sealed class DailyRewardsManager : Component
             || ProgressionTimeUtil.TimeUntil(end).TotalSeconds > 2 * ProgressPanelRefreshClock.GetDurationSeconds(DailyRewards) // by a wrong clock
             || !int.TryParse(week, CultureInfo.InvariantCulture, out int weekIndex)
             || !int.TryParse(day, CultureInfo.InvariantCulture, out int lastDay)) return;
-        var mine = IsDayClaimed(CurrentStreakDay) ? (_data.WeekIndex, _data.CurrentStreakDay) : default;
-        if (mine.CompareTo((weekIndex, lastDay)) < 0) (_data.WeekIndex, _data.CurrentStreakDay) = (weekIndex, lastDay);
+        var (mine, theirs) = (LastClaimed, (weekIndex, lastDay));
+        (_data.WeekIndex, _data.CurrentStreakDay) = mine.CompareTo(theirs) < 0 ? theirs : mine;
         _data.ClaimedDays = [.. Enumerable.Range(1, Math.Clamp(_data.CurrentStreakDay, 1, MaxDays))];
         _data.ClaimWindowEndsUtc = _data.LastClaimEndsUtc = end;
         EnsureStateCurrent(emitChangedEvent: false);

@@ -256,6 +256,23 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.Contains(buttons, static button => button.IsInteractable);
     }
 
+    /// <summary>Which had not heard of the days before.</summary>
+    [Theory]
+    [InlineData(3, 4, 0)]
+    [InlineData(7, 1, 1)]
+    public void A_day_on_another_device_throws_nobody_back_in_his_streak(int days, int next, int week)
+    {
+        for (int day = 1; day <= days; day++)
+        {
+            Assert.True(Days.TryClaim(day, out _));
+            Wait(25);
+        }
+        Days.GoOnFrom($"0/1/{ProgressionTimeUtil.ToTimestamp(clock.Now.UtcDateTime.AddHours(20))}");
+        Assert.False(Days.HasAnyClaimableReward);
+        Wait(21);
+        Assert.Equal((next, week, true), (Days.CurrentStreakDay, Days.CurrentWeekIndex, Days.IsDayClaimable(next)));
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
