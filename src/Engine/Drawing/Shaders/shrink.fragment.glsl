@@ -11,8 +11,9 @@ void main() {
     for (int i = 0; i < 4; i++) {
         vec3 c = texture(source, uv + vec2(float(i & 1) * 2. - 1., float(i >> 1) * 2. - 1.) * p).rgb;
         float weight = 1. / (1. + max(c.r, max(c.g, c.b)) * tame);
+        if (isnan(weight * (c.r + c.g + c.b))) continue; // one such pixel would spread as a dark square
         sum += c * weight;
         weights += weight;
     }
-    color = vec4(sum / weights, 1);
+    color = vec4(sum / max(weights, 1e-4), 1);
 }
