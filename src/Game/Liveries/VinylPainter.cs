@@ -151,12 +151,13 @@ public static class VinylPainter
         return path;
     }
 
-    /// <summary>Words that are longer than a plate are stamped in narrower letters.</summary>
+    /// <summary>Words that are longer than a plate are stamped in narrower letters, and in lower ones before they would be too thin to read.</summary>
     static void Fit(SKPath words, float size)
     {
-        const float Room = 0.9f * 2 * HalfSide * PlateAspect;
-        float width = words.TightBounds.Width * size;
-        if (width > Room) words.Transform(SKMatrix.CreateScale(Room / width, 1));
+        const float Room = 0.9f * 2 * HalfSide * PlateAspect, Narrowest = 0.7f;
+        const float Middle = -0.5f; // of capitals, above the line
+        float share = Room / (words.TightBounds.Width * size);
+        if (share < 1) words.Transform(SKMatrix.CreateScale(share, MathF.Min(share / Narrowest, 1), 0, Middle));
     }
 
     /// <summary>Stamped letters stand at even steps, and a W is no wider than an N.</summary>
