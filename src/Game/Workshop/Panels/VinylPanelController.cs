@@ -402,6 +402,10 @@ public sealed partial class VinylPanelController : WorkshopPanel
     Action HandleDuplicate()
     {
         var copies = scene.CopySelection();
-        return () => scene.PlaceGroup(copies);
+        return () =>
+        {
+            scene.PlaceGroup(copies);
+            FocusCameraOnHit();
+        };
     }
 }
