@@ -344,6 +344,24 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_gave_up_on_a_host_with_a_broken_line_can_join_him_when_he_is_back()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        ann.Do(static () => Races.SetPendingPrizeMode(true));
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No lobby");
+        PeerTown.Interrupt(ann, RaceSessionInstance.JoinTimeoutSeconds + 2);
+        Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)));
+        town.Run(RaceSessionInstance.JoinTimeoutSeconds + 1);
+        Assert.False(bob.Ask(static () => IsIn), "He waits for ever");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "He never finds the lobby again");
+        Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers) == 2 && bob.Ask(static () => Own.Occupied)), "They do not meet");
+        Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
+    }
+
+    [Fact]
     public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
     {
         Meet(Speed);

@@ -155,7 +155,11 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {
-        if (!takesPart && Own.Occupied && !Insists(Place)) RequestSetParticipantState(RaceParticipantState.LeftRace); // let in after he gave up
+        if (!takesPart && Own.Occupied && !Insists(Place)) // let in after he gave up
+        {
+            isGivenUp = false; // its host was only cut off for a while
+            RequestSetParticipantState(RaceParticipantState.LeftRace);
+        }
         TellInvites();
         Changed?.Invoke();
     }
