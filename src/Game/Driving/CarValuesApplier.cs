@@ -20,6 +20,7 @@ public sealed partial class CarValuesApplier : Component
     public float driftFrictionCircleStrength = 0.4f, counterSteerFrictionCircleStrength = 0.2f;
     public float driftCurveB = 1.2f, driftCurveC = 1.1f, driftCurveE = 0.1f; // of the rear tyres
     public float driftRearSideGripMultiplier = 0.4f, driftRearForwardGripMultiplier = 1;
+    public float pulledRearSideGripMultiplier = 0.2f; // where driven front wheels pull the car straight
     public float driftDynamicGripMinAngle = 12; // degrees of slip that cost the whole of it
 
     // ---- donuts
@@ -97,7 +98,8 @@ public sealed partial class CarValuesApplier : Component
 
         bool isHandbraked = carManager.carController.IsHandbrakeActive;
         float drift = isHandbraked ? 1 : MathF.Max(MathF.Abs(steer) * gas, sliding / driftDynamicGripMinAngle);
-        float rearGrip = Maths.Lerp(1, driftRearSideGripMultiplier, drift) * RearSideGrip;
+        float slidingGrip = carManager.axles[0].isPowered ? pulledRearSideGripMultiplier : driftRearSideGripMultiplier;
+        float rearGrip = Maths.Lerp(1, slidingGrip, drift) * RearSideGrip;
 
         for (int i = 0; i < carManager.axles.Count; i++)
             foreach (var wheel in carManager.axles[i].Wheels)

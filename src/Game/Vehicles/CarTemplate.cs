@@ -37,7 +37,6 @@ public static class CarTemplate
     const float BodyFriction = 0.35f;
     const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
     const float CommonLoad = 560; // kg·m, weight times wheel radius, that brakes manage without being bigger
-    const float PulledDriftGrip = 0.2f; // of the rear tyres in drift mode, where the front wheels pull the car straight
     const float FullPowerHeat = 2; // whoever never lifts his foot pays for it after a minute or so
     const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
 
@@ -74,7 +73,7 @@ public static class CarTemplate
 
         AddBody(car, hub, model, chassis);
         AddWheels(car, hub, model, chassis);
-        AddPhysics(car, hub, model);
+        AddPhysics(car, hub);
         AddLooks(car, hub);
         AddConditions(car, hub);
         if (isSeen && CarContent.HasCar(model.carId)) DrivenCar.Dress(car, hub, CarContent.Car(model.carId));
@@ -118,10 +117,13 @@ public static class CarTemplate
             wheel.SideHold = anchor.isFront ? hold.Front : hold.Rear;
             wheel.BrakeServo = MathF.Max(1, model.weight * model.wheelRadius / CommonLoad);
             if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;
-            wheel.KeepsSteering = anchor.isFront && model.driveTrain == 2; // with the front wheels alone, spinning is what holds a drift
+            wheel.KeepsSteering = anchor.isFront && model.driveTrain == 2 && !IsWeak(model); // with the front wheels alone, spinning is what holds a drift
             return wheel;
         }
     }
+
+    /// <summary>It steers with full gas as it is, and needs all its drive to hold a drift.</summary>
+    static bool IsWeak(CarScriptableData model) => model.vehicleType != VehicleType.EV && model.iceSystem.peakPowerHp < 200;
 
     /// <summary>
     /// Who goes first at the limit gives a car its temper: with driven front wheels nose and tail go together, with driven rear wheels the tail goes well
@@ -134,11 +136,10 @@ public static class CarTemplate
         _ => (0.645f, 0.61f),
     };
 
-    static void AddPhysics(SceneObject car, CarManager hub, CarScriptableData model)
+    static void AddPhysics(SceneObject car, CarManager hub)
     {
         var tyres = car.Add<CarValuesApplier>();
         tyres.carManager = hub;
-        if (model.driveTrain != 1) tyres.driftRearSideGripMultiplier = PulledDriftGrip;
         hub.driftController = car.Add<DriftController>();
         hub.carDrag = car.Add<CarDrag>();
         hub.carDrag.vehicleManager = hub.vehicleManager;

@@ -32,7 +32,7 @@ public class HandlingTests
         Assert.InRange(Manoeuvres.Tap(new(car), 160), 1, 3.3f); // more would carry it out of its lane within a second
     }
 
-    [Theory, InlineData("hatch", 0.85f), InlineData("fastsaloon", 0.85f), InlineData("arc", 0.5f)]
+    [Theory, InlineData("hatch", 0.85f), InlineData("estate", 0.85f), InlineData("fastsaloon", 0.85f), InlineData("arc", 0.5f)]
     public void It_still_steers_with_full_gas(string car, float least)
     {
         Assert.InRange(Turn(1) / Turn(0.3f), least, 1.1f);
@@ -89,10 +89,12 @@ public class HandlingTests
         }
     }
 
-    [Theory, MemberData(nameof(Cars))]
-    public void In_drift_mode_a_plain_driver_holds_a_slide(string car)
+    [Theory, MemberData(nameof(Cars)), InlineData("estate"), InlineData("bigmuscle", 2), InlineData("coupe", 2), InlineData("fastsaloon", 1)]
+    public void In_drift_mode_a_plain_driver_holds_a_slide(string car, int? otherDriveTrain = null)
     {
-        var slide = Manoeuvres.PowerSlide(new(car));
+        var drive = new TestDrive(car);
+        if (otherDriveTrain is { } fitted) drive.Car.carValuesManager.DriveTrain = fitted;
+        var slide = Manoeuvres.PowerSlide(drive);
         Assert.InRange(slide.Share, 0.75f, 1);
         Assert.InRange(slide.MeanSlip, 20, 45);
     }
