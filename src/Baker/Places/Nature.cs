@@ -65,6 +65,8 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
 
     // ---- woods
 
+    const float RootReach = 0.6f; // m
+
     void PlantWoods()
     {
         int number = 0;
@@ -73,7 +75,8 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         {
             float height = island.Land.At(p);
             bool isFir = SmoothStep(40, 190, height + 60 * Ripple.At(p.X / 90, p.Y / 90, 51) - 20) > kind;
-            stock.Stand($"{(isFir ? "fir" : "oak")} {1 + (int)(kind * 97) % 3}", p, height - 0.1f, Heading(kind * 360), null,
+            float sunk = 0.1f + RootReach * size * island.Land.Slope(p).Length(); // or those towards the valley would hang in the air
+            stock.Stand($"{(isFir ? "fir" : "oak")} {1 + (int)(kind * 97) % 3}", p, height - sunk, Heading(kind * 360), null,
                 new(size * 1.08f, size * 1.15f, size * 1.08f));
             AddDistantTree(p, height, size, kind, isFir, number++);
         }
