@@ -11,6 +11,9 @@ public static class Devices
 {
     const int KeyCount = 256, ButtonCount = 32;
 
+    /// <summary>What an axis of a pad says below this is nobody's wish: worn sticks and triggers never rest at zero.</summary>
+    public const float RestOfPad = 0.12f;
+
     static readonly bool[] held = new bool[KeyCount], pressed = new bool[KeyCount], released = new bool[KeyCount];
     static readonly bool[] heldMouse = new bool[ButtonCount], pressedMouse = new bool[ButtonCount], releasedMouse = new bool[ButtonCount];
     static readonly bool[] heldPad = new bool[ButtonCount], pressedPad = new bool[ButtonCount], releasedPad = new bool[ButtonCount];
@@ -50,7 +53,7 @@ public static class Devices
     public static bool IsHeld(PadButton button) => heldPad[(int)button];
     public static bool WasPressed(PadButton button) => pressedPad[(int)button];
     public static bool WasReleased(PadButton button) => releasedPad[(int)button];
-    /// <summary>−1 to 1, triggers 0 to 1; up and right are positive.</summary>
+    /// <summary>−1 to 1, triggers 0 to 1; up and right are positive. 0 at rest.</summary>
     public static float Axis(PadAxis axis) => padAxes[(int)axis];
 
     /// <summary>Acceleration of the device in g; zero where there is no such sensor.</summary>
@@ -60,7 +63,7 @@ public static class Devices
 
     // ---- what the window reports, from any thread; it counts from the next frame on
 
-    enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, Acceleration, Touch, Focus }
+    enum About { Key, KeyRepeat, Text, MousePosition, MouseButton, Wheel, PadButton, PadAxis, PadsGone, Acceleration, Touch, Focus }
 
     readonly record struct Report(About About, long Code = 0, bool Down = false, Vector3 Value = default, Vector2 Move = default,
         string? Text = null, bool IsLate = false);
@@ -74,6 +77,8 @@ public static class Devices
     public static void ReportWheel(float notches) => Queue(new(About.Wheel, Value: new(notches)));
     public static void ReportPad(PadButton button, bool down) => Queue(new(About.PadButton, (int)button, down));
     public static void ReportPad(PadAxis axis, float value) => Queue(new(About.PadAxis, (int)axis, Value: new(value)));
+    /// <summary>The last one was unplugged or fell asleep: signs name keys again.</summary>
+    public static void ReportPadsGone() => Queue(new(About.PadsGone));
     public static void ReportAcceleration(Vector3 acceleration) => Queue(new(About.Acceleration, Value: acceleration));
     public static void ReportTouch(long finger, TouchPhase phase, Vector2 position) =>
         Queue(new(About.Touch, finger, phase is TouchPhase.Ended or TouchPhase.Cancelled, new(position, (int)phase)));
@@ -122,8 +127,11 @@ public static class Devices
                 LastUsed = DeviceKind.Pad;
                 break;
             case About.PadAxis:
-                padAxes[report.Code] = report.Value.X;
-                if (MathF.Abs(report.Value.X) > 0.3f) LastUsed = DeviceKind.Pad; // a worn stick never rests at zero
+                padAxes[report.Code] = MathF.Abs(report.Value.X) < RestOfPad ? 0 : report.Value.X;
+                if (MathF.Abs(report.Value.X) > 0.3f) LastUsed = DeviceKind.Pad; // and not when it was only touched
+                break;
+            case About.PadsGone:
+                if (LastUsed == DeviceKind.Pad) LastUsed = DeviceKind.Keyboard;
                 break;
             case About.Acceleration:
                 Acceleration = report.Value;
@@ -136,8 +144,9 @@ public static class Devices
                 GotFocus |= report.Down;
                 if (report.Down) break;
                 for (int i = 0; i < KeyCount; i++) released[i] |= held[i];
+                for (int i = 0; i < ButtonCount; i++) releasedPad[i] |= heldPad[i];
                 Array.Clear(held);
-                Array.Clear(heldMouse);
+                Array.Clear(heldMouse); // without a release, which would be a click
                 Array.Clear(heldPad);
                 break;
         }

@@ -14,6 +14,7 @@ public sealed unsafe class GameWindow : IDisposable
     readonly SDL_Window* window;
     readonly SDL_GLContextState* context;
     readonly Dictionary<SDL_JoystickID, nint> pads = [];
+    readonly float[] sticks = new float[(int)PadAxis.RightTrigger + 1]; // as last reported, with the triggers
     bool isPointerLocked, isPointerPlaced, isTyping; // placed: the next movement is the window's own
     ulong nextBeat; // nanoseconds
     static Action? whileHeld;
@@ -87,6 +88,7 @@ public sealed unsafe class GameWindow : IDisposable
         {
             SDL_Event e;
             while (SDL_PeepEvents(&e, 1, SDL_EventAction.SDL_GETEVENT, (uint)SDL_EventType.SDL_EVENT_FIRST, (uint)SDL_EventType.SDL_EVENT_LAST) > 0) Handle(e);
+            ReadSticks();
             frame();
         };
         SDL_AddEventWatch(&HearHold, 0);
@@ -149,6 +151,25 @@ public sealed unsafe class GameWindow : IDisposable
 
         SDL_Event e;
         while (SDL_PollEvent(&e)) Handle(e);
+        ReadSticks();
+    }
+
+    /// <summary>Of several pads the one counts whose stick is moved furthest, not the one beside it that trembles. In another window all are at rest.</summary>
+    void ReadSticks()
+    {
+        bool hasFocus = (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_INPUT_FOCUS) != 0;
+        for (int i = 0; i < sticks.Length; i++)
+        {
+            float furthest = 0;
+            foreach (nint pad in pads.Values)
+            {
+                float value = Math.Max(SDL_GetGamepadAxis((SDL_Gamepad*)pad, (SDL_GamepadAxis)i) / 32767f, -1);
+                if (hasFocus && MathF.Abs(value) > MathF.Abs(furthest)) furthest = value;
+            }
+            if (furthest == sticks[i]) continue;
+            sticks[i] = furthest;
+            Devices.ReportPad((PadAxis)i, (PadAxis)i is PadAxis.LeftY or PadAxis.RightY ? -furthest : furthest);
+        }
     }
 
     void Handle(in SDL_Event e)
@@ -224,16 +245,11 @@ public sealed unsafe class GameWindow : IDisposable
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_REMOVED:
                 if (pads.Remove(e.gdevice.which, out nint pad)) SDL_CloseGamepad((SDL_Gamepad*)pad);
+                if (pads.Count == 0) Devices.ReportPadsGone();
                 break;
             case SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_DOWN or SDL_EventType.SDL_EVENT_GAMEPAD_BUTTON_UP:
                 ReadPadcaps(e.gbutton.which);
                 if (e.gbutton.button <= (int)PadButton.Right) Devices.ReportPad((PadButton)e.gbutton.button, e.gbutton.down);
-                break;
-            case SDL_EventType.SDL_EVENT_GAMEPAD_AXIS_MOTION:
-                if (e.gaxis.axis > (int)PadAxis.RightTrigger) break;
-                var axis = (PadAxis)e.gaxis.axis;
-                float value = Math.Clamp(e.gaxis.value / 32767f, -1, 1);
-                Devices.ReportPad(axis, axis is PadAxis.LeftY or PadAxis.RightY ? -value : value);
                 break;
         }
     }

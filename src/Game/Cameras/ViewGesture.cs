@@ -14,7 +14,7 @@ struct ViewGesture()
     const float CustomDoubleTapTime = 0.3f; // s, unscaled
     const float CustomDoubleTapMaxDistance = 50; // reference pixels
     const float MouseAxisPerPixel = 0.05f;
-    const float StickDeadzone = 0.15f, StickTurnSpeed = 150; // degrees a second
+    const float StickTurnSpeed = 150; // degrees a second
 
     double lastTapTime = -999;
     Vector2 lastTapPosition;
@@ -34,14 +34,8 @@ struct ViewGesture()
     public static Vector2 StickTurn => Focus.HasPanel ? Vector2.Zero : Stick;
 
     /// <summary>Degrees by which the pad's right stick turns the view in this frame; up is positive.</summary>
-    public static Vector2 Stick
-    {
-        get
-        {
-            var stick = new Vector2(Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY));
-            return stick.Length() < StickDeadzone ? Vector2.Zero : stick * (StickTurnSpeed * Clock.UnscaledFrameTime);
-        }
-    }
+    public static Vector2 Stick =>
+        new Vector2(Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY)) * (StickTurnSpeed * Clock.UnscaledFrameTime);
 
     public readonly bool IsPinching => pinchFingerId0 >= 0;
 

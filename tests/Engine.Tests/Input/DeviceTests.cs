@@ -61,6 +61,24 @@ public class DeviceTests
     }
 
     [Fact]
+    public void A_pads_button_is_let_go_with_the_focus_and_its_worn_sticks_rest()
+    {
+        Devices.ReportPad(PadButton.South, true);
+        Devices.ReportPad(PadAxis.LeftY, 0.08f);
+        Devices.ReportPad(PadAxis.RightTrigger, 0.5f);
+        GameLoop.Step(0);
+        Assert.Equal((0, 0.5f), (Devices.Axis(PadAxis.LeftY), Devices.Axis(PadAxis.RightTrigger)));
+        Devices.ReportFocus(false);
+        Devices.ReportPad(PadButton.South, false); // what the hand does then changes nothing
+        GameLoop.Step(0);
+        Assert.True(Devices.WasReleased(PadButton.South));
+        Assert.Equal(DeviceKind.Pad, Devices.LastUsed);
+        Devices.ReportPadsGone();
+        GameLoop.Step(0);
+        Assert.Equal(DeviceKind.Keyboard, Devices.LastUsed);
+    }
+
+    [Fact]
     public void A_letter_typed_twice_in_one_slow_frame_is_no_key_when_the_typing_is_over()
     {
         Devices.IsTyping = true;

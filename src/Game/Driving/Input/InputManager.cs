@@ -231,13 +231,11 @@ public sealed partial class InputManager : Component
     /// <summary>A small stick needs a gentle middle to be as precise as a wheel.</summary>
     static class PadStick
     {
-        const float Deadzone = 0.12f; // a worn stick never rests at zero
-
         public static float Steering
         {
             get
             {
-                float stick = Devices.Axis(PadAxis.LeftX), beyond = MathF.Max(MathF.Abs(stick) - Deadzone, 0) / (1 - Deadzone);
+                float stick = Devices.Axis(PadAxis.LeftX), beyond = MathF.Max(MathF.Abs(stick) - Devices.RestOfPad, 0) / (1 - Devices.RestOfPad);
                 return MathF.Sign(stick) * MathF.Pow(beyond, 1.5f);
             }
         }
