@@ -7,6 +7,9 @@ vec3 skyOn(vec3 n) {
     return square.x * skylight[n.x < 0. ? 1 : 0].rgb + square.y * skylight[n.y < 0. ? 3 : 2].rgb + square.z * skylight[n.z < 0. ? 5 : 4].rgb;
 }
 
+// The cosine between a surface and the way to the eye. Rounding must not lift it above 1: a root of what is missing to 1 would then be no number.
+float towardsEye(vec3 n, vec3 v, float least) { return clamp(dot(n, v), least, 1.); }
+
 // one light's highlight: GGX with a cheap term for what hides itself
 float highlight(vec3 n, vec3 v, vec3 l, float rough) {
     vec3 h = normalize(v + l);

@@ -100,7 +100,7 @@ Paint finish(float nv) {
 vec4 painted(vec3 v, vec3 n, bool isBack) {
     float afar = seamSeenFromAfar(), bends = bend(n);
     n = normalize(mix(n, v, .9 * afar));
-    float nv = max(dot(n, v), sqrt(bends) + .001), shade = underCars(world), open = tint.a;
+    float nv = towardsEye(n, v, sqrt(bends) + .001), shade = underCars(world), open = tint.a;
     Paint p = finish(nv);
     if (isBack) p = Paint(vec3(.26, .245, .225), vec3(0), 0., .1, 0., 0.); // the lining of the roof
 
@@ -138,7 +138,7 @@ vec4 painted(vec3 v, vec3 n, bool isBack) {
 
 // Windows: tinted, frosted or mirrors, with stickers that hide what is behind them.
 vec4 window(vec3 v, vec3 n, bool isBack) {
-    float nv = max(dot(n, v), .001), nl = max(dot(n, sunDirection), 0.), rough = clamp(1. - _Smoothness.x, .03, .9);
+    float nv = towardsEye(n, v, .001), nl = max(dot(n, sunDirection), 0.), rough = clamp(1. - _Smoothness.x, .03, .9);
     vec3 sun = sunColor * (nl * (nl > 0. ? sunOn(world, n, .012) : 0.)), light = skyOn(n) + sun, r = reflect(-v, n);
     vec3 mirror = surroundings(world, r, .5 + pow(rough, .6) * 6.5);
     float frost = smoothstep(.5, .8, rough), lean = 1. - nv, lean2 = lean * lean;

@@ -131,7 +131,7 @@ vec4 person(vec3 v, vec3 n) {
     Dress d = dress(stuff, number / 8, n);
     n = d.normal;
     d.rough = bent(d.rough, bend(n)); // or lips and seams would sparkle in lamplight
-    float nv = max(dot(n, v), .001), facing = dot(n, sunDirection), open = tint.a, shade = underCars(world);
+    float nv = towardsEye(n, v, .001), facing = dot(n, sunDirection), open = tint.a, shade = underCars(world);
     vec3 sun = sunColor * (max(facing, 0.) * (facing > 0. ? sunOn(world, n, .012) : 0.)), sky = skyOn(n) * open * shade, lamps = vec3(0), shine = vec3(0);
     addLamps(world, n, v, d.rough, 0., lamps, shine);
     vec3 ambient = d.color * sky, c = d.color * (sun + lamps) + ambient, r = reflect(-v, n);

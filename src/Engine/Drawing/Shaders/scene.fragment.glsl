@@ -66,7 +66,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
 }
 #elif !defined(PAINT) && !defined(WATER) && !defined(PERSON)
 vec4 lit(Matter m, vec3 v, float wrap) {
-    float nv = max(dot(m.normal, v), .001), shade = underCars(world);
+    float nv = towardsEye(m.normal, v, .001), shade = underCars(world);
     float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.);
 #ifdef HARDENS
     vec3 face = normalize(normal) * sign(dot(normal, m.normal)); // the relief of stones is none for shadows
@@ -159,7 +159,7 @@ void main() {
     color = vec4(water(v, sunOn(world, n, 0.)), 0);
 #elif defined(GLASS)
     if (isBack) n = -n;
-    float nv = max(dot(n, v), .001), lean = 1. - nv, lean2 = lean * lean, coat = .05 + .95 * lean2 * lean2 * lean, opacity = surfaces[surface * 3 + 2].w;
+    float nv = towardsEye(n, v, .001), lean = 1. - nv, lean2 = lean * lean, coat = .05 + .95 * lean2 * lean2 * lean, opacity = surfaces[surface * 3 + 2].w;
     float covers = isBack ? .12 : mix(opacity, 1., coat);
     if (isBack) coat *= .15;
     vec3 sun = sunColor * max(dot(n, sunDirection), 0.) * sunOn(world, n, .012);

@@ -13,7 +13,7 @@ void main() {
     vec3 d = mat3(viewToWorld) * vec3(uv * 2. - 1., 1);
     float stretch = length(d), last = min(texture(open, uv).g * stretch, Reach), sum = 0.;
     d /= stretch;
-    float ahead = .5 + .5 * dot(d, sunDirection);
+    float ahead = max(.5 + .5 * dot(d, sunDirection), 0.);
     ivec2 g = ivec2(gl_FragCoord.xy);
     float shift = (float((g.x ^ g.y) & 1) * 2. + float(g.y & 1) + .5) / 4.;
     for (int i = 0; i < SHAFT_STEPS; i++) {
