@@ -641,6 +641,23 @@ public sealed class GameTests : Town, IDisposable
         Assert.All([kept, unlisted], static key => Assert.NotNull(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))));
     }
 
+    [Fact]
+    public void A_full_garage_is_kept_as_far_as_it_goes_and_its_owner_hears_of_the_rest()
+    {
+        const int room = 100;
+        StartGame(server: null);
+        string first = Mint();
+        for (int i = 0; i < room + 1; i++) Mint();
+        EndGame();
+        StartOnline();
+        Until(() => NotificationManager.Instance!.Recent.Count > 0, seconds: 60);
+        Assert.StartsWith("The server has no room for all your cars.", Assert.Single(NotificationManager.Instance!.Recent).Text);
+        Assert.Equal((room, room + 2), (ServerCars(), UserDetails.Instance!.OwnedCarKeys.Count));
+
+        Assert.True(CarJsonHandler.TryPatchDocument(first, static car => car.carValues.brakes = 2, createIfMissing: false));
+        Assert.True(Ask(() => APIManager.Instance!.SendCarAsync(first)).IsSuccess); // what is kept can change
+    }
+
     /// <summary>Friends take turns with their servers.</summary>
     [Fact]
     public void A_car_that_was_sold_stays_sold_at_every_server_and_liveries_are_sent_to_each()

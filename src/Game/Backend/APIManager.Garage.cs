@@ -16,6 +16,10 @@ public sealed partial class APIManager
 
     readonly HashSet<string> changedCars = new(StringComparer.Ordinal);
     readonly SemaphoreSlim garageTurn = new(1);
+    int carsWhenFull; // the player hears of it again with the next car
+
+    /// <summary>The server keeps no more cars: some are on this device alone.</summary>
+    public static event Action? OnGarageFull;
 
     /// <summary>Lists of cars travel one after the other: an old one must not bring back what has just been sold.</summary>
     async Task InTurn(Func<Task> work)
@@ -35,7 +39,18 @@ public sealed partial class APIManager
     {
         var cars = CarJsonHandler.LoadAllLocalCarsForSync();
         GameLog.Info($"[APIManager] Syncing {cars.Count} local cars to the server...");
-        foreach (var some in cars.Chunk(CarsAtOnce)) await SaveCarsAsync([.. some]); // a car that is refused keeps no other back
+        await SendCarsAsync(cars);
+    }
+
+    /// <summary>A car that is refused keeps no other back.</summary>
+    async Task SendCarsAsync(List<UserCarData> cars)
+    {
+        bool isFull = false;
+        foreach (var some in cars.Chunk(CarsAtOnce)) isFull |= (await SaveCarsAsync([.. some])).StatusCode == (long)HttpStatusCode.Conflict;
+        int owned = UserDetails.Instance!.OwnedCarKeys.Count;
+        if (!isFull || owned == carsWhenFull) return;
+        carsWhenFull = owned;
+        OnGarageFull?.Invoke();
     }
 
     /// <summary>One car as it is now, for whoever cannot wait until it goes up by itself.</summary>
@@ -123,6 +138,6 @@ public sealed partial class APIManager
         var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
         changedCars.Clear();
         // what fails goes up with the next login, and so does what was changed while the account plays on another device: that one may know better
-        if (cars.Count > 0 && !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect) await SaveCarsAsync(cars);
+        if (!NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect) await SendCarsAsync(cars);
     });
 }

@@ -228,6 +228,7 @@ public sealed partial class APIManager : Component
         OnAuthReady = OnProfileReady = OnLoginFailure = null;
         OnStartupProfilePrefillAvailable = null;
         OnNameRefused = null;
+        OnGarageFull = null;
         OnOnlinePlayerCountChanged = null;
         OnNotificationReceived = null;
         OnFriendPresenceReceived = null;

@@ -52,6 +52,7 @@ public sealed class NotificationManager : Component
         APIManager.OnRealtimeReconnected += HandleReconnected;
         APIManager.OnNotificationReceived += Apply;
         APIManager.OnNameRefused += TellName;
+        APIManager.OnGarageFull += TellGarageFull;
         CarDeals.HeardLater += TellDeal;
         CarDeals.SoldElsewhere += TellSoldElsewhere;
         Ledger.TookBack += TellTakenBack;
@@ -65,6 +66,7 @@ public sealed class NotificationManager : Component
         APIManager.OnRealtimeReconnected -= HandleReconnected;
         APIManager.OnNotificationReceived -= Apply;
         APIManager.OnNameRefused -= TellName;
+        APIManager.OnGarageFull -= TellGarageFull;
         CarDeals.HeardLater -= TellDeal;
         CarDeals.SoldElsewhere -= TellSoldElsewhere;
         Ledger.TookBack -= TellTakenBack;
@@ -224,6 +226,8 @@ public sealed class NotificationManager : Component
     }
 
     void TellName(string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
+
+    void TellGarageFull() => Tell("The server has no room for all your cars. The latest are saved on this device only.", Icons.Garage);
 
     void Tell(string news, Icon? sign = null)
     {

@@ -62,7 +62,7 @@ sealed class Garages(Database database)
                 trouble ??= refused;
             }
         }
-        if (good.Count > 0) await Write(user, good, knownSales);
+        if (good.Count > 0 && !await Write(user, good, knownSales)) trouble ??= new(409, "There is no room for all these cars.");
         if (trouble is not null) throw trouble;
     }
 
@@ -74,23 +74,28 @@ sealed class Garages(Database database)
         return Open(data) is null ? throw new Refused(400, $"{name} holds what is no text.") : (name, data);
     }
 
-    Task Write(string user, List<(string Name, string Data)> cars, long? knownSales) => database.Write(async change =>
+    /// <summary>False when some found no room. What is here already stays, and can change.</summary>
+    Task<bool> Write(string user, List<(string Name, string Data)> cars, long? knownSales) => database.Write(async change =>
     {
         await change.Hold(new("users"), user); // or a car that is being sold would stay here too
         if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user} AND name LIKE 'sold/%/%'") > knownSales)
             throw new Refused(412, "A car was sold on another device.");
+        var kept = (await change.All($"SELECT name, length(data) FROM cars WHERE owner = {user}",
+            static row => KeyValuePair.Create(row.GetString(0), row.GetInt32(1)))).ToDictionary();
+        bool hadRoom = true;
         foreach (var (name, data) in cars)
         {
-            await change.Run($"""
+            bool isNew = !kept.TryGetValue(name, out int before);
+            int growth = data.Length - before;
+            if (isNew && kept.Count >= MostCars || growth > 0 && kept.Values.Sum() + growth > LongestGarage) hadRoom = false;
+            else if (await change.Run($"""
                 INSERT INTO cars (id, owner, name, data, updated_at) SELECT {Secrets.NewId()}, {user}, {name}, {data}, {Moment.Now}
                 WHERE NOT EXISTS (SELECT 1 FROM sold_cars WHERE owner = {user} AND name = {name})
                 ON CONFLICT (owner, name) DO UPDATE SET data = excluded.data, updated_at = excluded.updated_at
                 WHERE cars.data <> excluded.data AND NOT EXISTS (SELECT 1 FROM listings WHERE car_id = cars.id)
-                """);
+                """) == 1) kept[name] = data.Length;
         }
-        if (await change.Number($"SELECT count(*) FROM cars WHERE owner = {user}") > MostCars) throw new Refused(409, $"A garage holds {MostCars} cars.");
-        if (await change.Number($"SELECT CAST(coalesce(sum(length(data)), 0) AS bigint) FROM cars WHERE owner = {user}") > LongestGarage)
-            throw new Refused(413, "These cars are too large together.");
+        return hadRoom;
     });
 
     /// <summary>
