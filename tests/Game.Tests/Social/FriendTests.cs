@@ -83,6 +83,27 @@ public sealed class FriendTests : IDisposable
         Assert.Equal(["Add", "Message"], first);
     }
 
+    /// <summary>Two who want to be friends press "Add" in the same moment.</summary>
+    [Fact]
+    public void Who_presses_add_while_the_other_one_asks_does_not_reject_him()
+    {
+        Assert.True(town.RunUntil(() => ann.Ask(static () => CharacterManager.FindByUserId("bob") != null)));
+        ann.Do(static () =>
+        {
+            PlayerDetailPanel.Build(Canvas.New("road").Area).Show(CharacterManager.FindByUserId("bob"), false);
+            FriendManager.Instance!.AddOrUpdateReceivedRequest("1", "bob", "Bob");
+        });
+        Assert.Equal("Reject False", ann.Ask(FriendButton));
+        town.Run(1);
+        Assert.Equal("Reject True", ann.Ask(FriendButton));
+
+        static string FriendButton()
+        {
+            var button = PlayerDetailPanel.Instance!.addFriendButton;
+            return $"{button.Get<ButtonLook>()!.Label} {Focus.IsOpenToTouches(button.Object)}";
+        }
+    }
+
     static string News() => NotificationPanel.Instance!.Current?.Main ?? "";
 
     [Fact]

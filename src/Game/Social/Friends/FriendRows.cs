@@ -157,7 +157,9 @@ public sealed class UserSearchItem : Component
 
     void HandleFriendDataChanged(string userId)
     {
-        if (userId.Length > 0 && userId == UserId) UpdateVisuals();
+        if (userId.Length == 0 || userId != UserId) return;
+        UpdateVisuals();
+        row.Buttons.Object.Shield(DoubleClick.Unread); // a "no" may have come up where "Add" was
     }
 
     /// <summary>What the game knows of its friends is newer than what the search has brought.</summary>

@@ -180,7 +180,9 @@ public sealed class PlayerDetailPanel : Component
 
     void HandleFriendDataChanged(string userId)
     {
-        if (_characterManager != null && userId.Length > 0 && userId == _characterManager.UserId) UpdateFriendButton();
+        if (_characterManager == null || userId.Length == 0 || userId != _characterManager.UserId) return;
+        UpdateFriendButton();
+        if (addFriendButton.IsInteractable) addFriendButton.Object.Shield(DoubleClick.Unread); // his doing: "Add" may have become "Reject"
     }
 
     void UpdateFriendButton()
