@@ -61,8 +61,9 @@ public sealed class ChatTests : IDisposable
         {
             var window = ChatUIController.Build(Canvas.New("road").Area);
             window.OpenChatAndFocusChannel(ChatChannel.Direct("ann", "bob"), "Bob", default, "bob");
-            window.inputField.Text = "Cem must not know";
+            window.inputField.Text = "Cem must ";
             window.OnRemotePlayerLeft(default, "bob");
+            window.inputField.Text += "not know";
             window.SendMessage();
         });
         town.Run(0.3);
