@@ -5,6 +5,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
+using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Tests.Economy;
 
@@ -124,6 +125,24 @@ public sealed class CrateTests : PlayerWithMoney
         Assert.True(CanBeWon());
 
         bool CanBeWon() => CrateService.GetDropChanceViews(Crate("focus")).Any(line => line.reward.storeItem == kit.store);
+    }
+
+    /// <summary>Whoever reads on a part where it comes from pays for that crate.</summary>
+    [Fact]
+    public void What_only_crates_hold_is_in_the_one_that_its_lock_names()
+    {
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(99));
+        CarOwnershipManager.AcquireCar(Model("hatch"));
+        var won = References.CrateDatabase!.crates.ToDictionary(static crate => crate.displayName.ToUpperInvariant(), static crate =>
+        {
+            var chances = new List<RewardResolver.RewardChance>();
+            RewardResolver.GetChances(CrateRollEngine.BuildRequest(crate), CrateUserState.Read("hatch"), chances);
+            return chances.Select(static chance => chance.grant.storeItem).ToHashSet();
+        });
+        var locked = References.StoreItemDatabase!.Items.OfType<StoreItem>()
+            .Where(static item => ItemLocks.ResolveStoreLockBadge(item, 99) == ItemLockBadge.CrateLocked);
+        Assert.Empty(locked.Where(item => !won[ConfirmationPanelController.GetCrateSourceText(item)].Contains(item))
+            .Select(static item => $"{item.displayName}: {ConfirmationPanelController.GetCrateSourceText(item)}"));
     }
 
     /// <summary>The row has led to it, so nothing else comes in its place.</summary>
