@@ -94,6 +94,8 @@ public sealed class ConfirmationPanelController : Component
             ItemLockBadge.CrateLocked => "CRATES",
             _ => "",
         };
+        bool isTooEarly = lockBadge == ItemLockBadge.CrateLocked && ItemLocks.GetPlayerLevel() < requiredLevel; // until then no crate holds it
+        if (isTooEarly) about = $"{about} <color=white>Level {requiredLevel}".TrimStart();
         Ask(about, lockText, icon: lockBadge == ItemLockBadge.CrateLocked ? Icons.Crate : Icons.Lock);
         (onCancelAction, onSequentialLockedAction) = (onCancel, onSequentialAction);
         if (onCancel is not null) AddWayBack();
