@@ -28,7 +28,7 @@ public sealed partial class CanvasElementsManager
     {
         OpenOfflineEventMenu();
         if (ActiveOverlay != GameplayOverlay.OfflineEvents)
-            InfoToast.Show(VehicleManager.UsedInstance == null ? "Get into a car first." : "Leave the event first.");
+            InfoToast.Show(VehicleManager.UsedInstance == null ? "Take the wheel first." : "Leave the event first.");
     }
 
     void EndOfflineEventMenu()

@@ -68,7 +68,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("leaves", "You left the event.")]
     [InlineData("takes another car", "You left the event.")]
     [InlineData("loses the car to its owner", "You left the event.")]
-    [InlineData("has no car", "Get into a car first.")]
+    [InlineData("has no car", "Take the wheel first.")]
     public void The_player_reads_what_was_missing(string does, string why)
     {
         road.OpenDroneMode();
@@ -112,7 +112,7 @@ public sealed class OfflineEventTests : IDisposable
 
     [Theory]
     [InlineData("drives", "")]
-    [InlineData("rides along", "Get into a car first.")]
+    [InlineData("rides along", "Take the wheel first.")]
     [InlineData("is in an event", "Leave the event first.")]
     public void The_list_of_events_opens_for_whoever_is_free_to_drive(string does, string answer)
     {

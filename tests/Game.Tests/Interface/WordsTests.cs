@@ -1,4 +1,5 @@
 using System.Text.RegularExpressions;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
@@ -25,6 +26,26 @@ public sealed class WordsTests
                 Assert.NotEqual("", text.Value);
             });
         }
+    }
+
+    /// <summary>Whoever writes a new text for a screen sees only his own language.</summary>
+    [Fact]
+    public void What_screens_and_toasts_say_is_translated()
+    {
+        string[] names = ["Kestrava", "Tarn Coupé"];
+        var said = new Regex("""
+            (?:InfoToast\.\w+|\.(?:Text|Button|MainButton|Nothing|NothingFromServer|Tag|KeyHint|Field|Setting))\(\$?"((?:[^"\\]|\\.)*)"
+            """, RegexOptions.IgnorePatternWhitespace);
+        Wording.Speak(Words.In("ko"));
+        var forgotten = from file in Directory.EnumerateFiles(Path.GetFullPath("../../src/Game", Storage.BakedFolder), "*.cs", SearchOption.AllDirectories)
+            where !Regex.IsMatch(file, "Workbench|Debug") // for whoever works on the game
+            from Match text in said.Matches(File.ReadAllText(file))
+            from line in Regex.Replace(text.Groups[1].Value, "{[^{}]*}", "7").Split("\\n")
+            where Regex.IsMatch(Regex.Replace(line, "<[^>]*>", ""), "[a-z]{3}") && !names.Contains(line) && Wording.Of(line).All(char.IsAscii)
+            select line;
+        string[] english = [.. forgotten];
+        Wording.Speak(null);
+        Assert.Empty(english);
     }
 
     [Fact]

@@ -50,7 +50,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     public bool IsTimerRunning => IsRunning && HasCountdownTimer;
 
     /// <summary>What a run that counts for nothing lacks.</summary>
-    public string WhyLost => phase == RunPhase.Staged ? vehicle == null ? "Get into a car first." : "The drive could not begin. Please try again."
+    public string WhyLost => phase == RunPhase.Staged ? vehicle == null ? "Take the wheel first." : "The drive could not begin. Please try again."
         : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish."
         : GameSpawner.BringsToLand ? "The car sank." : "Too few points.";
 

@@ -360,7 +360,7 @@ public sealed class OnlineEventUIController : EventUIController
         void Accept()
         {
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
-            if (VehicleManager.UsedInstance == null) InfoToast.Show("Get into a car first.");
+            if (VehicleManager.UsedInstance == null) InfoToast.Show("Take the wheel first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
             else if (Ledger.CanPayOthers(session.bettingState.BaseEntryFee)) StartRoutine(Follow(binding, manager));
         }

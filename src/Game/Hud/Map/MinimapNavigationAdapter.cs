@@ -95,7 +95,7 @@ public sealed class MinimapNavigationAdapter : Component
         if (isFound) aim.LetGo(isMeant: false); // he began with keys and took the mouse
         RefreshLine();
         RefreshButton();
-        if (!isFound) says.Content = References.CurrentVehicle.VehicleManager == null ? "Get into a car first." : "No road leads there. Try another place.";
+        if (!isFound) says.Content = References.CurrentVehicle.VehicleManager == null ? "Take the wheel first." : "No road leads there. Try another place.";
     }
 
     void DisarmSelecting()

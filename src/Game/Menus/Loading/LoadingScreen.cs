@@ -51,14 +51,15 @@ public static class LoadingScreen
         [Needed] public EveningRoad Road = null!;
         [Needed] public Text Tip = null!;
 
-        static string BackOnWheels => Devices.LastUsed == DeviceKind.Pad ? RoadKeys.Recover.OnPad : RoadKeys.Recover.Printed;
-
         static string[] Tips =>
         [
+            $"Slides count only in drift mode: {SignOf(RoadKeys.Drift)} turns it on.",
             "Hold a drift: the multiplier never falls while the combo lives.",
-            $"Stuck? {BackOnWheels} puts the car back on its wheels, and pressed again, onto the road.",
+            $"Stuck? {SignOf(RoadKeys.Recover)} puts the car back on its wheels, and pressed again, onto the road.",
             "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
         ];
+
+        static string SignOf(Hint key) => Devices.LastUsed == DeviceKind.Pad ? key.OnPad : key.Printed;
 
         int shown = -1, tip;
 

@@ -184,7 +184,7 @@ public sealed class PhoneManager : Component
         }
         bool needsCar = app.id is PhoneAppId.Events or PhoneAppId.Suspension;
         if (needsCar && Canvas.ActiveOverlay == CanvasElementsManager.GameplayOverlay.None)
-            ShowInformationDialog(app, VehicleManager.UsedInstance == null ? "GET INTO A CAR FIRST" : "NOT NOW");
+            ShowInformationDialog(app, VehicleManager.UsedInstance == null ? "TAKE THE WHEEL FIRST" : "NOT NOW");
     }
 
     void OpenExternalPanel(PhoneApp app, bool isAlreadyOpen, Action<bool, Action?> openPanel)

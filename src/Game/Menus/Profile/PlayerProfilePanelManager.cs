@@ -106,7 +106,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         var name = sheet.Column(6);
         name.Text("New name", Letters.Label, Ink.Soft);
         newUsernameInput = name.Field("", longest: LongestName);
-        sheet.Text("Friends will see it at once.", Letters.Label, Ink.Soft);
+        sheet.Text("Others will know you by it.", Letters.Label, Ink.Soft);
         sheet.Spring();
         var answers = sheet.Row();
         cancelUsernameChangeButton = answers.Button("Cancel");

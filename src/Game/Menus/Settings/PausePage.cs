@@ -76,7 +76,7 @@ public sealed class PausePage : Component
 
     static void OnRewardedAdClicked()
     {
-        if (DrivenKm < nextAdvertAtKm) InfoToast.Show(InfoToast.ToastId.AdNotAvailable);
+        if (DrivenKm < nextAdvertAtKm) InfoToast.Show($"Drive {KmForAdvert} km for the next advert.");
         else AdsManager.ShowRewardedAd(Placement, PayForAdvert, static () => InfoToast.Show(InfoToast.ToastId.AdNotAvailable));
     }
 
