@@ -657,6 +657,23 @@ public sealed class RaceTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Whose_borrowed_car_has_left_in_the_race_reads_that_a_rematch_needs_one()
+    {
+        Meet(Speed);
+        OpenLobby(forPot: false);
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var bob = peers[1];
+        bob.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        bob.Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.resultView.IsVisible), 5), "No result");
+        town.Run(1);
+        EverybodyTaps(Key.Enter); // a rematch
+        town.Run(0.5);
+        Assert.Equal((false, "Get into a car first."),
+            bob.Ask(static () => (EventUIController.ShowsResult || Screens.entranceView.IsVisible, InfoToast.Instance!.infoToastText.Content)));
+    }
+
     static float longestCountdown; // s
 
     [Fact]

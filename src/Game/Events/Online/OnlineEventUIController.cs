@@ -292,8 +292,14 @@ public sealed class OnlineEventUIController : EventUIController
 
     void HandleRematch()
     {
-        HoldCar(false);
         resultView.Hide();
+        if (VehicleManager.UsedInstance == null) // his friend has left with the car that he raced
+        {
+            InfoToast.Show("Get into a car first.");
+            CloseResult();
+            return;
+        }
+        HoldCar(false);
         RefreshEntranceState();
         StopRoutine(waitsForRematch);
         waitsForRematch = StartRoutine(WaitForRematch());
