@@ -670,7 +670,7 @@ public sealed class RaceTests : IDisposable
         town.Run(1);
         EverybodyTaps(Key.Enter); // a rematch
         town.Run(0.5);
-        Assert.Equal((false, "Get into a car first."),
+        Assert.Equal((false, "Take the wheel first."),
             bob.Ask(static () => (EventUIController.ShowsResult || Screens.entranceView.IsVisible, InfoToast.Instance!.infoToastText.Content)));
     }
 

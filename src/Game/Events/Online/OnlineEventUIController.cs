@@ -295,7 +295,7 @@ public sealed class OnlineEventUIController : EventUIController
         resultView.Hide();
         if (VehicleManager.UsedInstance == null) // his friend has left with the car that he raced
         {
-            InfoToast.Show("Get into a car first.");
+            InfoToast.Show("Take the wheel first.");
             CloseResult();
             return;
         }
