@@ -13,7 +13,7 @@ sealed unsafe class Speaker : IDisposable
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
     const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; a shorter wait for the garbage collector or other programs goes unnoticed
     const int FarAhead = 120; // blocks
-    const int LooksAgainAfter = 500; // blocks without a sound card; a headset may be switched on later
+    const int LooksAfter = 500; // blocks; a headset may be switched on later, and the system's sound service may have ended
 
     readonly Action<float[]> mix;
     readonly float[] block = new float[2 * Mixer.Block];
@@ -40,19 +40,33 @@ sealed unsafe class Speaker : IDisposable
         return stream != null && SDL_ResumeAudioStreamDevice(stream);
     }
 
+    /// <summary>A stream whose sound service has ended never finds the next one.</summary>
+    void CloseIfLost()
+    {
+        int devices;
+        SDL_free(SDL_GetAudioPlaybackDevices(&devices));
+        if (devices == 0) Close();
+    }
+
+    void Close()
+    {
+        if (stream != null) SDL_DestroyAudioStream(stream);
+        stream = null;
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
+    }
+
     /// <summary>Whoever came too late once keeps more in store from then on: a gap is worse than a hundredth of a second.</summary>
     void Feed()
     {
         int ahead = FewestAhead - 1; // nothing is in store before the first block either
         double lasts = double.MaxValue; // until then the store has something to play
-        int silent = 0; // blocks
-        while (!isClosing)
+        for (int blocks = 1; !isClosing;)
         {
             if (stream == null)
             {
                 Thread.Sleep(1000 * Mixer.Block / Rate.Hertz);
                 mix(block);
-                if (++silent % LooksAgainAfter == 0 && TryOpen()) Log.Info("A sound device was found");
+                if (++blocks % LooksAfter == 0 && TryOpen()) Log.Info("A sound device was found");
                 continue;
             }
             int inStore = SDL_GetAudioStreamQueued(stream);
@@ -69,6 +83,7 @@ sealed unsafe class Speaker : IDisposable
             mix(block);
             fixed (float* samples = block) SDL_PutAudioStreamData(stream, (nint)samples, BlockBytes);
             lasts = Clock.SinceStart + (inStore / BlockBytes + 1) * Mixer.Block * (double)Rate.Seconds;
+            if (++blocks % LooksAfter == 0) CloseIfLost();
         }
     }
 
@@ -76,7 +91,6 @@ sealed unsafe class Speaker : IDisposable
     {
         isClosing = true;
         thread.Join();
-        if (stream != null) SDL_DestroyAudioStream(stream);
-        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO);
+        if (stream != null) Close();
     }
 }
