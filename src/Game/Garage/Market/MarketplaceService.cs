@@ -106,6 +106,7 @@ public static class MarketplaceService
     {
         vehicle.Offer(price, listingId, KeyOf(vehicle));
         if (CharacterManager.LocalInstance is CharacterManager seller && seller != null && seller.currentVehicle == vehicle) seller.ExitVehicle();
+        InfoToast.Show("Everybody here can buy it now. Get in to keep it.");
         GameLog.Info($"{Tag} Listed car ownedCarKey='{KeyOf(vehicle)}' listingId='{listingId}' price={price}");
     }
 
