@@ -15,6 +15,7 @@ public sealed class CrateDetailsPanel : Component
     public enum PanelState { Hidden, Information, DropChance }
 
     const float Side = 460, Top = 96, Bottom = 28;
+    const string HasAll = "You have everything that it could hold. It gives money instead.";
 
     Area page = null!, words = null!, list = null!;
     Choice sheets = null!;
@@ -80,14 +81,17 @@ public sealed class CrateDetailsPanel : Component
     void FillList()
     {
         list.Clear();
-        if (CurrentState == PanelState.Information) FillInformation(CurrentCrate!);
+        var chances = CrateService.GetDropChanceViews(CurrentCrate!);
+        bool isInformation = CurrentState == PanelState.Information;
+        if (isInformation || chances.Length == 0)
+            list.Text(chances.Length > 0 ? CrateService.Describe(CurrentCrate!) : HasAll, Letters.Body).Wraps = true;
+        if (isInformation) AddFacts(CurrentCrate!);
         else
-            foreach (var line in CrateService.GetDropChanceViews(CurrentCrate!)) AddChance(line);
+            foreach (var line in chances) AddChance(line);
     }
 
-    void FillInformation(CrateDefinition crate)
+    void AddFacts(CrateDefinition crate)
     {
-        list.Text(CrateService.Describe(crate), Letters.Body).Wraps = true;
         AddFact("Tiers", $"{crate.maxTier} – {crate.minTier}");
         AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0}");
         if (crate.freeClaim) AddFact("Free again after", CrateActions.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
