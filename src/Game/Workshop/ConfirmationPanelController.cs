@@ -9,6 +9,7 @@ using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Workshop;
 
@@ -95,7 +96,7 @@ public sealed class ConfirmationPanelController : Component
             _ => "",
         };
         bool isTooEarly = lockBadge == ItemLockBadge.CrateLocked && ItemLocks.GetPlayerLevel() < requiredLevel; // until then no crate holds it
-        if (isTooEarly) about = $"{about} <color=white>Level {requiredLevel}".TrimStart();
+        if (isTooEarly) about = $"{about}  <color={ProgressPanelRefreshClock.ToRichTextColor(Ink.Gold)}>Level {requiredLevel}".TrimStart();
         Ask(about, lockText, icon: lockBadge == ItemLockBadge.CrateLocked ? Icons.Crate : Icons.Lock);
         (onCancelAction, onSequentialLockedAction) = (onCancel, onSequentialAction);
         if (onCancel is not null) AddWayBack();
