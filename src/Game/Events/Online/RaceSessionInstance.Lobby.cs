@@ -11,7 +11,6 @@ public sealed partial class RaceSessionInstance
 
     readonly Dictionary<PlayerRef, int> _inviteCooldowns = []; // until which tick
     readonly HashSet<PlayerRef> hasCome = []; // also if he has left since
-    bool isGivenUp;
 
     public float inviteLifetimeSeconds = 5;
 
@@ -79,7 +78,9 @@ public sealed partial class RaceSessionInstance
     // ---- out again
 
     /// <summary>Its host does not let this player in, or does not start. For him it is gone, so he can open another on the same course.</summary>
-    internal void GiveUp() => isGivenUp = SessionState == RaceSessionState.Waiting && FindEmptySlot() >= 0;
+    internal bool IsGivenUp { get; private set; }
+
+    internal void GiveUp() => IsGivenUp = SessionState == RaceSessionState.Waiting && FindEmptySlot() >= 0;
 
     /// <summary>Who has not begun to race takes his money with him; whoever leaves a race leaves it to the others.</summary>
     void RemoveParticipantFully(PlayerRef player)

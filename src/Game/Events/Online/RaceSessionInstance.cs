@@ -57,7 +57,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     }
 
     public bool BettingEnabled => bettingState.IsPotOpen;
-    public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted || IsForgotten || isGivenUp;
+    public bool IsOver => SessionState is RaceSessionState.Completed or RaceSessionState.Aborted || IsForgotten || IsGivenUp;
 
     internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, RaceSessionTracker.NormalizeTrackKey(trackKey));
 
@@ -157,7 +157,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     {
         if (!takesPart && Own.Occupied && !Insists(Place)) // let in after he gave up
         {
-            isGivenUp = false; // its host was only cut off for a while
+            IsGivenUp = false; // its host was only cut off for a while
             RequestSetParticipantState(RaceParticipantState.LeftRace);
         }
         TellInvites();

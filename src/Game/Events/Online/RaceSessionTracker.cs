@@ -1,6 +1,5 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Realtime;
 
@@ -48,18 +47,14 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
 
     // ---- a new race; whoever asked for it holds it
 
-    const float KeeperAnswersWithin = 3, AsksFor = 6; // s; he may have died, or know a race there that others have given up
-
-    (string Key, double Since) asked;
-
-    /// <summary>Null when it comes a moment later, from whoever keeps the list. When he has nothing to give, asking again makes one without him.</summary>
+    /// <summary>
+    /// Null when it comes a moment later, from whoever keeps the list. He makes none beside one that he knows, also if this player has given that up.
+    /// </summary>
     public RaceSessionInstance? GetOrCreateSession(EventMode mode, string trackKey)
     {
         if (TryGetSession(mode, trackKey, out var session)) return session;
         if (!HasSpawned || !mode.IsOnline()) return null;
-        string key = BuildSessionKey(mode, trackKey);
-        if (asked.Key != key || Clock.UnscaledTime - asked.Since > AsksFor) asked = (key, Clock.UnscaledTime);
-        if (HasStateAuthority || Clock.UnscaledTime - asked.Since > KeeperAnswersWithin) return Spawn(mode, trackKey);
+        if (HasStateAuthority || races.Exists(one => one.Key == BuildSessionKey(mode, trackKey) && one.Race.IsGivenUp)) return Spawn(mode, trackKey);
         RPC_RequestSession(mode, NormalizeTrackKey(trackKey));
         return null;
     }
