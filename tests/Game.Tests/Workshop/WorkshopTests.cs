@@ -166,18 +166,21 @@ public sealed class WorkshopTests : WholeGame
         Answer("Buy");
         Steps(2);
         Assert.Equal((1, cash - 350), (Car.Vinyls.Length, CurrencyManager.Cash));
+        Until(IsPainted, "the decal");
         Tap("Star");
         Menu.GoBack(); // without paying
-        Assert.True(References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the decals are gone until they are painted anew");
+        Assert.True(IsPainted(), "the decals are gone until they are painted anew");
 
         Restart();
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
         Assert.Equal("Fox", References.VinylDatabase!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
-        Until(() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null, "the picture on the car");
+        Until(IsPainted, "the picture on the car");
         var onCard = CarDress.Of(Car.CopyLiveVisual());
         Assert.Equal(onCard, CarDress.Of(Car.CopyLiveVisual())); // or its photo would be taken again and again
         Car.Vinyls = [];
         Assert.NotEqual(onCard, CarDress.Of(Car.CopyLiveVisual()));
+
+        static bool IsPainted() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null;
     }
 
     [Fact]
