@@ -1166,7 +1166,18 @@ public sealed class GameTests : Town, IDisposable
             return await from.Post("/users/me/send-money", new { receiver_id = to, amount, currency_type = "cash" });
         });
 
-    static int ServerCash() => Ask(APIManager.Instance!.GetUserCurrencyAsync).Data?.Cash ?? -1;
+    /// <summary>Asked once more when the server has enough: no player is as fast as these games.</summary>
+    static int ServerCash()
+    {
+        var answer = Ask(APIManager.Instance!.GetUserCurrencyAsync);
+        for (int tries = 0; answer.StatusCode == 503 && tries < 30; tries++)
+        {
+            Thread.Sleep(100);
+            answer = Ask(APIManager.Instance!.GetUserCurrencyAsync);
+        }
+        return answer.Data?.Cash ?? -1;
+    }
+
     static int ServerCars() => Ask(APIManager.Instance!.GetUserCarsAsync).Data?.Count ?? -1;
 
     static string Mint()
