@@ -11,8 +11,7 @@ public static class Devices
 {
     const int KeyCount = 256, ButtonCount = 32;
 
-    /// <summary>What an axis of a pad says below this is nobody's wish: worn sticks and triggers never rest at zero.</summary>
-    public const float RestOfPad = 0.12f;
+    const float RestOfPad = 0.12f; // of an axis: worn sticks and triggers never rest at zero
 
     static readonly bool[] held = new bool[KeyCount], pressed = new bool[KeyCount], released = new bool[KeyCount];
     static readonly bool[] heldMouse = new bool[ButtonCount], pressedMouse = new bool[ButtonCount], releasedMouse = new bool[ButtonCount];
@@ -127,8 +126,9 @@ public static class Devices
                 LastUsed = DeviceKind.Pad;
                 break;
             case About.PadAxis:
-                padAxes[report.Code] = MathF.Abs(report.Value.X) < RestOfPad ? 0 : report.Value.X;
-                if (MathF.Abs(report.Value.X) > 0.3f) LastUsed = DeviceKind.Pad; // and not when it was only touched
+                float pulled = MathF.Abs(report.Value.X);
+                padAxes[report.Code] = MathF.CopySign(MathF.Max(pulled - RestOfPad, 0) / (1 - RestOfPad), report.Value.X);
+                if (pulled > 0.3f) LastUsed = DeviceKind.Pad; // and not when it was only touched
                 break;
             case About.PadsGone:
                 if (LastUsed == DeviceKind.Pad) LastUsed = DeviceKind.Keyboard;

@@ -65,9 +65,9 @@ public class DeviceTests
     {
         Devices.ReportPad(PadButton.South, true);
         Devices.ReportPad(PadAxis.LeftY, 0.08f);
-        Devices.ReportPad(PadAxis.RightTrigger, 0.5f);
+        Devices.ReportPad(PadAxis.RightTrigger, 1);
         GameLoop.Step(0);
-        Assert.Equal((0, 0.5f), (Devices.Axis(PadAxis.LeftY), Devices.Axis(PadAxis.RightTrigger)));
+        Assert.Equal((0, 1), (Devices.Axis(PadAxis.LeftY), Devices.Axis(PadAxis.RightTrigger)));
         Devices.ReportFocus(false);
         Devices.ReportPad(PadButton.South, false); // what the hand does then changes nothing
         GameLoop.Step(0);

@@ -53,10 +53,10 @@ public sealed class InputTests : SaveFolder
     [Fact]
     public void Pad_and_fingers_are_as_fine_as_they_are()
     {
-        Devices.ReportPad(PadAxis.RightTrigger, 0.4f);
+        Devices.ReportPad(PadAxis.RightTrigger, 0.56f); // half of the way that counts
         Devices.ReportPad(PadAxis.LeftX, 0.05f);
         Run(0.5f);
-        Assert.Equal((0, 0.4f, 0), Axes);
+        Assert.Equal((0, 0.5f, 0), (Axes.Steering, MathF.Round(Axes.Gas, 3), Axes.Brake));
         Devices.ReportPad(PadAxis.LeftX, -1);
         VirtualControls.SetAxis("Gas", this, 0.7f);
         VirtualControls.SetAxis("Brake", this, 0.2f);

@@ -202,7 +202,7 @@ public sealed partial class InputManager : Component
     {
         bool left = IsHeld(Key.A, Key.Left), right = IsHeld(Key.D, Key.Right);
         if (left && right) return 0;
-        return left ? -1 : right ? 1 : PadStick.Steering;
+        return left ? -1 : right ? 1 : SteerWithStick(Devices.Axis(PadAxis.LeftX));
     }
 
     /// <summary>Buttons know only left and right, so the wheels take their time.</summary>
@@ -229,17 +229,7 @@ public sealed partial class InputManager : Component
     }
 
     /// <summary>A small stick needs a gentle middle to be as precise as a wheel.</summary>
-    static class PadStick
-    {
-        public static float Steering
-        {
-            get
-            {
-                float stick = Devices.Axis(PadAxis.LeftX), beyond = MathF.Max(MathF.Abs(stick) - Devices.RestOfPad, 0) / (1 - Devices.RestOfPad);
-                return MathF.Sign(stick) * MathF.Pow(beyond, 1.5f);
-            }
-        }
-    }
+    static float SteerWithStick(float stick) => MathF.CopySign(MathF.Pow(MathF.Abs(stick), 1.5f), stick);
 
     // ---- for the one who walks
 
