@@ -23,18 +23,24 @@ public static class Worker
     {
         lock (idle)
             if (running++ == 0) idle.Reset();
-        return Task.Run(() =>
+        var answer = new TaskCompletionSource<T>();
+        Task.Run(() =>
         {
             try
             {
-                return work();
+                answer.SetResult(work());
             }
-            finally
+            catch (Exception fault)
+            {
+                answer.SetException(fault);
+            }
+            finally // by now whoever awaits it stands in the queue of the main thread
             {
                 lock (idle)
                     if (--running == 0) idle.Set();
             }
         });
+        return answer.Task;
     }
 
     internal static void Await()

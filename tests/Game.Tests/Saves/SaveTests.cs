@@ -307,9 +307,12 @@ public sealed class SaveTests : SaveFolder
         string[] noRoom = [PathOf("userDetails.json.tmp"), PathOf("settings.json.tmp")];
         Array.ForEach(noRoom, static path => Directory.CreateDirectory(path));
         GameSettingsJsonHandler.GetData().Quality = 3;
+        bool triedSettings = false;
+        GameSettingsJsonHandler.OnGameSettingsChanged += () => triedSettings = true;
         GameSettingsJsonHandler.Save();
         Player.Progress.Xp = 7;
         SaveToTheEnd();
+        while (!triedSettings) GameLoop.Step(1f / 60);
         byte[] before = File.ReadAllBytes(PathOf("userDetails.json"));
         Array.ForEach(noRoom, Directory.Delete);
         if (endsAtOnce) GameLoop.Quit();
