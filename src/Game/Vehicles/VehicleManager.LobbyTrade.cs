@@ -205,7 +205,11 @@ public sealed partial class VehicleManager
     {
         int price = SalePriceCash;
         askedFor = (price, SaleOwnedCarKey);
-        Insist("buy", () => askedFor is null, () => RPC_RequestLobbyTradePurchase(price), TradePatience, LobbyTrade_Refused);
+        Insist("buy", () => askedFor is null, () =>
+        {
+            if (IsOwnerHere) RPC_RequestLobbyTradePurchase(price);
+            else LobbyTrade_Refused(); // he left before he had sent it
+        }, TradePatience, LobbyTrade_Refused);
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]

@@ -182,6 +182,24 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => cid.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob" && !AnnsCar.IsForSale)), cid.Ask(Sight));
     }
 
+    static int refusals;
+
+    [Fact]
+    public void Whose_seller_leaves_in_the_middle_hears_it_at_once()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () =>
+        {
+            VehicleManager.TradePatience = 20;
+            VehicleManager.PurchaseRefused += static (_, _) => refusals++;
+            AnnsCar!.AskForPurchase();
+        });
+        town.Vanish(ann);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => refusals) == 1, 2), bob.Ask(Sight));
+        town.Run(3);
+        Assert.Equal((1, "40000 0 0/0"), (bob.Ask(static () => refusals), bob.Ask(Purse)));
+    }
+
     /// <summary>The buyer paid and left. What he bought stands in his garage, and comes with him when he starts again: nobody sees it twice.</summary>
     [Theory]
     [InlineData(false)]
