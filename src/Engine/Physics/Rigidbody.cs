@@ -96,6 +96,9 @@ public sealed class Rigidbody : Component
     /// <summary>Share of speed lost in a second, straight and turning.</summary>
     public float Damping, AngularDamping = 0.05f;
 
+    /// <summary>Of a kinematic body, in m/s and radians per second: what its transform moves beyond that is a correction and pushes nobody.</summary>
+    public float FastestPush = float.PositiveInfinity, FastestTurn = float.PositiveInfinity;
+
     /// <summary>Metres per second, at the centre of mass.</summary>
     public Vector3 Velocity
     {
@@ -433,8 +436,10 @@ public sealed class Rigidbody : Component
             return;
         }
         float sine = new Vector3(turn.X, turn.Y, turn.Z).Length();
-        AngularVelocity = sine < 1e-6f ? Vector3.Zero : new Vector3(turn.X, turn.Y, turn.Z) / sine * (2 * MathF.Atan2(sine, turn.W) / seconds);
-        Velocity = (to - from) / seconds;
+        AngularVelocity = sine < 1e-6f ? Vector3.Zero
+            : new Vector3(turn.X, turn.Y, turn.Z) / sine * MathF.Min(2 * MathF.Atan2(sine, turn.W) / seconds, FastestTurn);
+        var way = (to - from) / seconds;
+        Velocity = way.Length() > FastestPush ? Vector3.Normalize(way) * FastestPush : way;
     }
 
     internal void AfterStep()

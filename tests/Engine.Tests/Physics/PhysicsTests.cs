@@ -303,6 +303,24 @@ public class PhysicsTests
         Assert.Equal(0, mover.Velocity.X);
     }
 
+    [Theory]
+    [InlineData(4.9f)] // up to the other one
+    [InlineData(5.5f)] // and into it
+    public void A_kinematic_body_whose_place_is_corrected_throws_nobody_far(float leap)
+    {
+        var (mover, other) = (Box(Vector3.Zero), Box(new(6, 0, 0)));
+        (mover.IsKinematic, mover.FastestPush, other.UsesGravity) = (true, 3, false);
+        Run(1);
+        mover.Transform.Position += new Vector3(leap, 0, 0);
+        float fastest = 0;
+        for (int step = 0; step < 30; step++)
+        {
+            Run(1);
+            fastest = MathF.Max(fastest, other.Velocity.Length());
+        }
+        Assert.True(fastest < 8, $"{fastest} m/s");
+    }
+
     [Fact]
     public void Cars_and_props_meet_as_triggers_but_never_push()
     {

@@ -31,6 +31,24 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
+    public void A_car_that_was_seen_in_the_wrong_place_does_not_hit_harder_than_it_drives()
+    {
+        using var drive = new RemoteDrive(RoadQuality.Everyday, showsPresent: true);
+        drive.Drive(14);
+        drive.Hang(0.35f);
+        float hardest = 0;
+        for (int frame = 0; frame < 60; frame++)
+        {
+            drive.Drive(1 / 60f);
+            hardest = Math.Max(hardest, drive.Push);
+        }
+        var sights = drive.Compare();
+        float fastest = sights.Max(static sight => sight.Speed);
+        Assert.True(sights.Max(static sight => sight.Uneven) > 100); // its picture leapt back
+        Assert.True(hardest < fastest + 3, $"{hardest} m/s, though it drove no faster than {fastest}");
+    }
+
+    [Fact]
     public void A_snapshot_keeps_its_pose_in_few_bits()
     {
         var body = new Snapshot

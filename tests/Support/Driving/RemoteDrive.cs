@@ -78,6 +78,12 @@ public sealed class RemoteDrive : IDisposable
         }
     }
 
+    /// <summary>Ann's computer stands still for a moment.</summary>
+    public void Hang(float seconds) => town.Run(seconds, without: ann);
+
+    /// <summary>m/s, with which her car would hit Bob's.</summary>
+    public float Push => bob.Ask(static () => Plain.Car!.carRigidbody.Velocity.Length());
+
     /// <summary>Every frame after the first seconds.</summary>
     public List<Sight> Compare(float after = 2)
     {

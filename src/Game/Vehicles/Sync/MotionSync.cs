@@ -17,6 +17,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 {
     const double RestInterval = 0.2; // s between two snapshots of a body that lies still
     const float RestSpeed = 0.05f, RestTurn = 0.0087f; // m/s, rad/s
+    const float Slack = 0.5f; // m/s, rad/s; a corrected picture comes back to its place faster, but is no blow to the car beside it
 
     [Needed] public Rigidbody body = null!;
 
@@ -122,6 +123,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     {
         if (!HasSpawned || HasStateAuthority || motion.IsNew && !motion.HasHeard) return;
         var shown = motion.At(Clock.FixedTime, ShowsPresent);
+        (body.FastestPush, body.FastestTurn) = (shown.Velocity.Length() + Slack, shown.AngularVelocity.Length() + Slack);
         Transform.SetPose(shown.Position, shown.Rotation);
     }
 
