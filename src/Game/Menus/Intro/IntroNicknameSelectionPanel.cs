@@ -13,6 +13,9 @@ namespace Kestrava.Game.Menus.Intro;
 /// <summary>The first step: a name and a picture. Whoever writes too short a name keeps the one that was proposed.</summary>
 public sealed class IntroNicknameSelectionPanel : Component
 {
+    public const int ShortestName = 3, LongestName = 16;
+    public const string Rule = "Latin letters, digits, - . and _, 3 to 16.";
+
     const int PictureRows = 4; // few, so that arrows soon get past them
     const float PictureSize = 54, PictureFrame = 2, PictureGap = 8; // the next column peeps in, which says that there are more
 
@@ -20,7 +23,7 @@ public sealed class IntroNicknameSelectionPanel : Component
     [Needed] public Button nextButton = null!;
     [Needed] public Avatar selectedProfilePictureImage = null!;
     [Needed] public Area profilePictureContainer = null!;
-    public int minNicknameLength = 3, maxNicknameLength = 16;
+    public int minNicknameLength = ShortestName, maxNicknameLength = LongestName;
 
     public event Action<string, int>? OnNextPressed;
 
@@ -35,11 +38,7 @@ public sealed class IntroNicknameSelectionPanel : Component
         var picture = you.Avatar("", isYou: true, 84);
         var name = you.Column(6);
         name.Grow = 1;
-        name.Text("Your name", Letters.Label, Ink.Soft);
-        var field = name.Field("");
-        var rule = sheet.Text("Latin letters, digits, - . and _, 3 to 16.", Letters.Label, Ink.Soft);
-        field.Refused += () => rule.Color = Ink.Warning;
-        field.Ended += _ => rule.Color = Ink.Soft;
+        var field = AddName(name, sheet);
         sheet.Line();
         var table = sheet.PulledRow(PictureRows * (PictureSize + PictureGap) + PictureGap).Child("Pictures");
         table.Object.Add<Grid>(grid => (grid.CellWidth, grid.CellHeight, grid.Gap, grid.Padding) = (PictureSize, PictureSize, PictureGap, new(PictureGap / 2)));
@@ -50,9 +49,21 @@ public sealed class IntroNicknameSelectionPanel : Component
             (panel.nicknameInput, panel.nextButton, panel.selectedProfilePictureImage, panel.profilePictureContainer) = (field, next, picture, table));
     }
 
+    /// <summary>A field for a name, and below it what a name consists of.</summary>
+    public static InputField AddName(Area column, Area below)
+    {
+        column.Text("Your name", Letters.Label, Ink.Soft);
+        var field = column.Field("", longest: LongestName);
+        field.Allows = AllowsNicknameChar;
+        var rule = below.Text(Rule, Letters.Label, Ink.Soft);
+        field.Refused += () => rule.Color = Ink.Warning;
+        field.Ended += _ => rule.Color = Ink.Soft;
+        return field;
+    }
+
     protected override void Created()
     {
-        (nicknameInput.Allows, nicknameInput.LongestText) = (AllowsNicknameChar, maxNicknameLength);
+        nicknameInput.LongestText = maxNicknameLength;
         nicknameInput.Ended += written => nicknameInput.SetWithoutNotifying(BuildFinalNickname(written));
         nicknameInput.Submitted += _ => GoOn();
         nextButton.Clicked += GoOn;

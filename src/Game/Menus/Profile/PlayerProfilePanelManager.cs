@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
@@ -17,8 +18,6 @@ namespace Kestrava.Game.Menus.Profile;
 /// <summary>The player, and what the roads have seen of him.</summary>
 public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHandler
 {
-    const int LongestName = 16;
-
     [Needed] public SceneObject mainProfilePanel = null!, changeNamePanel = null!, AchievementsPanel = null!;
     [Needed] public Text AchievementCount = null!;
     [Needed] public Text playerNameText = null!, playerLevelText = null!;
@@ -104,9 +103,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
     {
         (changeNamePanel, sheet.Grow) = (sheet.Object, 1);
         var name = sheet.Column(6);
-        name.Text("New name", Letters.Label, Ink.Soft);
-        newUsernameInput = name.Field("", longest: LongestName);
-        sheet.Text("Others will know you by it.", Letters.Label, Ink.Soft);
+        newUsernameInput = IntroNicknameSelectionPanel.AddName(name, name);
         sheet.Spring();
         var answers = sheet.Row();
         cancelUsernameChangeButton = answers.Button("Cancel");
@@ -154,9 +151,9 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         MenuTransitionManager.Instance?.RefreshBackButton();
     }
 
-    public bool HasInternalBack => AchievementsPanel.IsActive;
+    public bool HasInternalBack => !mainProfilePanel.IsActive;
     public string InternalBackLabel => "Profile";
-    public string PageTitle => "Achievements";
+    public string PageTitle => AchievementsPanel.IsActive ? "Achievements" : "New name";
 
     public bool HandleBackButton()
     {
@@ -228,9 +225,10 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
     {
         string? previous = UserDetails.Instance?.Account.Username;
         string wanted = newUsernameInput.Text.Trim();
-        if (string.IsNullOrWhiteSpace(wanted))
+        if (wanted.Length < IntroNicknameSelectionPanel.ShortestName)
         {
-            Log.Warn("Username cannot be empty.");
+            if (wanted.Length == 0) Log.Warn("Username cannot be empty.");
+            InfoToast.Show(IntroNicknameSelectionPanel.Rule);
             return;
         }
         if (wanted == previous)
