@@ -38,6 +38,10 @@ public static class Focus
     static double actsFrom, openedAt, pressedAt = double.NegativeInfinity;
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
+
+    /// <summary>The one chosen last, even if it was switched off since.</summary>
+    public static Control? Last => current;
+
     public static bool IsShown { get; private set; }
 
     /// <summary>A screen or dialog is open, so keys and mouse are meant for it.</summary>

@@ -32,6 +32,8 @@ public sealed partial class MenuTransitionManager : Component
 
     readonly Stack<MenuState> navigationHistory = [];
     readonly Dictionary<MenuState, Control?> leftThrough = []; // where keys and pad stand when the player comes back; not round the screen
+    Control? openedPage; // the button behind which the open page of a screen lies, while that page hides it
+    bool isOnPage;
     MenuState currentState;
 
     public static MenuTransitionManager? Instance => Only<MenuTransitionManager>.Living;
@@ -116,6 +118,7 @@ public sealed partial class MenuTransitionManager : Component
         {
             LogStep($"{currentState} handled internally, return");
             RefreshBackButtonState();
+            if (!isOnPage && openedPage != null && openedPage.IsActiveAndEnabled) Focus.Set(openedPage);
             return;
         }
         ReturnToPrevious();
@@ -193,7 +196,10 @@ public sealed partial class MenuTransitionManager : Component
     public void RefreshBackButtonState()
     {
         if (PersistentMenuBackButton.Instance is not PersistentMenuBackButton button || button == null) return;
-        string? label = Find(currentState, out IMenuInternalBackHandler? pages) && pages.HasInternalBack ? pages.InternalBackLabel
+        bool wasOnPage = isOnPage;
+        isOnPage = Find(currentState, out IMenuInternalBackHandler? pages) && pages.HasInternalBack;
+        if (isOnPage && !wasOnPage) openedPage = Focus.Current == null ? Focus.Last : null;
+        string? label = isOnPage ? pages!.InternalBackLabel
             : navigationHistory.TryPeek(out var previous) ? LabelOf(previous) : null;
         button.SetVisible(label is not null);
         if (label is not null) button.SetMenuText(label);

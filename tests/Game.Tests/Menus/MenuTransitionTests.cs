@@ -1,8 +1,10 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Menus.Profile;
 
 namespace Kestrava.Game.Tests.Menus;
 
@@ -12,10 +14,17 @@ public class MenuTransitionTests
     sealed class Pages : Component, IMenuInternalBackHandler, IMenuVisit
     {
         public int Depth, Visits;
+        public SceneObject? FirstPage;
 
         public bool HasInternalBack => Depth > 0;
         public string InternalBackLabel => "Categories";
-        public bool HandleBackButton() => Depth-- > 0;
+
+        public bool HandleBackButton()
+        {
+            if (FirstPage != null) FirstPage.SetActive(true);
+            return Depth-- > 0;
+        }
+
         public void EndVisitIfActive() => Visits++;
     }
 
@@ -70,5 +79,41 @@ public class MenuTransitionTests
         Assert.Equal("Menu", Label);
         menu.GoToMainMenu();
         Assert.Null(Label);
+    }
+
+    [Fact]
+    public void Back_from_a_page_leads_to_the_button_that_opened_it()
+    {
+        menu.GoUpgrade();
+        var first = Area.Of(upgrades).Child("First page");
+        Button engine = first.Button("Engine"), tyres = first.Button("Tyres");
+        upgrades.FirstPage = first.Object;
+        tyres.Clicked += () =>
+        {
+            first.Object.SetActive(false);
+            upgrades.Depth = 1;
+            menu.RefreshBackButton();
+        };
+        Focus.Set(tyres);
+        tyres.Press();
+        GameLoop.Step(0.01f);
+        Assert.NotSame(tyres, Focus.Current);
+        back.Press();
+        GameLoop.Step(0.01f);
+        Assert.Same(tyres, Focus.Current);
+    }
+
+    [Fact]
+    public void A_new_name_follows_the_rule_of_the_first_one_and_back_leaves_its_page_only()
+    {
+        var screen = Area.Of(menu.profilePanel!);
+        PlayerProfilePanelManager.Build(screen);
+        var profile = screen.Object.Get<PlayerProfilePanelManager>()!;
+        menu.NavigateTo(MenuState.Profile);
+        profile.ShowChangeNamePanel();
+        profile.newUsernameInput.Write(" \u0645\u062d Bob\n\U0001F600" + new string('x', 100));
+        Assert.Equal("Bob" + new string('x', 13), profile.newUsernameInput.Text);
+        back.Press();
+        Assert.Equal((MenuState.Profile, true, "Menu"), (menu.CurrentState, profile.mainProfilePanel.IsActive, Label));
     }
 }
