@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
@@ -18,6 +19,22 @@ public sealed class CourseTests
             var gates = new List<EventRaceCheckpoint>();
             site.Object.FindInChildren(gates);
             Assert.True(gates.Single(static gate => gate.IsFinishLine).Order > 1, plan.Name);
+        }
+    }
+
+    /// <summary>The navigation may lead a driver round at a crossing; a course that did would come back on the same road, against those behind.</summary>
+    [Fact]
+    public void No_course_turns_round_on_the_road()
+    {
+        const int Soon = 25; // points, of 4 m each
+        const float OneRoad = 12; // m; hairpins are wider
+        foreach (var (name, course) in EventPlaces.Load().Courses)
+        {
+            var line = course.Line;
+            for (int i = 1; i < line.Length; i++)
+                for (int j = i + 1; j < Math.Min(i + Soon, line.Length); j++)
+                    Assert.False(Vector3.Distance(line[i], line[j]) < OneRoad && Vector3.Dot(Way(i), Way(j)) < -0.9f, $"{name} at {line[i]}");
+            Vector3 Way(int at) => Vector3.Normalize(line[at] - line[at - 1]);
         }
     }
 }
