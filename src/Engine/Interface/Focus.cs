@@ -69,7 +69,10 @@ public static class Focus
     /// Whether keys and pad are meant for an element: it stands in the screen on top, or there is none. The key that opened or closed a screen
     /// means nothing to the next one.
     /// </summary>
-    public static bool Reaches(SceneObject element) => changedAt != Clock.Frame && IsOnTop(element);
+    public static bool Reaches(SceneObject element) => !IsKeyUsedUp && IsOnTop(element);
+
+    /// <summary>The key of this frame has opened or closed a screen, or pressed a button there.</summary>
+    public static bool IsKeyUsedUp => changedAt == Clock.Frame;
 
     /// <summary>The same for the signs that name the keys: they outlast the frame in which a key was used up.</summary>
     public static bool IsOnTop(SceneObject element) => Panel is not FocusPanel panel || IsWithin(element, panel.Object)

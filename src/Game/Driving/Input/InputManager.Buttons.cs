@@ -18,7 +18,7 @@ public sealed partial class InputManager
     {
         if (Devices.WasReleased(Key.Space) || Devices.WasReleased(PadButton.South)) OnHandbrakeUp();
         if (Devices.WasReleased(Key.H)) StopHorn();
-        if (Devices.WasPressed(Key.Space)) OnHandbrakeDown();
+        if (Devices.WasPressed(Key.Space) && !Focus.IsKeyUsedUp) OnHandbrakeDown(); // it may have ended the pause, at full speed
         if (!HasKeys) return;
         if (Devices.WasPressed(PadButton.South)) OnHandbrakeDown();
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual)
