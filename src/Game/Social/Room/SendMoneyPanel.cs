@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -69,6 +70,12 @@ public sealed class SendMoneyPanel : Component
         cancelButton.Clicked += OnCancelClicked;
         sendButton.Clicked += OnSendClicked;
         amountInput.Submitted += _ => OnSendClicked();
+    }
+
+    /// <summary>Also while an amount is being typed, when its button hears no key.</summary>
+    protected override void LateFrame()
+    {
+        if (Devices.WasTyped(Key.Escape) && Focus.Reaches(Object)) Close();
     }
 
     public void Open(string receiverUserId, string receiverUsername)
