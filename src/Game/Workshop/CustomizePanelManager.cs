@@ -36,6 +36,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     CategoryTab[] categoryTabs = [];
     Choice categoriesPanel = null!;
     CustomizationPartsManager partsManager = null!;
+    SceneObject wayIn = null!; // names the key that opens a closed tab
 
     CarValuesManager? carValuesManager;
     CarRimManager? carRimManager;
@@ -73,8 +74,11 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
             },
         ];
         var categories = screen.CategoryBar(0, [.. tabs.Select(static tab => (tab.icon, tab.categoryName))]);
+        var wayIn = screen.Row(name: "Way in").Hang(At.Bottom, y: 84);
+        wayIn.KeyHint(Hint.Confirm, "Select");
         screen.Object.Add<CustomizePanelManager>(session =>
         {
+            session.wayIn = wayIn.Object;
             (session.categoryTabs, session.categoriesPanel, session.partsManager) = (tabs, categories, list);
             categories.Changed += session.SelectCategory;
             categories.Passed += session.PassCategory;
@@ -190,6 +194,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     void ApplyLayoutForCategory(bool hideCategories)
     {
         categoriesPanel.Object.SetActive(!hideCategories);
+        wayIn.SetActive(isTabClosed);
         partsManager.SetAboveCategories(!hideCategories);
         Confirmation.SetCategoriesVisible(!hideCategories);
     }
