@@ -28,6 +28,7 @@ public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
 public static class RaceScreens
 {
     const int ShownAwards = 5;
+    const float LongestName = 160; // units, so that the stake beside it can be read
     const string BrokenOff = "You lost the connection before the places were known.";
     const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
     const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // whoever has just been cut off is waited for
@@ -130,7 +131,9 @@ public static class RaceScreens
         var words = row.Column(6);
         words.Grow = 1;
         var name = words.Row(8);
-        name.Text(racer.Name, Letters.BodyBold).IsLiteral = true;
+        var who = name.Text(racer.Name, Letters.BodyBold);
+        (who.IsLiteral, who.Cuts, who.SmallestSize) = (true, true, 11);
+        if (who.NaturalWidth > LongestName) who.Area.SizeDelta = new(LongestName, 0);
         if (racer.IsHost) name.Icon(Icons.Host, 15, Ink.Gold);
         var below = words.Row(10);
         if (racer.Score > 0) below.Plate(racer.Score, 20, racer.Tier);
