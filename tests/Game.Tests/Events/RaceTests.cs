@@ -568,8 +568,11 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "He never finishes");
         Assert.False(bob.Ask(static () => OnlineRaceEventManager.IsLocalExitButtonAvailable));
         bob.Do(Travel);
+        town.Run(6); // from here on nothing but the finish makes a ghost of him
+        Assert.True(bob.Ask(static () => VehicleManager.UsedInstance!.IsIntangible), "Who parks behind the line bars the others the way to it");
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !VehicleManager.UsedInstance!.IsIntangible), 8), "He remains a ghost");
         Assert.Equal(1, bob.Ask(static () => place));
         Assert.All(peers, static peer => Assert.Equal("bob", JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>())); // and the pot is his
     }

@@ -280,7 +280,10 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         OnRaceBegan(context);
     }
 
-    /// <summary>From here on nothing that the player does changes his place.</summary>
-    protected static void CrossFinishLine(SessionContext context) =>
+    /// <summary>From here on nothing that the player does changes his place, and his car bars nobody the way to the line.</summary>
+    protected static void CrossFinishLine(SessionContext context)
+    {
         (context.HasFinished, context.OwnTime, IsLocalExitButtonAvailable) = (true, SecondsIn(context), false);
+        context.NetworkSession.PassThrough(context.Car);
+    }
 }

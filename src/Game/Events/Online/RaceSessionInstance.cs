@@ -1,6 +1,8 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
@@ -46,6 +48,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     public event Action<PlayerRef, InviteRecord>? InviteUpdated;
 
     readonly HashSet<PlayerRef> knownInvites = [];
+    VehicleManager? home;
 
     public static SceneObject Build()
     {
@@ -151,6 +154,14 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
         Changed?.Invoke(); // the last moment to read the result
         if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager)) manager.SeeOff(this);
         RaceSessionTracker.Instance?.UnregisterSessionInstance(this);
+        if (home != null) IntangibilityUtility.RemoveIntangibilitySource(home, this);
+    }
+
+    /// <summary>The local player's car is home: whoever still races drives through it.</summary>
+    internal void PassThrough(VehicleManager? car)
+    {
+        home = car;
+        if (home != null) IntangibilityUtility.AddIntangibilitySource(home, this);
     }
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
