@@ -293,6 +293,27 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    /// <summary>His saves are of a time when games did not tell it.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)] // nor kept a book
+    public void Stars_of_an_old_save_are_known_to_the_other_devices(bool hasBook)
+    {
+        StartOnline();
+        Do(Ledger.Settle);
+        EndGame();
+        StartGame(server: null);
+        var player = UserDetails.Instance!;
+        player.Data.OfflineEventBestStars["hill"] = 2;
+        if (hasBook) player.Books[player.Account.UserId!].Things = null;
+        else player.Books.Clear();
+        UserDetailsJsonHandler.SaveUserDetailsSync(player);
+        EndGame();
+        StartOnline();
+        Do(Ledger.Settle);
+        Assert.Contains("event/hill/2", Ask(() => APIManager.Instance!.GetStartupAsync()).Data!.Claims!.Select(static claim => claim.Name));
+    }
+
     Dictionary<string, byte[]> ReadSaves() => Directory.GetFiles(saves, "*", SearchOption.AllDirectories).ToDictionary(static path => path, File.ReadAllBytes);
 
     static void PutSavesBack(Dictionary<string, byte[]> files)

@@ -52,7 +52,7 @@ public static class Ledger
     public const float UnderWaySeconds = 4, RefusalSeconds = 4;
 
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
-    const string ThingsPath = "/users/me/things";
+    const string ThingsPath = "/users/me/things", PaidPath = "/users/me/claims";
     const string ClaimedPath = EarnedPath + "?claim=";
     const int MostReports = 20; // of starts without a server; the rest is told in one
     const int TriesBeforeAWord = 3; // then the player is told that no answer comes
@@ -114,10 +114,18 @@ public static class Ledger
         CurrencyManager.SyncBalancesToServer = true;
         if (details.Books.ContainsKey(user)) return;
         var book = details.Books[user] = new() { Told = told ?? default };
-        if (told is not null) return;
         var all = CurrencyManager.Wallet;
-        string[] claims = [.. FirstTimes.AllOf(details.Data), .. details.PaidClaims]; // the money for them is in it
-        book.Wishes.Add(new(NewKey(book), FirstPath, Write(new { all.Cash, all.Gold, all.Gem, all.Xp, claims }), all));
+        if (told is not null) TellPaidClaims(book);
+        else book.Wishes.Add(new(NewKey(book), FirstPath, Write(new { all.Cash, all.Gold, all.Gem, all.Xp, claims = PaidClaims }), all));
+    }
+
+    /// <summary>What can be had only once; the money for it is in the wallet.</summary>
+    static string[] PaidClaims => [.. FirstTimes.AllOf(UserDetails.Instance!.Data), .. UserDetails.Instance.PaidClaims];
+
+    /// <summary>Old saves may hold stars and finds that the server never heard of: another device of the player would lack them, and pay again.</summary>
+    static void TellPaidClaims(AccountBook book)
+    {
+        if (!book.Wishes.Exists(static wish => wish.Path == PaidPath)) book.Wishes.Add(new(NewKey(book), PaidPath, Write(PaidClaims), default));
     }
 
     /// <summary>
@@ -127,6 +135,7 @@ public static class Ledger
     public static void Begin()
     {
         if (Book is not { } book) return;
+        if (book.Things is null) TellPaidClaims(book);
         if (book.Wishes.Count < MostReports) ReportEarnings(book, goesOn: false);
         book.TakeReportKey();
     }

@@ -41,6 +41,13 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         return await Write(change, player.Id, new(cash ?? now.Cash, gold ?? now.Gold, gem ?? now.Gem, xp ?? now.Xp));
     });
 
+    /// <summary>What a player was paid for before his game told it.</summary>
+    public Task<bool> KeepClaims(Player player, List<string?> claims) => deeds.Once(player, async change =>
+    {
+        await Claims.Keep(change, player.Id, claims);
+        return true;
+    });
+
     /// <summary>
     /// What the game earned and spent on the road. An honest one never passes a limit here; the others get no more than it. Money that another machine of
     /// this player has spent already cannot be spent again: this one still owes it.
