@@ -9,7 +9,7 @@ public abstract class Component : EngineObject
     CancellationTokenSource? lifetime;
 
     internal readonly ComponentKind Kind;
-    internal bool IsCreated, IsRunning, IsStarted, IsDying;
+    internal bool IsCreated, IsRunning, IsDying;
     internal int FrameSlot = -1, LateFrameSlot = -1, PhysicsSlot = -1;
     internal List<Routine>? Routines;
 
@@ -33,6 +33,9 @@ public abstract class Component : EngineObject
     }
 
     public bool IsActiveAndEnabled => !IsGone && isEnabled && Object.IsActive;
+
+    /// <summary>It has seen the head of a frame; see <see cref="Started"/>.</summary>
+    public bool IsStarted { get; internal set; }
 
     /// <summary>Cancelled when the component is destroyed: hand it to every task that belongs to it.</summary>
     public CancellationToken Lifetime => IsGone ? new(true) : (lifetime ??= new()).Token;

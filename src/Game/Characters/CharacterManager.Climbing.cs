@@ -32,7 +32,8 @@ public sealed partial class CharacterManager
     {
         if (!car.TryGetSeatIkHandler(seat, out var place)) return;
         bool comesFromSeat = IsInVehicle;
-        bool climbs = !comesFromSeat && CanClimb(car) && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
+        bool satBefore = !IsStarted || !car.IsStarted; // one of them has only just appeared here, the seat taken
+        bool climbs = !comesFromSeat && !satBefore && CanClimb(car) && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
         StopClimbing();
         (currentVehicle, seatIndex) = (car, seat);
         IntangibilityUtility.ClearIntangibility(this);

@@ -196,6 +196,23 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
+    public void Who_comes_later_finds_people_in_their_seats()
+    {
+        var ann = town.Enter("ann", Prepare);
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
+        ann.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => !Me.IsInVehicle)));
+        Assert.True(ann.Ask(static () => Me.EnterVehicle(Car, VehicleManager.DriverSeatIndex))); // her last place on foot is beside the door
+        town.Run(3);
+        var cid = town.Enter("cid", Prepare);
+        Assert.True(town.RunUntil(() => cid.Ask(static () => CharacterManager.FindByUserId("ann") is var her && her != null && her.IsInVehicle)));
+        Assert.Equal(System.Numerics.Vector3.Zero, cid.Ask(static () => CharacterManager.FindByUserId("ann")!.Transform.LocalPosition));
+    }
+
+    [Fact]
     public void Who_vanishes_takes_his_car_along_and_his_passengers_stand()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
