@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Friends;
@@ -101,6 +102,25 @@ public sealed class FriendTests : IDisposable
         {
             var button = PlayerDetailPanel.Instance!.addFriendButton;
             return $"{button.Get<ButtonLook>()!.Label} {Focus.IsOpenToTouches(button.Object)}";
+        }
+    }
+
+    [Fact]
+    public void Whose_request_is_accepted_hears_it_once()
+    {
+        string[] said = ann.Ask(static () =>
+        {
+            InfoToast.Build(Canvas.New("toast").Area);
+            return (string[])[Accept(), Accept()]; // the server and the room may both tell it
+        });
+        Assert.Equal(["You and Bob are friends now", ""], said);
+
+        static string Accept()
+        {
+            var toast = InfoToast.Instance!.infoToastText;
+            toast.Content = "";
+            FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+            return toast.Content;
         }
     }
 

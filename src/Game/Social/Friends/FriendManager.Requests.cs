@@ -4,6 +4,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Saves;
 using static Kestrava.Game.Backend.APIManager;
 
@@ -75,10 +76,8 @@ public sealed partial class FriendManager
         }
         if (_receivedRequests.Find(held => held.RequestId == requestId) is { OtherUserId: { } friend } request)
         {
-            SetFriendData(friend, request.OtherUsername, request.SelectedProfilePictureId);
             _receivedRequests.Remove(request);
-            Announce(friend);
-            LoadAnew("new_friend");
+            Befriend(friend, request.OtherUsername, request.SelectedProfilePictureId);
         }
         GameLog.Info("[FriendManager] Friend request accepted");
     }
@@ -182,9 +181,17 @@ public sealed partial class FriendManager
     {
         if (string.IsNullOrEmpty(otherUserId)) return;
         ForgetRequests(requestId, otherUserId);
-        SetFriendData(otherUserId, otherUsername);
-        Announce(otherUserId);
+        Befriend(otherUserId, otherUsername);
+    }
+
+    /// <summary>Both are told, he who asked and he who said yes. Several messages may say the same.</summary>
+    void Befriend(string userId, string? username, int? selectedProfilePictureId = null)
+    {
+        bool isNew = !_friends.ContainsKey(userId);
+        SetFriendData(userId, username, selectedProfilePictureId);
+        Announce(userId);
         LoadAnew("new_friend");
+        if (isNew) InfoToast.Show($"You and {NameOf(username)} are friends now", sign: Icons.Check);
     }
 
     public void OnFriendRequestRejected(string? requestId, string? otherUserId)
@@ -262,17 +269,17 @@ public sealed partial class FriendManager
     {
         GameLog.Info($"[FriendManager] Became friends with {friendUserId}!");
         _sentRequests.Remove(friendUserId);
-        SetFriendData(friendUserId, CharacterManager.FindByUserId(friendUserId) is var friend && friend != null ? friend.Nickname : Unknown);
-        Announce(friendUserId);
-        LoadAnew("new_friend");
+        Befriend(friendUserId, CharacterManager.FindByUserId(friendUserId) is var friend && friend != null ? friend.Nickname : Unknown);
     }
+
+    static string NameOf(string? username) => string.IsNullOrWhiteSpace(username) ? "Someone" : PlayerText.HarmlessName(username);
 
     void ShowIncomingFriendRequestNotification(FriendRequestInfo? request)
     {
         if (request?.RequestId is not { } id || NotificationPanel.Instance == null) return;
-        string name = string.IsNullOrWhiteSpace(request.OtherUsername) ? "Someone" : PlayerText.HarmlessName(request.OtherUsername);
-        NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, $"{name} sent you a friend request", "Accept friend request?",
-            NotificationIcon.Player, showDeclineButton: true, onAccept: () => _ = AcceptFriendRequest(id), onDecline: () => _ = RejectFriendRequest(id),
+        NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, $"{NameOf(request.OtherUsername)} sent you a friend request",
+            "Accept friend request?", NotificationIcon.Player, showDeclineButton: true,
+            onAccept: () => _ = AcceptFriendRequest(id), onDecline: () => _ = RejectFriendRequest(id),
             isOpen: () => !InboxPanel.IsOpen && _receivedRequests.Exists(held => held.RequestId == id));
     }
 }
