@@ -10,7 +10,7 @@ namespace Kestrava.Game.Hud;
 
 /// <summary>
 /// On somebody's first drive, the keys that make it fun and those that save it. Nobody would look for them in the settings. How one drives off stands
-/// there until he has.
+/// there until he has, and then how the keys of the car come back, for they step back soon.
 /// </summary>
 public sealed class FirstDriveKeys : Component
 {
@@ -19,7 +19,7 @@ public sealed class FirstDriveKeys : Component
     const float Moving = 2; // metres a second
 
     [Needed] public CanvasElementsManager canvas = null!;
-    [Needed] public KeyHint drive = null!, nitro = null!, recover = null!;
+    [Needed] public KeyHint drive = null!, nitro = null!, recover = null!, again = null!;
 
     float left = Lasts;
 
@@ -33,8 +33,10 @@ public sealed class FirstDriveKeys : Component
         row.KeyHint(RoadKeys.Drift, "Drift mode"); // no slide is paid or counted without it
         var nitro = row.KeyHint(RoadKeys.Nitro, "Nitro");
         var recover = row.KeyHint(RoadKeys.Recover, "Back on its wheels");
+        var again = row.KeyHint(RoadKeys.Keys, "Show keys");
         StepsBack.Add(row, namesKeys: true);
-        row.Object.Add<FirstDriveKeys>(keys => (keys.canvas, keys.drive, keys.nitro, keys.recover) = (canvas, drive, nitro, recover));
+        row.Object.Add<FirstDriveKeys>(keys =>
+            (keys.canvas, keys.drive, keys.nitro, keys.recover, keys.again) = (canvas, drive, nitro, recover, again));
     }
 
     protected override void Frame()
@@ -45,6 +47,7 @@ public sealed class FirstDriveKeys : Component
         bool canDrive = left < Lasts - LearnsToDrive;
         drive.Object.SetActive(!canDrive);
         recover.Object.SetActive(canDrive);
+        again.Object.SetActive(canDrive && again.Hint.Text.Length > 0);
         if (car.carRigidbody.Velocity.Length() < Moving) return;
         left -= Clock.FrameTime;
         if (left > 0) return;
