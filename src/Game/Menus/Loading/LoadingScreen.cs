@@ -1,3 +1,4 @@
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
@@ -44,6 +45,7 @@ public static class LoadingScreen
     /// <summary>Writes the percentage and drives on as the bar fills.</summary>
     sealed class LoadingFigures : Component
     {
+        const string NextTip = "next_tip";
         const float DashesPerLoad = 24;
 
         [Needed] public RoadBar Bar = null!;
@@ -61,10 +63,15 @@ public static class LoadingScreen
 
         static string SignOf(Hint key) => Devices.LastUsed == DeviceKind.Pad ? key.OnPad : key.Printed;
 
-        int shown = -1, tip;
+        int shown = -1;
 
-        /// <summary>Another one each time.</summary>
-        protected override void Enabled() => Tip.Content = Tips[tip++ % Tips.Length];
+        /// <summary>Another one each time, also after a new start: few drive often enough in one evening to read them all.</summary>
+        protected override void Enabled()
+        {
+            int tip = Preferences.GetInt(NextTip);
+            Tip.Content = Tips[tip % Tips.Length];
+            Preferences.SetInt(NextTip, (tip + 1) % Tips.Length);
+        }
 
         protected override void LateFrame()
         {
