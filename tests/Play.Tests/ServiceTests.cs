@@ -83,15 +83,17 @@ public sealed class ServiceTests : WholeGame
         Assert.Equal((0f, cash - 200), (car.carValuesManager.Grime01, CurrencyManager.Cash));
         Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance!.IsOpen, "the way out");
 
-        var station = Find(TuningHologramType.Maintenance, MaintenanceTab.Repair);
-        DriveInto(station);
-        MapLayoutData.GetWorldPose(station.Transform, out var inside, out var facing);
-        var street = inside + System.Numerics.Vector3.Transform(new(0, 0, 25), facing);
-        Put(street, 0);
-        Until(static () => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance!.IsOpen, "the panel to close behind who drives off");
-        double left = Clock.Time;
-        Until(() => Clock.Time > left + 1, "a moment on the street");
-        Assert.InRange(((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - street) with { Y = 0 }).Length(), 0, 1);
+        foreach (var station in (TuningHologram[])[Find(TuningHologramType.Maintenance, MaintenanceTab.Repair), Find(TuningHologramType.Suspension)])
+        {
+            DriveInto(station);
+            MapLayoutData.GetWorldPose(station.Transform, out var inside, out var facing);
+            var street = inside + System.Numerics.Vector3.Transform(new(0, 0, 25), facing);
+            Put(street, 0);
+            Until(static () => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance!.IsOpen, "the panel to close behind who is elsewhere");
+            double left = Clock.Time;
+            Until(() => Clock.Time > left + 1, "a moment on the street");
+            Assert.InRange(((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - street) with { Y = 0 }).Length(), 0, 1);
+        }
 
         CameraManager.Instance!.SwitchToCamera(1);
         foreach (var type in (TuningHologramType[])[TuningHologramType.Suspension, TuningHologramType.Upgrade, TuningHologramType.Customize])

@@ -18,8 +18,6 @@ public enum TuningHologramType { Customize, Upgrade, Suspension, Maintenance }
 /// <summary>A place where a car is served: filled up, washed, repaired, tuned. Its panel opens for whoever drives in, and closes when he leaves.</summary>
 public sealed class TuningHologram : HologramObject
 {
-    const float MovedInside = 3; // metres from where a car stands that has only been put in its place
-
     public Building? associatedBuilding;
     public TuningHologramType tuningType;
     public MaintenanceTab maintenanceTab = MaintenanceTab.Unassigned;
@@ -96,7 +94,7 @@ public sealed class TuningHologram : HologramObject
     bool HasDrivenOff(VehicleManager? vehicle) =>
         tuningType == TuningHologramType.Maintenance && associatedBuilding != null && vehicle != null
         && GameBuildingEnterManager.Instance is { isInsideBuilding: true } buildings && buildings.currentVehicle == vehicle
-        && Vector3.Distance(vehicle.Transform.Position, associatedBuilding.insideSpawnPoint.Position) > MovedInside;
+        && !associatedBuilding.Holds(vehicle);
 
     /// <summary>On the present map, as the crow flies; null where there is none.</summary>
     public static TuningHologram? FindNearestFuelStation(Vector3 localPosition)

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
@@ -10,11 +11,15 @@ namespace Kestrava.Game.Garage.Buildings;
 public sealed class Building : Component
 {
     const float GhostSeconds = 3;
+    const float MovedInside = 3; // metres from where a car stands that has only been put in its place
 
     [Needed] public Transform insideSpawnPoint = null!, outsideSpawnPoint = null!;
 
     public SceneObject? hologram; // would stand in the car
     public SceneObject? workLights; // for whoever judges paint at night
+
+    /// <summary>The car still stands where it is worked on.</summary>
+    public bool Holds(VehicleManager vehicle) => Vector3.Distance(vehicle.Transform.Position, insideSpawnPoint.Position) <= MovedInside;
 
     public void ShowHologram(bool isShown)
     {

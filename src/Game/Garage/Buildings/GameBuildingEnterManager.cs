@@ -6,6 +6,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Garage.Buildings;
 
@@ -31,6 +32,7 @@ public sealed class GameBuildingEnterManager : Component
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
         VehicleManager.OnVehicleSeatMembershipChanged += CheckAccess;
         MaintenancePanelManager.Finished += ExitBuilding;
+        TeleportManager.VehicleTeleported += HandleTeleported;
     }
 
     protected override void Started()
@@ -44,6 +46,7 @@ public sealed class GameBuildingEnterManager : Component
         VehicleManager.OnVehicleSeatMembershipChanged -= CheckAccess;
         TuningDetailsManager.Instance?.VehicleLost -= ExitBuilding;
         MaintenancePanelManager.Finished -= ExitBuilding;
+        TeleportManager.VehicleTeleported -= HandleTeleported;
         if (currentVehicle != null) currentVehicle.OnStateAuthorityChangedEvent -= CheckAccess;
     }
 
@@ -119,12 +122,19 @@ public sealed class GameBuildingEnterManager : Component
         }
     }
 
-    /// <summary>The driver did not wait to be let out, and stays where he has driven.</summary>
+    /// <summary>The driver did not wait to be let out, and stays where he is now.</summary>
     public void HandleDrivenOff()
     {
         if (currentBuilding != null) currentBuilding.ShowHologram(true);
         currentBuilding = null;
         ExitBuilding();
+    }
+
+    /// <summary>A friend may agree to a visit when the car is already being worked on. Another customer only makes it stand a little aside.</summary>
+    void HandleTeleported(VehicleManager vehicle, VehicleTeleportContext context)
+    {
+        if (context == VehicleTeleportContext.MakesWay || !isInsideBuilding || vehicle != currentVehicle) return;
+        if (currentBuilding != null && !currentBuilding.Holds(vehicle)) HandleDrivenOff();
     }
 
     void HandleCurrentVehicle(VehicleManager? vehicle)
