@@ -4,6 +4,7 @@ using System.Text.Json.Nodes;
 using Kestrava.Game.Interface;
 using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
+using Kestrava.Server.Notifications;
 
 namespace Kestrava.Server.Tests;
 
@@ -61,6 +62,32 @@ public sealed class CompanyTests : Town
         await annHears.Hear("auth_ok");
         Write($"INSERT INTO presence SELECT '{bob.Id}', 'his last channel', {machine}, NULL, NULL, 0, NULL, {seenAt}, NULL FROM presence");
         Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
+    }
+
+    /// <summary>A game says nothing as long as it hears enough.</summary>
+    [Fact]
+    public async Task Who_only_listens_stays_and_who_answers_nothing_is_gone()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await ann.Post("/friends/requests", new { receiver_id = bob.Id });
+        await bob.Post("/friends/requests", new { receiver_id = ann.Id });
+        var usual = Channel.Silence;
+        Channel.Silence = TimeSpan.FromSeconds(2);
+        try
+        {
+            using var annHears = await ann.Listen();
+            for (int time = 0; time < 2; time++)
+            {
+                using var frozen = await bob.Listen();
+                bool isOnline;
+                do isOnline = (await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>();
+                while (isOnline);
+            }
+        }
+        finally
+        {
+            Channel.Silence = usual;
+        }
     }
 
     [Fact]

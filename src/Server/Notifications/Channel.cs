@@ -8,10 +8,16 @@ sealed class Channel(WebSocket socket)
 {
     const int Replaced = 4002;
     const int LongestHeartbeat = 256; // bytes
-    static readonly TimeSpan silence = TimeSpan.FromSeconds(75); // a game speaks up after 30 to 35 s
     static readonly TimeSpan sendPatience = TimeSpan.FromSeconds(5), breath = TimeSpan.FromSeconds(0.1); // between two messages; whoever says more waits
 
+    /// <summary>After which a game that answers nothing is gone.</summary>
+    public static TimeSpan Silence { get; set; } = TimeSpan.FromSeconds(75);
+
+    /// <summary>The line itself asks whether it still leads to a game: one that hears enough says nothing by itself.</summary>
+    public static WebSocketAcceptContext Terms => new() { KeepAliveInterval = Silence / 2, KeepAliveTimeout = Silence / 2 };
+
     readonly SemaphoreSlim turn = new(1); // a websocket sends one message at a time
+    readonly CancellationTokenSource farewell = new(); // hung up at once, he might not hear why
 
     public string Id { get; } = Secrets.NewLongId();
 
@@ -22,18 +28,17 @@ sealed class Channel(WebSocket socket)
     public async Task Listen(CancellationToken stopping)
     {
         byte[] heartbeat = new byte[LongestHeartbeat];
+        using var end = CancellationTokenSource.CreateLinkedTokenSource(stopping, farewell.Token);
         try
         {
             do
             {
-                using var patience = CancellationTokenSource.CreateLinkedTokenSource(stopping);
-                patience.CancelAfter(silence);
-                await socket.ReceiveAsync(heartbeat, patience.Token); // also when he was replaced already: hung up at once, he might not hear why
-                await Task.Delay(breath, stopping);
+                await socket.ReceiveAsync(heartbeat, end.Token); // also when he was replaced already
+                await Task.Delay(breath, end.Token);
             }
             while (socket.State == WebSocketState.Open);
         }
-        catch (Exception end) when (end is WebSocketException or OperationCanceledException) { }
+        catch (Exception fault) when (fault is WebSocketException or OperationCanceledException) { }
     }
 
     public async Task Send(string message)
@@ -69,6 +74,7 @@ sealed class Channel(WebSocket socket)
         {
             using var patience = new CancellationTokenSource(sendPatience);
             await socket.CloseOutputAsync((WebSocketCloseStatus)code, null, patience.Token);
+            farewell.CancelAfter(sendPatience);
         }
         catch (Exception end) when (end is WebSocketException or OperationCanceledException or ObjectDisposedException or InvalidOperationException) { }
         finally

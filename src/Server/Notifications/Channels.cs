@@ -48,7 +48,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         if (!http.WebSockets.IsWebSocketRequest) throw new Refused(400, "This is a websocket.");
         string token = http.Request.Query["token"].ToString();
         string? known = await sessions.Recognise(token); // before the socket is his: a refusal still has an answer
-        using var socket = await http.WebSockets.AcceptWebSocketAsync();
+        using var socket = await http.WebSockets.AcceptWebSocketAsync(Channel.Terms);
         var channel = new Channel(socket);
         if (known is not { } user)
         {
