@@ -357,6 +357,9 @@ public sealed class CompanyTests : Town
         await refuses(ann, "/clans/invites", new { receiver_id = ann.Id, clan_id = clan });
         await ann.Post("/clans/invites", new { receiver_id = bob.Id, clan_id = clan });
         await refuses(ann, "/clans/invites", new { receiver_id = bob.Id, clan_id = clan });
+        await bob.Post("/clans", new { name = "Day Drivers" });
+        Assert.Empty((await ann.Get($"/clans/{clan}/invites")).AsArray()); // no answer can come any more
+        await refuses(ann, "/clans/invites", new { receiver_id = bob.Id, clan_id = clan });
         await refuses(ann, "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" });
 
         async Task refuses(Caller player, string path, object wish)

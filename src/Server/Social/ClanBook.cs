@@ -48,8 +48,8 @@ sealed class ClanBook(Database database, Inbox inbox)
             await inbox.Mind(change, user, Limits.Id(receiver));
             await RoleOf(change, Limits.Id(clan), user);
             _ = await FriendBook.NameOf(change, Limits.Id(receiver));
-            if (await change.Text($"SELECT id FROM clan_members WHERE user_id = {receiver} AND clan_id = {clan}") is not null)
-                throw new Refused(409, "This player is in your clan already.");
+            if (await change.Text($"SELECT clan_id FROM clan_members WHERE user_id = {receiver}") is { } own)
+                throw new Refused(409, own == clan ? "This player is in your clan already." : "This player is in another clan.");
             if (await change.Number($"SELECT count(*) FROM clan_invites WHERE clan_id = {clan} AND inviter = {user}") >= MostInvites)
                 throw new Refused(409, "Too many invitations are waiting for an answer.");
             string id = Secrets.NewLongId();
@@ -139,6 +139,7 @@ sealed class ClanBook(Database database, Inbox inbox)
             INSERT INTO clan_members (id, clan_id, user_id, role, joined_at)
             VALUES ({Secrets.NewLongId()}, {clan}, {user}, {role}, {Moment.Now}) ON CONFLICT DO NOTHING
             """) == 0) throw new Refused(409, "You are in a clan already.");
+        await change.Run($"DELETE FROM clan_invites WHERE receiver = {user}"); // nobody waits for an answer that cannot come
     }
 
     static async Task<string> FreeName(Change change, string? wish, string clan)
