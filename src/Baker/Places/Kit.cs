@@ -81,7 +81,7 @@ public static class Kit
         ["paint booth"] = _ => [new(110, Halls.PaintBooth()), new(1500, Halls.PlainBooth())],
         ["showroom"] = _ => [new(130, Showroom.Build(true)), new(1500, Showroom.Build(false))],
         ["tower"] = _ => [new(2000, Airfield.Tower())],
-        ["hangar"] = _ => [new(300, Airfield.Hangar(true)), new(1500, Airfield.Hangar(false))],
+        ["hangar"] = _ => [new(1500, Airfield.Hangar())],
         ["turbine"] = _ => [new(500, WindTurbine.Tower(20)), new(3500, WindTurbine.Tower(6))],
         ["rotor"] = _ => [new(3500, WindTurbine.Rotor())],
         ["church"] = _ => [new(300, Church.Build(true)), new(2500, Church.Build(false))],

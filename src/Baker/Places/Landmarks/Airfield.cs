@@ -36,7 +36,7 @@ static class Airfield
     const int Ribs = 14;
 
     /// <summary>An arched hall of 26 by 30 m, its doors open, with a small aeroplane in front.</summary>
-    public static MeshBuilder Hangar(bool fine)
+    public static MeshBuilder Hangar()
     {
         var mesh = new MeshBuilder();
         for (int i = 0; i < Ribs; i++) AddRoof(mesh, Arch(i), Arch(i + 1), hasEdge: i is > 0 and < Ribs - 1);
@@ -46,7 +46,7 @@ static class Airfield
             mesh.Box(side * Half - 0.1f, 0, -Depth, side * Half + 0.1f, 1.6f, 0, Surface.Sheet);
             mesh.Box(side * 9.6f - 3, 0, 0.2f, side * 9.6f + 3, 6.4f, 0.4f, Surface.Sheet, Tint.Grey(1.4f)); // door
         }
-        if (fine) mesh.Append(Plane(), Matrix4x4.CreateRotationY(-0.5f) * Matrix4x4.CreateTranslation(1, 0, 9));
+        mesh.Append(Plane(), Matrix4x4.CreateRotationY(-0.5f) * Matrix4x4.CreateTranslation(1, 0, 9));
         return mesh;
     }
 

@@ -25,16 +25,25 @@ static class Lighthouse
         mesh.Tube(new(0, 22.9f, 0), new(0, 24.9f, 0), 0.55f, Surface.LampGlow, 10);
         Turn([new(LampRoom, 1.6f), new(25.4f, 1.6f), new(26.6f, 0.55f), new(27.0f, 0)], Surface.Wall, red);
         mesh.Tube(new(0, 27, 0), new(0, 28.6f, 0), 0.04f, Surface.Gap, 5);
+        AddKeepersHouse(mesh, fine);
         if (!fine) return mesh;
 
         AddRailing(mesh);
         for (int i = 0; i < 4; i++) AddWindow(mesh, 4 + i * 4.6f, 5.1f + i * 4.6f);
         mesh.Box(-0.6f, 0, 2.6f, 0.6f, 2.3f, 3.45f, Surface.Wall, Tint.Of(0.1f, 0.2f, 0.3f)); // door
         Turn([new(-2, 5.2f), new(0.25f, 5.0f), new(0.25f, 0)], Surface.Stone);
-        mesh.Append(House.Build(Family.Fishing, 3, 8, 1, true, true), Matrix4x4.CreateTranslation(9, 0, 3));
         return mesh;
 
         void Turn(Vector2[] profile, Surface surface, uint tint = Tint.White) => mesh.Lathe(profile, around, surface, Upright, tint: tint);
+    }
+
+    /// <summary>The cape is steep: a stone terrace carries the house, level with the slope before its door and high above the sea behind it.</summary>
+    static void AddKeepersHouse(MeshBuilder mesh, bool fine)
+    {
+        const float level = 2.8f, intoSlope = -6;
+        mesh.Box(4.6f, intoSlope, -6, 13.4f, level - 0.2f, 4.6f, Surface.Stone);
+        mesh.Box(4.5f, level - 0.2f, -6.1f, 13.5f, level, 4.7f, Surface.Kerb, Tint.Grey(0.8f));
+        mesh.Append(House.Build(Family.Fishing, 3, 8, 1, fine, true), Matrix4x4.CreateTranslation(9, level, 3));
     }
 
     /// <summary>It narrows quickly at first, then hardly.</summary>
