@@ -52,6 +52,13 @@ public sealed class RaceTests : IDisposable
     static RaceParticipantSlot Own => IsIn && Races.Session!.TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
     static bool HasFinished() => Own.HasFinished;
 
+    static bool ReadsThatTimeRanOut()
+    {
+        var said = new List<Text>();
+        Screens.resultView.ToggleRoot.FindInChildren(said);
+        return said.Any(static text => text.Content == "Time ran out before the finish.");
+    }
+
     // ---- a plain with a start, a finish and everybody who runs races
 
     static void Prepare()
@@ -422,6 +429,7 @@ public sealed class RaceTests : IDisposable
             Assert.True(town.RunUntil(() => driver.Ask(static () => Screens.resultView.IsVisible), 15), "The race goes on for ever");
             Assert.Equal(Wallet - Fee, driver.Ask(static () => CurrencyManager.Cash));
         }
+        Assert.Equal((false, true), (bob.Ask(ReadsThatTimeRanOut), cid.Ask(ReadsThatTimeRanOut)));
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 

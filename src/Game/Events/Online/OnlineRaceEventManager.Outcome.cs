@@ -22,6 +22,9 @@ public abstract partial class OnlineRaceEventManager
         /// <summary>The time ran out before anybody saw the finish, or he was the last to leave.</summary>
         public bool HasNoWinner { get; init; }
 
+        /// <summary>Others were home, and the time for the rest ran out before he was: his place is the last and earns nothing.</summary>
+        public bool IsTooLate { get; init; }
+
         /// <summary>The sea took his car, and he was brought back to land.</summary>
         public bool HasSunk { get; init; }
 
@@ -139,10 +142,14 @@ public abstract partial class OnlineRaceEventManager
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
         if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place)) return unplaced;
+        bool isHome = context.NetworkSession.HasFinished(RoomRunner.LocalPlayer);
         var reward = !context.UsedPot
-            ? context.NetworkSession.HasFinished(RoomRunner.LocalPlayer) ? context.Definition.ResolvePlacementReward(place.Placement) : default
+            ? isHome ? context.Definition.ResolvePlacementReward(place.Placement) : default
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
-        return new(place.Result, place.Placement, place.TotalParticipants, reward) { Pot = place.Result == RaceOutcomeResult.Win ? pot : null };
+        return new(place.Result, place.Placement, place.TotalParticipants, reward)
+        {
+            IsTooLate = !isHome, Pot = place.Result == RaceOutcomeResult.Win ? pot : null,
+        };
     }
 
     /// <summary>The room has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>

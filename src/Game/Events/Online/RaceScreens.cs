@@ -224,6 +224,7 @@ public static class RaceScreens
         else sheet.Text(WhyWithoutPlace(outcome), Letters.Lead, Ink.Soft).Wraps = true;
         if (!outcome.HasNoWinner && !outcome.HasBrokenOff)
             sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
+        if (outcome.IsTooLate) sheet.Text("Time ran out before the finish.", Letters.Lead, Ink.Soft).Wraps = true;
         sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
             : isPot && outcome.IsOpen ? FateOfPot
             : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead).Wraps = true;
