@@ -168,6 +168,24 @@ public sealed class GameTests : Town, IDisposable
         });
     }
 
+    [Fact]
+    public void Whoever_spent_the_same_money_on_two_devices_reads_why_he_owes_it()
+    {
+        StartOnline();
+        Do(Ledger.Settle);
+        EndGame();
+        var desktop = ReadSaves();
+        var laptop = PlayOn(desktop, isOnline: false, Spend);
+        PlayOn(desktop, isOnline: true, Spend);
+
+        PutSavesBack(laptop);
+        StartOnline();
+        Until(() => CurrencyManager.Cash == -20_000, seconds: 20);
+        Assert.StartsWith("You spent the same money on your other device too.", Assert.Single(NotificationManager.Instance!.Recent).Text);
+
+        static void Spend() => Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, 30_000, queueServerDelta: true));
+    }
+
     /// <summary>Returns the saves as that device then has them.</summary>
     Dictionary<string, byte[]> PlayOn(Dictionary<string, byte[]> device, bool isOnline, Action play)
     {

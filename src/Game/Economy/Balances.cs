@@ -3,6 +3,8 @@ namespace Kestrava.Game.Economy;
 /// <summary>All that a player has on the server, or by how much it changes.</summary>
 public readonly record struct Balances(int Cash, int Gold, int Gem, int Xp)
 {
+    public bool HasDebt() => Cash < 0 || Gold < 0 || Gem < 0;
+
     public static Balances Of(CurrencyType type, int amount) => type switch
     {
         CurrencyType.Cash => new(amount, 0, 0, 0),

@@ -67,6 +67,9 @@ public static class Ledger
     /// <summary>What another device of the player had been given already.</summary>
     public static event Action<IReadOnlyList<Wish>>? TookBack;
 
+    /// <summary>The player has spent the same money on two devices, and owes it from now on.</summary>
+    public static event Action? Overdrawn;
+
     /// <summary>The server has told which pots still hold money of the player; the wallet has what came out of the others.</summary>
     public static event Action<IReadOnlyList<string>>? HeardOfPots;
 
@@ -345,7 +348,9 @@ public static class Ledger
         if (news == default) return;
         GameLog.Info($"[CurrencyManager] The server has {now}, which is {news} more than this device knew.");
         book.Told = now;
+        bool hadDebt = CurrencyManager.Wallet.HasDebt();
         CurrencyManager.Follow(news);
+        if (!hadDebt && CurrencyManager.Wallet.HasDebt()) Overdrawn?.Invoke();
     }
 
     static Ledger() => Statics.ResetWith(ResetStatics);
@@ -354,6 +359,6 @@ public static class Ledger
     {
         waiting.Clear();
         takenBack.Clear();
-        (running, isAskedAgain, TookBack, HeardOfPots) = (Task.CompletedTask, false, null, null);
+        (running, isAskedAgain, TookBack, Overdrawn, HeardOfPots) = (Task.CompletedTask, false, null, null, null);
     }
 }

@@ -56,6 +56,7 @@ public sealed class NotificationManager : Component
         CarDeals.HeardLater += TellDeal;
         CarDeals.SoldElsewhere += TellSoldElsewhere;
         Ledger.TookBack += TellTakenBack;
+        Ledger.Overdrawn += TellDebt;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
     }
@@ -70,6 +71,7 @@ public sealed class NotificationManager : Component
         CarDeals.HeardLater -= TellDeal;
         CarDeals.SoldElsewhere -= TellSoldElsewhere;
         Ledger.TookBack -= TellTakenBack;
+        Ledger.Overdrawn -= TellDebt;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
@@ -224,6 +226,8 @@ public sealed class NotificationManager : Component
         if (named.Length > MostNamed) named = [.. named[..MostNamed], "…"];
         if (named.Length > 0) Tell($"Already paid on your other device. Taken back:\n{string.Join('\n', named)}");
     }
+
+    void TellDebt() => Tell("You spent the same money on your other device too. What you earn now pays it back.");
 
     void TellName(string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
 
