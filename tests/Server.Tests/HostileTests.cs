@@ -355,6 +355,18 @@ public sealed class HostileTests : Town
         Assert.Equal(200, (await eve.Call("POST", "/pots/7/stake", new { cash = 0, is_racing = false })).Status);
     }
 
+    /// <summary>All of them are kept for ever, and read at each login.</summary>
+    [Fact]
+    public async Task Nobody_claims_without_end()
+    {
+        var eve = await Enter("Eve");
+        async Task<int> claim(int thousand) =>
+            (await eve.Call("POST", "/users/me/claims", Enumerable.Range(1000 * thousand, 1000).Select(static number => $"gift/{number}"))).Status;
+        for (int i = 0; i < 10; i++) Assert.Equal(200, await claim(i));
+        Assert.Equal(400, await claim(10));
+        Assert.Equal(200, await claim(0)); // told again
+    }
+
     /// <summary>A program may have only so many, and without one nobody can say a word.</summary>
     [Fact]
     public async Task Nobody_takes_all_lines()

@@ -18,7 +18,7 @@ static class Claims
             INSERT INTO claims (player, name, note, paid_at)
             VALUES ({user}, {Limits.Text(claim.Name, LongestText, "The claim")}, {claim.Note}, {Moment.Now}) ON CONFLICT DO NOTHING
             """) == 0) throw new Refused(409, "This was paid on another device.");
-        if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") > Most) throw new Refused(400, "These are too many claims.");
+        await Count(change, user);
     }
 
     /// <summary>
@@ -28,6 +28,12 @@ static class Claims
     {
         foreach (string? name in names.Where(static name => name is { Length: > 0 and <= LongestText }).Take(MostBefore))
             await change.Run($"INSERT INTO claims (player, name, note, paid_at) VALUES ({user}, {name}, '', {Moment.Now}) ON CONFLICT DO NOTHING");
+        await Count(change, user);
+    }
+
+    static async Task Count(Change change, string user)
+    {
+        if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") > Most) throw new Refused(400, "These are too many claims.");
     }
 
     /// <summary>A note stands for those before it whose names differ only in the date or number at their end.</summary>
