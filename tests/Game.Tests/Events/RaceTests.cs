@@ -772,6 +772,22 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((true, 1), bob.Ask(static () => (Own.Occupied, EventStateController.Instance!.ActiveSessionCount)));
     }
 
+    [Fact]
+    public void Whoever_invites_somebody_out_of_an_event_of_his_own_reads_that_he_does_not_come()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        ann.Do(HearOfInvitations);
+        bob.Do(HearOfInvitations);
+        bob.Do(DriveAlone);
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        town.Run(0.5);
+        ann.Do(static () => Races.TryInviteEveryone());
+        Assert.EndsWith(" can't race now.", ann.Ask(static () => InfoToast.Instance!.infoToastText.Content));
+        town.Run(1);
+        Assert.False(bob.Ask(static () => IsInvited));
+    }
+
     void EverybodyTaps(Key key)
     {
         foreach (bool isDown in (bool[])[true, false])

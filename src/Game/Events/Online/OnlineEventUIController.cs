@@ -204,6 +204,8 @@ public sealed class OnlineEventUIController : EventUIController
 
     protected override void Frame()
     {
+        if (CharacterManager.LocalInstance is var player && player != null)
+            player.IsInOwnEvent = EventStateController.Instance?.HasActiveOfflineSession == true;
         if (lobbyView.IsVisible && _trackedSession != null && _trackedSession.HasSpawned)
         {
             if (isLobbyOld) DrawLobby();

@@ -34,7 +34,8 @@ public sealed partial class RaceSessionInstance
     internal bool CanBeAsked(PlayerRef player)
     {
         var tracker = RaceSessionTracker.Instance;
-        return IsPlayerVehicleReady(player) && (tracker == null || tracker.CanReceiveInvite(player, this));
+        return IsPlayerVehicleReady(player) && !CharacterManager.FindByPlayerRef(player)!.IsInOwnEvent
+            && (tracker == null || tracker.CanReceiveInvite(player, this));
     }
 
     /// <summary>He sits at the wheel: who walks or rides along is not asked either.</summary>
