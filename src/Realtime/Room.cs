@@ -51,6 +51,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         public int BringsUntil; // what he held before he came, by the room's age
         public readonly HashSet<ObjectId> HasLost = []; // and this not
         public int Credit = MostCredit;
+        public int Answers; // that cost him nothing: whoever asked has paid for them
     }
 
     sealed record Departed(Player Player, SpawnedGroup[] Held, int At);
@@ -404,6 +405,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         var form = replica is null ? vocabulary.Find(component) : replica.Layout.Components.ElementAtOrDefault((int)component);
         if (form?.FindCall(key) is not { } call) return Refusal.Damaged;
         if (!MaySend(sender, replica, call.From)) return Refusal.NotAllowed;
+        bool isForOne = call.To is not (Receivers.All or Receivers.Others), isAnswer = isForOne && sender.Answers > 0;
+        if (isAnswer) (sender.Answers, sender.Credit) = (sender.Answers - 1, sender.Credit + 1);
 
         Begin(Message.Call, id.Value);
         writer.WriteNumber(component);
@@ -411,7 +414,11 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         writer.WriteNumber((uint)sender.Number);
         writer.WriteBytes(arguments);
         foreach (var player in players)
-            if (player != sender && IsReceiver(player, replica, call.To, receiver)) Tell(player);
+        {
+            if (player == sender || !IsReceiver(player, replica, call.To, receiver)) continue;
+            Tell(player);
+            if (isForOne && !isAnswer) player.Answers = Math.Min(player.Answers + 1, MostCredit); // or others could use up what he may say
+        }
         return Refusal.None;
     }
 

@@ -183,6 +183,28 @@ public class HostileTests
         Assert.InRange(least > 0 ? calls : bytes, least, most);
     }
 
+    /// <summary>Two ask him for what he refuses each time.</summary>
+    [Fact]
+    public void Nobody_is_cut_off_for_his_answers()
+    {
+        honest.Receive();
+        var car = Spawn(honest.Peer);
+        int answers = 0;
+        honest.Peer.Called += question =>
+        {
+            honest.Peer.Call(car.Id, 0, 13, [], question.Sender);
+            answers++;
+        };
+        for (int step = 0; step < 300; step++)
+        {
+            foreach (var asker in (RoomPeer[])[attacker, witness.Peer])
+                for (int n = 0; n < 40; n++) asker.Call(car.Id, 0, 12, []);
+            Drive(step, []);
+        }
+        Assert.Equal(0, room.Room.Refused[(int)Refusal.TooMany]);
+        Assert.InRange(answers, 23_000, 24_000);
+    }
+
     /// <summary>In a room somebody's things speak for him.</summary>
     [Fact]
     public void Nobody_brings_what_belongs_to_another()
