@@ -111,15 +111,19 @@ public sealed class FriendTests : IDisposable
         string[] said = ann.Ask(static () =>
         {
             InfoToast.Build(Canvas.New("toast").Area);
-            return (string[])[Accept(), Accept()]; // the server and the room may both tell it
+            return (string[])[
+                Hear(static friends => friends.OnBecameFriends("eve")), // she says so herself
+                Hear(static friends => friends.OnFriendRequestAccepted("1", "bob", "Bob")),
+                Hear(static friends => friends.OnFriendRequestAccepted("1", "bob", "Bob")),
+            ];
         });
-        Assert.Equal(["You and Bob are friends now", ""], said);
+        Assert.Equal(["", "You and Bob are friends now", ""], said);
 
-        static string Accept()
+        static string Hear(Action<FriendManager> news)
         {
             var toast = InfoToast.Instance!.infoToastText;
             toast.Content = "";
-            FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+            news(FriendManager.Instance!);
             return toast.Content;
         }
     }

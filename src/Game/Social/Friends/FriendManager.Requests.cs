@@ -184,7 +184,7 @@ public sealed partial class FriendManager
         Befriend(otherUserId, otherUsername);
     }
 
-    /// <summary>Both are told, he who asked and he who said yes. Several messages may say the same.</summary>
+    /// <summary>The server says so. Both are told, he who asked and he who said yes.</summary>
     void Befriend(string userId, string? username, int? selectedProfilePictureId = null)
     {
         bool isNew = !_friends.ContainsKey(userId);
@@ -264,12 +264,14 @@ public sealed partial class FriendManager
         OnBecameFriends(senderUserId);
     }
 
-    /// <summary>His name comes with the next load, unless he stands in the same room.</summary>
+    /// <summary>His name comes with the next load, unless he stands in the same room. Only the server's word is told to the player: his may be a lie.</summary>
     public void OnBecameFriends(string friendUserId)
     {
         GameLog.Info($"[FriendManager] Became friends with {friendUserId}!");
         _sentRequests.Remove(friendUserId);
-        Befriend(friendUserId, CharacterManager.FindByUserId(friendUserId) is var friend && friend != null ? friend.Nickname : Unknown);
+        SetFriendData(friendUserId, CharacterManager.FindByUserId(friendUserId) is var friend && friend != null ? friend.Nickname : Unknown);
+        Announce(friendUserId);
+        LoadAnew("new_friend");
     }
 
     static string NameOf(string? username) => string.IsNullOrWhiteSpace(username) ? "Someone" : PlayerText.HarmlessName(username);
