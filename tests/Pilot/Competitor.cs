@@ -82,7 +82,7 @@ static class Competitor
     {
         var plan = PlanOf(name);
         var manager = ManagerOf<OnlineRaceEventManager>(plan);
-        Compete(plan, () => manager is { HasCountdown: false, Session: { SessionState: RaceSessionState.Active } });
+        Compete(plan, () => manager is { HasCountdown: false, Session: { HasSpawned: true, SessionState: RaceSessionState.Active } });
     }
 
     /// <summary>Follows the course of an event from here on.</summary>
