@@ -449,13 +449,13 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         Until(() => ClanManager.Instance!.GetInvites().Count == 1 && FriendManager.Instance!.GetFriendStatus(stranger.Id) == FriendStatus.Pending, seconds: 5);
         Assert.Empty(FriendManager.Instance!.GetAllFriends());
-        Do(() => ClanManager.Instance!.AcceptInvite(ClanManager.Instance.GetInvites()[0].InviteId!));
-        Do(ClanManager.Instance!.RefreshClanInfo);
-        Assert.Equal((clan, 0), (ClanManager.Instance.GetCurrentClanInfo()!.ClanId, ClanManager.Instance.GetInvites().Count));
         string another = Wait(() => stranger.Post("/clans", new { name = "Foxes" }))["clan_id"]!.GetValue<string>();
         Wait(() => stranger.Post("/clans/invites", new { receiver_id = me, clan_id = another }));
-        Until(() => ClanManager.Instance.GetInvites().Count == 1, seconds: 5);
-        Assert.Empty(ClanManager.Instance.OpenInvites); // he could only be told that he is in a clan already
+        Until(() => ClanManager.Instance!.GetInvites().Count == 2, seconds: 5);
+        Do(() => ClanManager.Instance!.AcceptInvite(ClanManager.Instance.GetInvites().Single(invite => invite.ClanId == clan).InviteId!));
+        Do(ClanManager.Instance!.RefreshClanInfo);
+        Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()!.ClanId);
+        Assert.Empty(ClanManager.Instance.OpenInvites); // to the other one he could only be told that he is in a clan already
         Wait(Stop);
         Do(ClanManager.Instance.RefreshClanInfo);
         Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // a server that is away throws nobody out
