@@ -332,6 +332,29 @@ public sealed class RaceTests : IDisposable
         }), "The course is never free again"));
     }
 
+    /// <summary>The last one stands still, and the others do not wait for him.</summary>
+    [Fact]
+    public void Whoever_is_home_in_one_race_is_no_ghost_in_the_next()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        peers.RemoveAt(2);
+        foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
+        Everybody("Both are home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        foreach (var peer in peers)
+            peer.Do(static race =>
+            {
+                InputManager.GasInput = 0;
+                kind = Enum.Parse<EventMode>(race);
+            }, Drag);
+        town.Run(6); // from here on nothing but the finish makes ghosts of them
+        Everybody("Others drive through them", static () => VehicleManager.UsedInstance!.IsIntangible);
+        OpenLobby();
+        Everybody("The next race", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        Everybody("Nobody is a ghost", static () => State == RaceSessionState.Active && !VehicleManager.UsedInstance!.IsIntangible, 8);
+    }
+
     /// <summary>He has changed his game, and keeps the list of races as well.</summary>
     [Fact]
     public void A_host_who_never_starts_leaves_the_course_to_others()

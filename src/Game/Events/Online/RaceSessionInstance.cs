@@ -154,12 +154,13 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
         Changed?.Invoke(); // the last moment to read the result
         if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager)) manager.SeeOff(this);
         RaceSessionTracker.Instance?.UnregisterSessionInstance(this);
-        if (home != null) IntangibilityUtility.RemoveIntangibilitySource(home, this);
+        PassThrough(null);
     }
 
-    /// <summary>The local player's car is home: whoever still races drives through it.</summary>
+    /// <summary>The local player's car is home: whoever still races drives through it, until he races elsewhere himself.</summary>
     internal void PassThrough(VehicleManager? car)
     {
+        if (home != null) IntangibilityUtility.RemoveIntangibilitySource(home, this);
         home = car;
         if (home != null) IntangibilityUtility.AddIntangibilitySource(home, this);
     }
@@ -187,6 +188,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     {
         if (!HasSpawned || !RoomRunner.IsRunning) return;
         if (SessionState == RaceSessionState.Waiting && ParticipantCount < minimumParticipantsToStart) waitedUntil = RoomRunner.CurrentTick;
+        if (home != null && (IsOver || RaceSessionTracker.Instance?.CanReceiveInvite(RoomRunner.LocalPlayer, this) == false)) PassThrough(null);
         MaybeRequestStateAuthority();
         if (HasStateAuthority) Referee();
     }
