@@ -796,6 +796,26 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_has_said_no_can_be_invited_again_at_once()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(HearOfInvitations);
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        town.Run(0.5);
+        for (int times = 0; times < 2; times++)
+        {
+            ann.Do(static () => Races.TryInviteEveryone());
+            Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited), 5), "No invitation");
+            town.Run(0.5);
+            bob.Do(static () => NotificationPanel.Instance!.TriggerDecline());
+            town.Run(0.5);
+        }
+        town.Run(5);
+        Assert.False(bob.Ask(static () => IsInvited));
+    }
+
+    [Fact]
     public void Whoever_invites_somebody_out_of_an_event_of_his_own_reads_that_he_does_not_come()
     {
         Meet(Speed);

@@ -10,7 +10,8 @@ public sealed partial class RaceSessionInstance
     /// <summary>s; then nobody pays for it any more.</summary>
     public const float JoinTimeoutSeconds = 8;
 
-    const float Patience = 60, InvitesFor = 1.5f; // s; a dead game keeps its seat, and so the race, for a quarter of a minute
+    const float Patience = 60; // s; a dead game keeps its seat, and so the race, for a quarter of a minute
+    const float InvitesFor = InviteCooldownSeconds + 1.5f; // s; whoever has just not answered is asked as soon as he may be
     const float HeirWaits = 1; // s, for each one before him
     const string Place = "place";
 
