@@ -47,7 +47,7 @@ public static class IslandWorldScene
             distance.Show(BakedWorld.Distance, BakedWorld.Things, BakedWorld.OpenSea, References.ChunkStreamingManifest!.chunkSize);
             distance.Object.Add<ShaderDowngradeTarget>();
         });
-        new SceneObject("skidmarks").Add<SkidmarkManager>();
+        new SceneObject("skidmarks").Add<SkidmarkManager>().updateMeshEveryFrame = true; // or they would end half a metre behind the tyres
         new SceneObject("meadow").Add<Meadow>(meadow => (meadow.Library, meadow.Fields, meadow.Streaming) = (BakedWorld.Things, BakedWorld.Fields, streaming));
         var sky = new SceneObject("sky");
         sky.Add<Sky>();

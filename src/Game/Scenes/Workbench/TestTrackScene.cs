@@ -29,7 +29,7 @@ public static class TestTrackScene
         AddRamps(track, new(90, 0, 60));
         AddHill(track, new(-110, 0, 120));
         Place(track, "wall", new(Lane, 2.5f, 1), new(0, 1.25f, -35), Surface.Concrete);
-        new SceneObject("skidmarks").Add<SkidmarkManager>();
+        new SceneObject("skidmarks").Add<SkidmarkManager>().updateMeshEveryFrame = true;
         GameplayCoreScene.AddDriversView();
         var driver = new SceneObject("driver");
         driver.Add<InputManager>();
