@@ -67,15 +67,13 @@ public sealed partial class MainMenuFlowDirector : Component
         StartRoutine(ValidateQuality());
         yield return Wait.Until(static () => LoadingScreenSingleton.Instance == null || !LoadingScreenSingleton.Instance.isVisible);
         yield return Wait.NextFrame;
-        var levels = menuTransitionManager.CurrentState == MenuState.Main ? LevelUpScreen.OpenIfRisen() : null;
-        yield return Wait.Until(() => levels == null);
-        yield return Wait.Until(static () => !ConfirmationDialog.IsOpen); // a page would take its keys
-        ShowDailyReward();
-        while (true) // what he claims here lifts him too
+        LevelUpScreen? levels = null;
+        while (true) // what he claims here lifts him too, and while he is here the next day's reward may come
         {
-            yield return Wait.Until(() => menuTransitionManager.CurrentState == MenuState.Main && menuTransitionManager.mainPanel!.IsActive
-                && !ConfirmationDialog.IsOpen);
-            LevelUpScreen.OpenIfRisen();
+            yield return Wait.Until(() => levels == null && menuTransitionManager.CurrentState == MenuState.Main
+                && menuTransitionManager.mainPanel!.IsActive && !ConfirmationDialog.IsOpen); // a page would take its keys
+            levels = LevelUpScreen.OpenIfRisen();
+            if (levels == null) ShowDailyReward();
             yield return Wait.NextFrame;
         }
     }

@@ -127,6 +127,29 @@ public sealed class ComeBackTests : WholeGame
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
+    public void The_next_days_reward_waits_for_nobody_to_look_for_it(bool isInStore)
+    {
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
+        var days = DailyRewardsManager.Instance!;
+        Assert.True(days.TryClaim(1, out _));
+        Menu.GoToMainMenu();
+        Steps(10);
+        Assert.Equal(MenuState.Main, Menu.CurrentState);
+        if (isInStore) Menu.GoStore();
+        ProgressionSaveData.Instance!.DailyRewards.ClaimWindowEndsUtc = ProgressionTimeUtil.ToTimestamp(DateTime.UtcNow.AddMinutes(-1));
+        Steps(10);
+        if (isInStore)
+        {
+            Assert.Equal(MenuState.Store, Menu.CurrentState);
+            Menu.GoBack();
+        }
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the next day");
+        Assert.True(days.IsDayClaimable(2));
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
     public void A_new_level_is_celebrated_back_in_the_main_menu_also_at_the_next_start(bool quitsBefore)
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last thing that comes by itself
