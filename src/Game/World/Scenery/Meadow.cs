@@ -152,18 +152,23 @@ public sealed class Meadow : Component, IWorldShiftListener
                             int oddI = i & 1, oddK = k & 1;
                             if (step == 1 && (oddI | oddK) == 0) continue;
                             meadow.colours[i, k] = MeadowColour.At(world + new Vector2(i, k) * apart);
-                            if (step == 1 && FindBetween(i - oddI, k - oddK, i + oddI, k + oddK, 0.5f * oddI, 0.5f * oddK, out meadow.heights[i, k])) continue;
+                            if (step == 1 && FindBetween(i - oddI, k - oddK, i + oddI, k + oddK, 0.5f * oddI, 0.5f * oddK, 2 * apart,
+                                out meadow.heights[i, k])) continue;
                             meadow.heights[i, k] = FindGround(corner + new Vector3(i, 0, k) * apart, from, out float height) ? height : float.NaN;
                         }
             }
 
-            /// <summary>The height between four probes, not a number where they met no grass. False when only some of them did: then one has to ask.</summary>
-            bool FindBetween(int i, int k, int nextI, int nextK, float x, float z, out float height)
+            /// <summary>
+            /// The height between four probes, not a number where they met no grass. False when only some of them did, or when they lie at the
+            /// foot and on the top of a wall: then one has to ask.
+            /// </summary>
+            bool FindBetween(int i, int k, int nextI, int nextK, float x, float z, float apart, out float height)
             {
                 var heights = meadow.heights;
                 float a = heights[i, k], b = heights[nextI, k], c = heights[i, nextK], d = heights[nextI, nextK];
                 height = Maths.Lerp(Maths.Lerp(a, b, x), Maths.Lerp(c, d, x), z);
-                return !float.IsNaN(height) || float.IsNaN(a) && float.IsNaN(b) && float.IsNaN(c) && float.IsNaN(d);
+                float rise = MathF.Max(MathF.Max(a, b), MathF.Max(c, d)) - MathF.Min(MathF.Min(a, b), MathF.Min(c, d));
+                return rise < apart || float.IsNaN(a) && float.IsNaN(b) && float.IsNaN(c) && float.IsNaN(d);
             }
 
             /// <summary>False where no grass grows.</summary>
@@ -189,7 +194,7 @@ public sealed class Meadow : Component, IWorldShiftListener
                 var (x, z) = (inTile.X / apart, inTile.Y / apart);
                 int i = Math.Min((int)x, Probes - 1), k = Math.Min((int)z, Probes - 1);
                 (x, z) = (x - i, z - k);
-                if (FindBetween(i, k, i + 1, k + 1, x, z, out float height) ? float.IsNaN(height)
+                if (FindBetween(i, k, i + 1, k + 1, x, z, apart, out float height) ? float.IsNaN(height)
                     : !FindGround(corner + new Vector3(inTile.X, 0, inTile.Y), from, out height)) return;
                 float clump = Maths.Noise(world.X / 4, world.Y / 4);
                 if (wide > 1 && clump < 0.42f && !isField) return;
