@@ -126,6 +126,11 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         var mesh = chunk[Detail.Near];
         uint stone = Tint.Of(1, 0.96f, 0.88f);
         Vector3 At(Vector2 p, float forward) => cut.Middle + right * p.X + Vector3.UnitY * p.Y + outwards * forward;
+        Vector3 AtArch(int i, float forward, float more = 0) // leans with the road, as the tube does
+        {
+            var p = Arch(i, radius, more);
+            return At(p, forward) + Vector3.UnitY * (cut.Right.Y * way * p.X);
+        }
 
         Vector2[] rim =
         [
@@ -134,12 +139,13 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         ];
         for (int i = 0; i < Stones; i++)
         {
-            Vector2 a = Arch(i + 1, radius), b = rim[i + 1], c = rim[i], d = Arch(i, radius);
             uint first = (uint)mesh.Vertices.Count;
-            foreach (var corner in (ReadOnlySpan<Vector2>)[a, b, c, d]) mesh.Add(At(corner, 0), outwards, corner, Surface.Stone, stone);
+            foreach (var (corner, uv) in (ReadOnlySpan<(Vector3, Vector2)>)
+                [(AtArch(i + 1, 0), Arch(i + 1, radius)), (At(rim[i + 1], 0), rim[i + 1]), (At(rim[i], 0), rim[i]), (AtArch(i, 0), Arch(i, radius))])
+                mesh.Add(corner, outwards, uv, Surface.Stone, stone);
             mesh.Triangle(first, first + 1, first + 2);
             mesh.Triangle(first, first + 2, first + 3);
-            mesh.Quad(At(a, 0.25f), At(Arch(i + 1, radius, 0.8f), 0.25f), At(Arch(i, radius, 0.8f), 0.25f), At(d, 0.25f), Surface.Kerb,
+            mesh.Quad(AtArch(i + 1, 0.25f), AtArch(i + 1, 0.25f, 0.8f), AtArch(i, 0.25f, 0.8f), AtArch(i, 0.25f), Surface.Kerb,
                 Tint.Grey(i % 2 == 0 ? 0.92f : 0.8f));
         }
         var pose = Turned(outwards, cut.Middle);
