@@ -1,7 +1,10 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Navigation;
 using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.World;
@@ -83,9 +86,19 @@ public static class RoadsideZones
     static SpeedTrapObject AddSpeedTrap(PlacedPose pose, int number, SceneObject parent)
     {
         var place = PlaceOnly($"speed trap {number + 1}", pose, parent);
-        place.Add<BoxCollider>(line => (line.IsTrigger, line.Size, line.Centre) = (true, new(9, 4, 2), new(0, 1.5f, 0)));
-        var sign = TrapLook.AddSpeedTrap(place);
+        float half = HalfOfRoad(pose);
+        place.Add<BoxCollider>(line => (line.IsTrigger, line.Size, line.Centre) = (true, new(2 * half, 4, 2), new(0, 1.5f, 0)));
+        var sign = TrapLook.AddSpeedTrap(place, half);
         return place.Add<SpeedTrapObject>(trap => trap.ui = sign);
+    }
+
+    /// <summary>Metres from the middle of the road to beyond its outermost lane: a runway is more than twice as wide as a country road.</summary>
+    static float HalfOfRoad(PlacedPose pose)
+    {
+        const float usual = 3.7f, shoulder = 0.8f;
+        bool isOnLane = NavQuery.TrySnapNearby(References.NavNetwork, pose.Position, Vector3.Transform(Vector3.UnitZ, pose.Rotation), 8, 4, 45,
+            out var lane, NavEdgeFlags.Road);
+        return (isOnLane ? lane.corridor.Y - lane.location.t : usual) + shoulder;
     }
 
     /// <summary>Armed on the ramp; the landing counts.</summary>

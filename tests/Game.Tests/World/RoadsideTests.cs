@@ -1,14 +1,18 @@
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Challenge;
 using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
+using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Game.World;
 using Kestrava.Tests;
@@ -68,6 +72,20 @@ public sealed class RoadsideTests : SaveFolder
         Assert.Equal([0, 1, 1, 2, 2, 3], passes.Select(static pass => pass.newTier));
         Assert.Equal(unit == 0 ? ["99", "100", "149", "150", "199", "200"] : ["61", "62", "92", "93", "123", "124"],
             passes.Select(static pass => pass.displayValue));
+    }
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(-4)] // the middle of a road with as many lanes the other way
+    public void A_speed_trap_measures_all_lanes_and_its_sign_stands_beside_them(float middle)
+    {
+        const float edge = 4; // of the lanes that lead north
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+        var layout = new SceneObject("layout").Add<MapLayoutData>();
+        RoadsideZones.Add(layout, new([], [], [], [], [new(new(middle, 0, 50), 0)], [], [], []), layout.Object);
+        var trap = Assert.Single(layout.SpeedTraps);
+        Assert.InRange(trap.Get<BoxCollider>()!.Size.X / 2, edge - middle, edge - middle + 1);
+        Assert.True(trap.ui!.Canvas.Transform.Position.X - trap.ui.Canvas.Size.X / trap.ui.Canvas.UnitsPerMetre / 2 > edge);
     }
 
     [Fact]
