@@ -1,13 +1,16 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Physics;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
@@ -79,6 +82,36 @@ public sealed class ArrivalTests : IDisposable
         for (int i = 0; i < places.Length; i++)
             for (int other = 0; other < i; other++) Assert.InRange(Vector3.Distance(places[i], places[other]), 2, 25);
         Assert.All(friends, static friend => Assert.False(friend.Ask(static () => Mine.IsIntangible)));
+    }
+
+    /// <summary>Before its door everybody is a ghost, however long he stands there.</summary>
+    [Theory]
+    [InlineData(0, 1)]
+    [InlineData(1, 0)]
+    public void Who_comes_to_a_workshop_stands_beside_the_customer_before_him(int first, int second)
+    {
+        PeerWorld[] friends = [.. names.Take(2).Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
+        foreach (var friend in friends)
+        {
+            friend.Do(Walkers.BringCar);
+            friend.Do(static () =>
+            {
+                var door = new SceneObject("door");
+                door.Transform.Position = square;
+                IntangibilityAreaTrigger.AddTo(door, new(6, 5, 9));
+                door.Add<Building>(shop => shop.insideSpawnPoint = shop.outsideSpawnPoint = door.Transform);
+            });
+        }
+        Assert.True(town.RunUntil(() => friends.All(static friend => friend.Ask(static () =>
+            VehicleManager.All.Count == 2 && VehicleManager.UsedInstance != null)), 10));
+        friends[first].Do(DriveIn);
+        town.Run(5);
+        friends[second].Do(DriveIn);
+        town.Run(3);
+        Assert.InRange(friends[first].Ask(FromSquare), 0, 0.5f);
+        Assert.InRange(friends[second].Ask(FromSquare), 2, 8);
+
+        static void DriveIn() => SceneLoader.FindFirst<Building>()!.MoveVehicleInside(Mine);
     }
 
     static void Build(Vector3 middle, Vector3 size) => new SceneObject("house").Add<BoxCollider>(box => (box.Centre, box.Size) = (middle, size));

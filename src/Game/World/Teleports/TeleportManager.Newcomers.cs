@@ -23,11 +23,12 @@ public sealed partial class TeleportManager
     static IEnumerator<Wait> MakeWay(VehicleManager car)
     {
         var spot = WorldOriginManager.WorldFromLocal(car.Transform.Position);
-        for (double until = Clock.Time + NewcomerLooksFor; Clock.Time < until;)
+        bool isFirstLook = true;
+        for (double until = Clock.Time + NewcomerLooksFor; Clock.Time < until; isFirstLook = false)
         {
-            yield return Wait.NextFrame;
+            if (!isFirstLook) yield return Wait.NextFrame;
             if (!HasVehicleStateAuthority(car) || IsElsewhere(WorldOriginManager.WorldFromLocal(car.Transform.Position))) yield break;
-            if (!IsTaken(car)) continue;
+            if (!IsTaken(car, isFirstLook)) continue;
             var rotation = car.Transform.Rotation;
             var free = ResolveClearGroundedWorldPosition(car, spot, rotation, SearchRadius, lockXZ: false);
             if (!IsElsewhere(free)) yield break; // there is none
@@ -49,14 +50,17 @@ public sealed partial class TeleportManager
         MakeWayIfTaken(car);
     }
 
-    static bool IsTaken(VehicleManager car)
+    /// <param name="isFirstLook">whoever is seen at once was there before, also as a ghost: before a workshop everybody is one</param>
+    static bool IsTaken(VehicleManager car, bool isFirstLook)
     {
         foreach (var touched in GroundedPlacementUtility.TouchedAt(car.vehicleRigidbody, car.Transform.Position, car.Transform.Rotation))
             foreach (var other in VehicleManager.All)
-                if (other != car && other.vehicleRigidbody == touched.Body && HasOlderRight(other)) return true;
+                if (other != car && other.vehicleRigidbody == touched.Body && IsStill(other) && (isFirstLook || HasOlderRight(other))) return true;
         return false;
     }
 
-    static bool HasOlderRight(VehicleManager other) => !other.IsKilling && other.vehicleRigidbody.Velocity.Length() < Still
-        && (!other.IsIntangible || other.NetworkedObject.StateAuthority.Number < RoomRunner.LocalPlayer.Number);
+    static bool IsStill(VehicleManager other) => !other.IsKilling && other.vehicleRigidbody.Velocity.Length() < Still;
+
+    static bool HasOlderRight(VehicleManager other) =>
+        !other.IsIntangible || other.NetworkedObject.StateAuthority.Number < RoomRunner.LocalPlayer.Number;
 }
