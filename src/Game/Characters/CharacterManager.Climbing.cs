@@ -21,6 +21,7 @@ public sealed partial class CharacterManager
     const float Stands = 0.7f; // cosine; one that lies on its side or roof as well, or he would be seen to climb head down
     const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f, ExitFallbackSearchRadius = 5; // metres
     const float BehindCar = 3.8f; // metres from its middle
+    const float HighestStep = 0.6f; // metres above the seat; a hillside is lower, a railing higher
     static readonly Vector3 Chest = new(0, 0.9f, 0); // over the feet
     const float GhostAfterExit = 0.5f, GhostGrace = 0.15f; // seconds
 
@@ -174,11 +175,11 @@ public sealed partial class CharacterManager
         bool FindRoom(Vector3 place, float radius, out Vector3 clear) => GroundedPlacementUtility.TryFindClearPositionNear(
             place, ExitProbeRadius, ExitProbeHeight, null, radius, out clear, includeCenter: true, IsOpenWay);
 
-        // neither behind the wall at which he has parked nor under the bridge
+        // neither behind or on the wall at which he has parked nor under the bridge
         bool IsOpenWay(Vector3 spot)
         {
             var way = spot - seat.root.Position;
-            return !PhysicsWorld.Raycast(seat.root.Position + Chest, way, way.Length(), out _, GroundedPlacementUtility.GroundMask);
+            return way.Y < HighestStep && !PhysicsWorld.Raycast(seat.root.Position + Chest, way, way.Length(), out _, GroundedPlacementUtility.GroundMask);
         }
     }
 

@@ -313,10 +313,13 @@ public sealed class BoardingTests : IDisposable
 
     static void Build(Vector3 size, Vector3 middle) => new SceneObject("concrete").Add<BoxCollider>(box => (box.Size, box.Centre) = (size, middle));
 
-    static void ParkBetweenWalls()
+    static void ParkBetweenWalls() => ParkBetween(height: 5);
+    static void ParkBetweenRailings() => ParkBetween(height: 1.1f);
+
+    static void ParkBetween(float height)
     {
-        Build(new(0.3f, 5, 30), new(-1.6f, 2.5f, 0));
-        Build(new(0.3f, 5, 30), new(1.6f, 2.5f, 0));
+        Build(new(0.3f, height, 30), new(-1.6f, height / 2, 0));
+        Build(new(0.3f, height, 30), new(1.6f, height / 2, 0));
     }
 
     static void ParkOnNarrowBridge()
@@ -326,16 +329,17 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void Whoever_gets_out_is_neither_behind_the_wall_nor_under_the_bridge(bool isBridge)
+    [InlineData("between walls")]
+    [InlineData("between railings")]
+    [InlineData("on a narrow bridge")]
+    public void Whoever_gets_out_is_neither_behind_or_on_the_wall_nor_under_the_bridge(string parks)
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.3);
         ann.Do(Arrive, 3f);
         ann.Do(BringCar);
         Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
-        ann.Do(isBridge ? ParkOnNarrowBridge : ParkBetweenWalls);
+        ann.Do(parks switch { "between walls" => ParkBetweenWalls, "between railings" => ParkBetweenRailings, _ => ParkOnNarrowBridge });
         town.Run(2);
         ann.Do(static () => Me.ExitVehicle());
         town.Run(2);
