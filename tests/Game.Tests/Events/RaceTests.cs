@@ -494,6 +494,20 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_asks_in_the_moment_of_the_start_has_his_money_back_at_once()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        cid.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.TryJoinLobby(Binding))), "No way in");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => State == RaceSessionState.Active), 15), "No start");
+        Assert.True(cid.Ask(static () => Races.TryJoinLobby(Binding)), "He already knows that it has begun");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.Session == null), 2), "He still waits");
+        Assert.Equal((Wallet, "Race is on"), (cid.Ask(static () => CurrencyManager.Cash), cid.Ask(static () => InfoToast.Instance!.infoToastText.Content)));
+    }
+
+    [Fact]
     public void Whoever_stands_before_the_grid_and_does_not_race_blocks_nobody()
     {
         Meet(Speed);

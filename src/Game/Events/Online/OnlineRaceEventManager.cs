@@ -127,7 +127,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
             {
-                if (context.IsLeaving) yield break;
+                if (context.IsLeaving || context.IsRacing) yield break; // it began while he asked
                 if (!context.IsHere || Clock.UnscaledTime - asked > RaceSessionInstance.JoinTimeoutSeconds)
                 {
                     GiveUp(context);
