@@ -83,6 +83,12 @@ public sealed partial class APIManager
         if (await HearOtherDevicesAsync()) await CatchUpAsync();
     }
 
+    /// <summary>Also while the account plays on another device, which then tells nothing by itself.</summary>
+    public void HearOtherDevices()
+    {
+        if (IsProfileReady && !IsGuest) RunApiBackgroundTask(HearOtherDevicesAsync(), nameof(HearOtherDevicesAsync));
+    }
+
     async Task<bool> HearOtherDevicesAsync()
     {
         if (await GetStartupAsync() is not { IsSuccess: true, Data: { } startup }) return false;
@@ -138,7 +144,7 @@ public sealed partial class APIManager
 
     // ---- a new device: the screen that asks for a name may offer the one on the server
 
-    void QueueStartupServerProfileCandidate(string? username, int? pictureId)
+    internal void QueueStartupServerProfileCandidate(string? username, int? pictureId)
     {
         if (HadSavedUserDetailsFileAtBoot) return;
         waitingServerProfile = (NullIfBlank(username)?.Trim() ?? waitingServerProfile?.Username, pictureId ?? waitingServerProfile?.PictureId);

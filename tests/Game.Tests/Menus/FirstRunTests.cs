@@ -1,4 +1,5 @@
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Saves;
@@ -38,6 +39,18 @@ public sealed class FirstRunTests : WholeGame
         var intros = new List<IntroNicknameSelectionPanel>();
         SceneLoader.FindAll(intros);
         Assert.DoesNotContain(intros, panel => panel.Object.IsActive);
+    }
+
+    [Fact]
+    public void Whom_the_server_knows_is_asked_with_his_own_name()
+    {
+        StartGame(static () =>
+        {
+            Until(static () => APIManager.Instance != null, "the account");
+            APIManager.Instance!.QueueStartupServerProfileCandidate("Max", 7);
+        });
+        var name = Find<IntroNicknameSelectionPanel>();
+        Assert.Equal(("Max", 7), (name.GetCurrentNicknameText(), name.GetCurrentProfilePictureId()));
     }
 
     static bool IsChoosingCar() => MenuTransitionManager.Instance!.CarGarageManager!.IsInitialCarSelection;

@@ -12,11 +12,12 @@ namespace Kestrava.Game.Tests.Menus;
 /// <summary>The whole game without a screen, from a start to the menu.</summary>
 public abstract class WholeGame : SaveFolder
 {
-    protected void StartGame()
+    protected void StartGame(Action? beforeTheMenu = null)
     {
         Storage.DataFolder = Folder;
         GameLoop.Begin();
         GameStart.Begin();
+        beforeTheMenu?.Invoke();
         Until(() => LoadingScreenSingleton.Instance != null && !LoadingScreenSingleton.Instance.isVisible && GameState.IsInMenu, "something to see");
     }
 

@@ -91,10 +91,11 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     public void BeginFlow(Action? onCompleted, IntroFlowStep startStep, Action? onCancelled)
     {
         Begin(IntroMode.FirstTimeSetup, onCompleted, onCancelled);
-        (_ftueFlowStartedAt, _ftueStartingNickname) = (Clock.UnscaledTime, _nickname);
         GameAnalytics.LogFtueStart((int)startStep);
         if (startStep < IntroFlowStep.Character) ShowNicknameStep();
         else ShowCharacterStep();
+        if (_startupManagedNickname.Length > 0) APIManager.Instance!.RegisterStartupSeededProfile(); // the server may answer at once
+        (_ftueFlowStartedAt, _ftueStartingNickname) = (Clock.UnscaledTime, _nickname);
     }
 
     public void BeginEditProfileFlow(Action? onCompleted, Action? onCancelled)
@@ -208,7 +209,6 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         int seeded = RandomNameGenerator.GenerateSeededProfilePictureId(account.DeviceId);
         _profilePictureId = _startupManagedProfilePictureId = Pictures?.ResolveInitialSelection(seeded) ?? seeded;
         if (details is not null) (details.Account.Username, details.SelectedProfilePictureId) = (_nickname, _profilePictureId);
-        account.RegisterStartupSeededProfile();
     }
 
     static int ResolveInitialCharacterModelId(int requested) =>
