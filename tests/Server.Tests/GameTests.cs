@@ -246,6 +246,18 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    /// <summary>Nobody tells it, for the account plays elsewhere.</summary>
+    [Fact]
+    public void A_streak_that_went_on_elsewhere_is_known_to_a_game_that_was_left_open()
+    {
+        StartOnline();
+        AddProgress();
+        string end = ProgressionSaveData.Instance!.DailyRewards.ClaimWindowEndsUtc!;
+        Write($"INSERT INTO claims VALUES ('{UserDetails.Instance!.Account.UserId}', 'day/{end.Split('T')[0]}', '0/1/{end}', '2020-01-01T00:00:00.000Z')");
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(24.5), "test");
+        Until(() => DailyRewardsManager.Instance!.IsDayClaimable(2), seconds: 20);
+    }
+
     static void AddProgress()
     {
         var tables = (References.Content = new()).Progress;

@@ -162,6 +162,7 @@ public sealed class DailyRewardsManager : Component
     {
         if (ProgressionTimeUtil.TryParseUtcTimestamp(_data!.ClaimWindowEndsUtc, out _)) MoveOn();
         _data.ClaimWindowEndsUtc = ProgressPanelRefreshClock.BeginWindow(DailyRewards);
+        if (APIManager.Instance != null) APIManager.Instance.HearOtherDevices(); // the streak may have gone on there
     }
 
     void MoveOn()
