@@ -1092,14 +1092,18 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
-    [Fact]
-    public void A_car_bought_just_before_quitting_is_there_on_the_next_device()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_car_bought_just_before_quitting_is_there_on_the_next_device(bool isPlayedElsewhere)
     {
         StartOnline();
         Steps(60);
         var desktop = ReadSaves();
+        NetworkCoordinationBus.SetSessionReplacementReconnectSuppressed(isPlayedElsewhere);
         string car = Mint();
         EndGame();
+        NetworkCoordinationBus.SetSessionReplacementReconnectSuppressed(false);
         PutSavesBack(desktop);
         StartOnline();
         Until(() => UserDetails.Instance!.OwnedCarKeys.Count == 1, seconds: 20);

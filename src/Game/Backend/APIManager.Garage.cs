@@ -64,13 +64,13 @@ public sealed partial class APIManager
     /// <summary>Brings back the cars that the server knows and this device does not, and what was bought and chosen for the others elsewhere.</summary>
     public Task SyncCarsFromServerToLocalAsync() => InTurn(FetchCarsAsync);
 
-    async Task FetchCarsAsync()
+    async Task<bool> FetchCarsAsync()
     {
         var response = await GetUserCarsAsync();
         if (!response.IsSuccess)
         {
             GameLog.Warn($"[APIManager] Could not fetch user cars from server: {response.Error}");
-            return;
+            return false;
         }
         foreach (var car in response.Data!)
         {
@@ -85,6 +85,7 @@ public sealed partial class APIManager
             else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
                 CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
         }
+        return true;
     }
 
     static void ShowAnew(string ownedCarKey)
@@ -135,9 +136,10 @@ public sealed partial class APIManager
     Task SendChangedCarsAsync() => InTurn(async () =>
     {
         await ReleaseCarsAsync();
+        // while the account plays on another device, that one may know better
+        bool isUpToDate = !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect || await FetchCarsAsync();
         var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
         changedCars.Clear();
-        // what fails goes up with the next login, and so does what was changed while the account plays on another device: that one may know better
-        if (!NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect) await SendCarsAsync(cars);
+        if (isUpToDate) await SendCarsAsync(cars); // what fails goes up with the next login
     });
 }

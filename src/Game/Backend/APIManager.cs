@@ -69,8 +69,8 @@ public sealed partial class APIManager : Component
     protected override void Quitting()
     {
         bool isReplaced = NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect; // the server is there, and talks to that other device
-        if (IsRealtimeReady) GameLoop.KeepAliveFor(Task.WhenAny(Task.WhenAll(Ledger.Settle(), SendChangedCarsAsync()), WaitAsync(LongestGoodbye)));
-        else if (isReplaced) GameLoop.KeepAliveFor(Task.WhenAny(Ledger.Settle(), WaitAsync(LongestGoodbye)));
+        if (IsRealtimeReady || isReplaced)
+            GameLoop.KeepAliveFor(Task.WhenAny(Task.WhenAll(Ledger.Settle(), SendChangedCarsAsync()), WaitAsync(LongestGoodbye)));
         ShutDown();
     }
 
