@@ -15,6 +15,7 @@ static class KeyList
         var title = list.Text("Keys and buttons", Letters.Lead);
         title.Area.SizeDelta = new(0, 56);
         var columns = list.Row(Gap, name: "Keys");
+        columns.Get<Row>()!.Across = Across.Start; // one of them may be shorter
         int half = (RoadKeys.All.Length + 1) / 2;
         AddColumn(columns, RoadKeys.All.AsSpan(0, half));
         AddColumn(columns, RoadKeys.All.AsSpan(half));
