@@ -85,12 +85,16 @@ sealed partial class CarBody
     static Outline OnBothSides(float round, params Vector2[] right) =>
         new Outline([.. right, .. right.Reverse().Select(point => point with { X = -point.X })]).Round(round, 4);
 
+    float BonnetHalfWidth => lines.HalfWidth(design.Cowl) - design.Shoulder - 0.075f; // at the windscreen
+
+    /// <summary>How far back the bonnet reaches: bowed, as the foot of the windscreen is.</summary>
+    public float BonnetEnd(float x) => design.Cowl + float.Lerp(0.13f, 0.03f, Math.Clamp(2 * MathF.Abs(x) / BonnetHalfWidth - 1, 0, 1));
+
     void CutBonnet()
     {
-        float front = lines.HalfWidth(design.Nose) * 0.80f, back = lines.HalfWidth(design.Cowl) - design.Shoulder - 0.075f,
-            lip = design.Nose - 0.085f;
+        float front = lines.HalfWidth(design.Nose) * 0.80f, back = BonnetHalfWidth, lip = design.Nose - 0.085f;
         var lid = OnBothSides(0.06f, new(front * 0.6f, lip + 0.01f - design.NoseRound * 0.08f), new(front, lip - design.NoseRound * 0.45f),
-            new(back, design.Cowl + 0.03f), new(back * 0.5f, design.Cowl + 0.13f));
+            new(back, BonnetEnd(back)), new(back * 0.5f, BonnetEnd(back * 0.5f)));
         CutPanel(PartName.Bonnet, (p, n) => n.Y < 0.45f || p.Z < design.Cowl - 0.02f || p.Y < design.NoseHeight - 0.1f ? 0.05f
             : lid.Distance(p.X, p.Z),
             new Vector3(0, -0.022f, 0));

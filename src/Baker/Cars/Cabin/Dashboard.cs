@@ -63,12 +63,15 @@ sealed class Dashboard
     /// <summary>A point of the surface; <paramref name="along"/> counts the points of the section.</summary>
     Vector3 At(float x, float along)
     {
-        float side = x / halfWidth, z = plan.Dash + ahead[along] - 0.05f * side * side * side * side, y = top + above[along];
+        float side = x / halfWidth, bow = 0.05f * side * side * side * side, z = plan.Dash + ahead[along] - bow, y = top + above[along];
         if (along < 2)
         {
-            // it ends under the metal, where the windscreen's corners are narrower
-            x *= 0.92f + 0.04f * along;
-            y = MathF.Min(y, body.On(Sheet.Top, new(MathF.Abs(x), z)).Position.Y - 0.022f);
+            // it ends at the metal, where the windscreen's corners are narrower, and before the bonnet: one would see the paint in its gap
+            float far = 1 - along / 2;
+            x *= 1 - 0.08f * far;
+            z += far * (bow + ahead[along] * ((body.BonnetEnd(x) - 0.012f - plan.Dash) / ahead[0] - 1));
+            float metal = body.On(Sheet.Top, new(MathF.Abs(x), z)).Position.Y;
+            y = along == 0 ? metal - 0.006f : MathF.Min(y, metal - 0.022f);
         }
         // the roof over the dials stands up and leans towards the driver
         float near = (x + plan.SeatAcross) / 0.21f,
