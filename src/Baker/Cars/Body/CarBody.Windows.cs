@@ -57,8 +57,10 @@ sealed partial class CarBody
 
         var front = ScreenOutline(3, 4, 0.030f, 0.025f, 0.045f);
         var back = ScreenOutline(7, 6, 0.055f, 0.045f, 0.065f);
+        // a bonnet that climbs to the height of the glass ends it where the sheet folds
+        float BeyondFold(Vector3 p, Vector3 n) => p.Z > design.Cowl ? (0.15f * n.Y - n.Z) * 0.5f : -1;
         float InFront(Vector3 p, Vector3 n, float elsewhere) =>
-            p.Z > design.Header - 0.12f && p.Z < design.Cowl + 0.2f && n.Z > 0.1f ? front(p) : elsewhere;
+            p.Z > design.Header - 0.12f && p.Z < design.Cowl + 0.2f && n.Z > 0.1f ? MathF.Max(front(p), BeyondFold(p, n)) : elsewhere;
 
         if (!design.OpenTop) GlazeSide(InSide);
         Glaze(PartName.Windscreen, (p, n) => InFront(p, n, 0.05f), 0.022f);
