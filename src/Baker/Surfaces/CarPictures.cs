@@ -49,7 +49,8 @@ static class CarPictures
             bool isFigure = value % figures == 0;
             var color = value >= face.Red ? hot : ink;
             artist.Line(isFigure ? 3.5f : 2, color, On(value, Radius - 3), On(value, Radius - (isFigure ? 15 : 9)));
-            if (isFigure && (last <= 100 || value % (2 * figures) == 0)) artist.Write($"{value:0}", On(value, 48).X, On(value, 48).Y + 6, 40, 17, color);
+            bool hasRoom = last <= 100 || value % (2 * figures) == 0 && value < last; // the speed itself stands beside the last one
+            if (isFigure && hasRoom) artist.Write($"{value:0}", On(value, 48).X, On(value, 48).Y + 6, 40, 17, color);
         }
 
         SKPoint On(float value, float radius)

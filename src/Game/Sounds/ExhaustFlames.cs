@@ -38,7 +38,8 @@ public static class ExhaustFlames
         var exhaust = pipe.Add<ExhaustScript>();
         exhaust.popParticles = [AddFire(pipe, Yellow, Red, flames =>
         {
-            (flames.PlaysWhenEnabled, flames.IsLooping, flames.Duration, flames.Burst, flames.Rate) = (false, false, 0.08f, 9, 60);
+            (flames.InLocalSpace, flames.PlaysWhenEnabled, flames.IsLooping) = (true, false, false);
+            (flames.Duration, flames.Burst, flames.Rate) = (0.08f, 9, 60);
             (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.05f, 0.13f), new(2, 6), new(0.10f, 0.22f), 1.8f);
         })];
 

@@ -1,21 +1,16 @@
-using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Driving;
-using Kestrava.Game.World;
 
 namespace Kestrava.Game.Sounds;
 
 /// <summary>Flames at one exhaust part: a pop now and then, and a steady one while nitro burns.</summary>
-public sealed class ExhaustScript : Component, IWorldShiftListener
+public sealed class ExhaustScript : Component
 {
     public ParticleSystem[] popParticles = [];
     public SceneObject[] nosObjects = [];
 
     public CarManager? carManager { get; private set; }
-
-    protected override void Enabled() => WorldOriginManager.Subscribe(this);
-    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
 
     public void Initialize(CarManager manager)
     {
@@ -40,11 +35,5 @@ public sealed class ExhaustScript : Component, IWorldShiftListener
     public void OnNitroChanged(bool isActive)
     {
         foreach (var flame in nosObjects) flame.SetActive(isActive);
-    }
-
-    /// <summary>Old flames would hang in the air where the car was.</summary>
-    public void OnWorldShifted(Vector3 delta)
-    {
-        foreach (var particles in popParticles) particles.Clear();
     }
 }
