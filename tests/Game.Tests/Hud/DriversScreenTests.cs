@@ -167,6 +167,24 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
+    public void Whoever_earns_all_stars_of_a_trap_once_more_has_not_failed()
+    {
+        var drive = new TestDrive("coupe");
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = TrapHud.New(Canvas.New("road").Area);
+        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        var trap = new SceneObject("mile").Add<SpeedTrapObject>(); // stars from 100, 150 and 200 km/h
+        Run(0.1f);
+        string Pass(float speed)
+        {
+            drive.Body.Velocity = new(0, 0, speed);
+            manager.RecordPass(trap, drive.Car.vehicleManager);
+            return hud.statusText.Content;
+        }
+        Assert.Equal(["SUCCESS", "FAILED", "SUCCESS", "SUCCESS", "FAILED"], new[] { 45f, 45, 60, 60, 45 }.Select(Pass));
+    }
+
+    [Fact]
     public void A_task_that_somebody_interrupts_comes_back_for_its_time_and_not_to_stay()
     {
         var hud = DailyTaskHud.Build(screen);

@@ -51,7 +51,7 @@ public sealed class TrapHud : HudEntity
         trapText.Content = $"{pass.displayValue}<size=23>{pass.unitLabel}";
         StopRoutine(starsCoroutine);
         starsCoroutine = StartRoutine(AnimateStarsSequence(pass.oldTier, pass.newTier));
-        UpdateStatus(pass.newTier > pass.oldTier);
+        UpdateStatus(pass.newTier > pass.oldTier || pass.passTier == StarRow.All); // whoever has all stars cannot win another
         rows.Ranks(FindRanks(pass));
         if (IsVisible) PlaySequence();
         else RequestShow();

@@ -34,7 +34,7 @@ public sealed class Signboard : Graphic, IContent
 
 public sealed class StarRow : Graphic, IContent
 {
-    const int All = 3;
+    public const int All = 3;
 
     public int Won;
     public float Size = 18;
