@@ -70,13 +70,21 @@ public sealed class Underglow : Component
         var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff) = (color, Range, 1.5f)); // too weak to reach the cabin
         var tube = pattern < Pattern.Breath && lamps.Count > 0 ? lamps[0].Tube : new(Shader.Lit, "neon");
         tube.SetKeyword("_EMISSION", true);
-        var half = new Vector3(0.007f, 0.007f, model.WheelAnchors[0].Z * 0.35f);
-        if (pattern != Pattern.Wheels && !isEnd)
-        {
-            var looks = stand.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (Solids.Box(half * 2, Surface.Plastic), [tube]));
-            stand.Add<LevelsOfDetail>(all => all.Levels = [new(ShowCar.Reaches[0], looks)]);
-        }
+        if (pattern != Pattern.Wheels && !isEnd) AddTube(stand, MathF.Sign(place.X), model.WheelAnchors[0].Z * 0.7f, tube);
         lamps.Add((lamp, tube, MathF.Atan2(place.X, place.Y) / MathF.Tau + 0.5f));
+    }
+
+    /// <summary>Only its outer side: the rest would glow inside of the car, where the floor ends before the doors.</summary>
+    static void AddTube(SceneObject stand, int side, float length, Material material)
+    {
+        const float Thickness = 0.014f; // metres
+        var mesh = Solids.Terrain(1, 1, static (_, _) => 0, Surface.Plastic);
+        mesh.IsClosed = true;
+        var tube = new SceneObject("neon's tube", stand);
+        tube.Transform.SetLocalPose(new(side * Thickness / 2, 0, 0), Maths.Euler(0, 0, side * -90));
+        tube.Transform.LocalScale = new(Thickness, 1, length);
+        var looks = tube.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (mesh, [material]));
+        tube.Add<LevelsOfDetail>(all => all.Levels = [new(ShowCar.Reaches[0], looks)]);
     }
 
     protected override void Frame()
