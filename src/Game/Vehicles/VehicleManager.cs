@@ -65,7 +65,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     bool IGhost.CanHaunt => true;
     void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible);
 
-    /// <summary>When a line breaks in a race, nobody runs into the pictures of those in front.</summary>
+    /// <summary>When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road.</summary>
     IEnumerator<Wait> LetThroughWhileAstray()
     {
         while (true)

@@ -85,6 +85,36 @@ public sealed class GhostTests
         static void Roll() => Own.Velocity = new(0, 0, 20);
     }
 
+    /// <summary>She stands in his way, and his changed game lets nothing stop him.</summary>
+    [Theory]
+    [InlineData(60, true)]
+    [InlineData(150, false)]
+    public void Whoever_is_faster_than_any_car_hurls_nobody_away(float speed, bool isHit)
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = (town.Enter("ann", Open), town.Enter("bob", Open));
+        town.Run(1);
+        ann.Do(Bring, 40f);
+        bob.Do(Bring, 10f);
+        town.Run(1);
+        float fastest = 0;
+        for (int step = 0; step < 60; step++)
+        {
+            bob.Do(Rush, speed);
+            town.Run(TestDrive.Step);
+            fastest = MathF.Max(fastest, ann.Ask(static () => Own.Velocity.Length()));
+        }
+        Assert.True(isHit == fastest > 10, $"{fastest} m/s");
+
+        static void Open() => Walkers.Prepare(areCarsSeen: false);
+        static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
+        static void Rush(float speed)
+        {
+            foreach (var car in VehicleManager.All) IntangibilityUtility.ApplyLocal(car, true);
+            Own.Velocity = new(0, 0, speed);
+        }
+    }
+
     static Rigidbody Own => VehicleManager.All.First(static car => car.HasRuntimeStateAuthority).vehicleRigidbody;
 
     static void Run(float seconds)

@@ -154,7 +154,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         return isKnown;
     }
 
-    /// <summary>Only its picture waits here for news: the body itself drives on somewhere.</summary>
+    /// <summary>Its picture waits here for news, while the body itself drives on somewhere, or moves as no car can.</summary>
     public bool IsAstray => !HasStateAuthority && motion.IsAstray(Clock.FixedTime);
 
     protected override void Enabled() => WorldOriginManager.Subscribe(this);
