@@ -123,10 +123,14 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             && Contains(other.Corners, beside));
     }
 
+    /// <summary>Within so many metres of the walls of a house, or inside.</summary>
+    bool IsNearHouse(Vector2 p, float away) => island.Ground.Buildings.Any(house =>
+        Vector2.DistanceSquared(house.Centre, p) < 900 && SignedDistance(house.Corners, p) > -away);
+
     /// <summary>A hedge towards the street with a gap for each door and its path, a tree and flowers behind it.</summary>
     void PlantGarden(Building plot, Vector2 front, List<Vector2> doors)
     {
-        const float gap = 2.1f; // metres to either side
+        const float gap = 2.1f, crown = 3; // metres to either side
         foreach (var door in doors) LayPath(door, front);
         var gate = plot.Centre + front * (plot.Width / 2 + (plot.Kind == Quarter.Suburb ? 4.9f : 2.2f));
         void Plant(string thing, Vector2 at, float size)
@@ -135,8 +139,10 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         }
         for (float x = -plot.Length / 2 - 3; x < plot.Length / 2 + 3; x += 2.9f)
             if (doors.All(door => MathF.Abs(Vector2.Dot(gate + plot.Along * x - door, plot.Along)) > gap)) Plant("hedge", gate + plot.Along * x, 0.8f);
-        Plant($"oak {1 + dice.Next(3)}", plot.Centre - front * (plot.Width / 2 + 5) + plot.Along * (dice.NextSingle() - 0.5f) * plot.Length,
-            0.6f + 0.4f * dice.NextSingle());
+        string tree = $"oak {1 + dice.Next(3)}";
+        var behind = plot.Centre - front * (plot.Width / 2 + 5) + plot.Along * (dice.NextSingle() - 0.5f) * plot.Length;
+        float grown = 0.6f + 0.4f * dice.NextSingle();
+        if (!IsNearHouse(behind, crown)) Plant(tree, behind, grown);
         Plant("flowering bush 1", gate - front * 2.4f + plot.Along * plot.Length * 0.34f, 0.8f);
     }
 
@@ -183,7 +189,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         {
             var at = plot.Centre + front * (plot.Width / 2 - back) + plot.Along * x;
             bool isFree = streets.At(at) is not { Beyond: < 0.7f } && island.Land.At(at) > 1.5f && !island.Ground.IsInDriveway(at, 12)
-                && !island.Ground.Buildings.Any(other => Vector2.DistanceSquared(other.Centre, at) < 900 && SignedDistance(other.Corners, at) > -0.5f)
+                && !IsNearHouse(at, 0.5f)
                 && !island.Ground.Lots.Any(lot => SignedDistance(lot.Corners, at) > -2);
             if (isFree && hedged.Add(((int)(at.X / 2), (int)(at.Y / 2)))) stock.Stand("hedge", at, cover.Level(at) - 0.05f, facing, null, new(0.75f));
         }
