@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Baker.Shapes;
 using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using static Kestrava.Baker.World.Geometry;
@@ -16,6 +17,8 @@ public sealed class StreamMesher(Island island, Chunks chunks)
     {
         uint tint = Tint.Of(ShownDepth / 25, 0, 0);
         foreach (var (points, widths, heights) in island.Rivers.Beds)
+        {
+            if (Contains(Plan.LevelGround[1].Corners, points[0])) continue; // what rains on the docks runs off below their concrete
             for (int i = 0; i + 1 < points.Length; i++)
             {
                 if (heights[i] < 0.1f || IsBuried(points[i]) && IsBuried((points[i] + points[i + 1]) / 2) && IsBuried(points[i + 1])) continue;
@@ -32,5 +35,6 @@ public sealed class StreamMesher(Island island, Chunks chunks)
                     return new(new(points[k].X, heights[k] + Rivers.WaterDepth, points[k].Y), new(right.X, 0, right.Y), 0);
                 }
             }
+        }
     }
 }
