@@ -67,7 +67,7 @@ public sealed class Underglow : Component
         stand.Transform.LocalPosition = new(place.X, model.GroundClearance + (isEnd ? 0.06f : 0.002f), place.Y);
         var eye = new SceneObject("neon's light", stand);
         eye.Transform.LocalPosition = (isEnd ? new Vector3(0, 0, MathF.Sign(place.Y)) : new(MathF.Sign(place.X), 0, 0)) * Beside + new Vector3(0, 0.06f, 0);
-        var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff) = (color, Range, 1.5f)); // too weak to reach the cabin
+        var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff, lamp.IsDiffuse) = (color, Range, 1.5f, true)); // too weak to reach the cabin
         var tube = pattern < Pattern.Breath && lamps.Count > 0 ? lamps[0].Tube : new(Shader.Lit, "neon");
         tube.SetKeyword("_EMISSION", true);
         if (pattern != Pattern.Wheels && !isEnd) AddTube(stand, MathF.Sign(place.X), model.WheelAnchors[0].Z * 0.7f, tube);

@@ -104,7 +104,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         {
             var lamp = candidates[i];
             float strength = lamp.Strength * (lamp.OnlyAtNight ? SharesOn(lamp.Transform.Position, origin) : Maths.Lerp(lamp.ByDay, 1, origin.W));
-            lampData[i * Rows] = new(lamp.Transform.Position, lamp.Range);
+            lampData[i * Rows] = new(lamp.Transform.Position, lamp.IsDiffuse ? -lamp.Range : lamp.Range);
             lampData[i * Rows + 1] = new(lamp.Transform.Forward, lamp.Angle >= 360 ? -1.5f : MathF.Cos(lamp.Angle * Maths.Radians / 2));
             lampData[i * Rows + 2] = new(lamp.Color * strength, lamp.IsHeadlight ? -lamp.Falloff : lamp.Falloff);
             lampData[i * Rows + 3] = LampWalls.Of(lamp, ref unmeasured);
@@ -125,7 +125,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
     /// <summary>The ball that holds all light of a lamp: for a narrow beam it is much smaller than its range.</summary>
     static Vector4 Sphere(ReadOnlySpan<Vector4> lamp)
     {
-        Vector4 place = lamp[0], beam = lamp[1];
+        Vector4 place = lamp[0] with { W = MathF.Abs(lamp[0].W) }, beam = lamp[1];
         float cosine = beam.W;
         if (cosine < 0.71f) return place;
         float radius = place.W / (2 * cosine);

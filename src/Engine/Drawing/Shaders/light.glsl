@@ -121,7 +121,7 @@ void addLamps(vec3 at, vec3 n, vec3 v, float rough, float wrap, inout vec3 diffu
         arrives *= pastWalls(texelFetch(numbers, i + 3), -l.xz * sqrt(d2), beam.xz, light.w < 0.);
         vec3 e = light.rgb * (arrives / (1. + d2 * abs(light.w)) * pastCars(at, l, sqrt(d2)));
         diffuse += e;
-        shine += e * highlight(n, v, l, max(rough, .16)) * (light.w < 0. ? .35 : 1.); // or each pane opposite would blind the driver
+        shine += e * highlight(n, v, l, max(rough, .16)) * (light.w < 0. ? .35 : step(0., place.w)); // or each pane opposite would blind the driver
     }
 #endif
 }
