@@ -63,6 +63,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         var local = CharacterManager.LocalInstance;
         if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
         if (CarDeals.IsOpen(ownedCarKey)) return Fail("The selected car is being sold.");
+        if (!CarJsonHandler.IsOwnedByCurrentUser(ownedCarKey)) return Fail("The selected car has been sold.");
         var current = local.currentVehicle;
         if (current != null && !current.IsOwnedByLocalPlayer) return Refuse(OwnedCarSwitchResult.Denied, Elsewhere);
         if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)

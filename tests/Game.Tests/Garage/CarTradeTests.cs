@@ -327,15 +327,18 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal((annsPurse[..7], bobsPurse[..7]), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
     }
 
-    [Fact]
-    public void Nobody_calls_a_car_for_which_somebody_is_paying()
+    [Theory]
+    [InlineData("cut")] // somebody is paying for it
+    [InlineData("")]    // it is sold, and his list was still open
+    public void A_seller_cannot_call_the_car_any_more(string buyersLine)
     {
         var (ann, bob) = WithAnOffer();
-        bob.Do(static () => line = "cut");
+        string key = ann.Ask(static () => AnnsCar!.SaleOwnedCarKey);
+        bob.Do(static (string state) => line = state, buyersLine);
         bob.Do(static () => AnnsCar!.AskForPurchase());
         Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
-        var answer = ann.Ask(static () =>
-            new SceneObject("cars").Add<OwnedCarSwitchCoordinator>().SwitchToOwnedCarAsync(AnnsCar!.SaleOwnedCarKey).Result.ToString());
+        if (buyersLine.Length == 0) Settle(ann, "45000 1 1/1");
+        var answer = ann.Ask(static (string key) => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>().SwitchToOwnedCarAsync(key).Result.ToString(), key);
         Assert.Equal(nameof(OwnedCarSwitchResult.Failed), answer);
     }
 

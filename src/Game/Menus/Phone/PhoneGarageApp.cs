@@ -22,6 +22,7 @@ public sealed class PhoneGarageApp : Component
 
     readonly List<Button> _cardUIs = [];
     List<GarageCarUIData> _ownedCars = [];
+    string[] listedKeys = [];
     bool _selectionInProgress;
 
     public static void Build(Area display, Action back)
@@ -38,18 +39,30 @@ public sealed class PhoneGarageApp : Component
     protected override void Enabled()
     {
         GeneralSettingsRuntime.SettingsChanged += HandleSettings;
+        UserDetailsJsonHandler.OnUserDetailsChanged += HearOfTrade;
         RefreshList();
     }
 
-    protected override void Disabled() => GeneralSettingsRuntime.SettingsChanged -= HandleSettings;
+    protected override void Disabled()
+    {
+        GeneralSettingsRuntime.SettingsChanged -= HandleSettings;
+        UserDetailsJsonHandler.OnUserDetailsChanged -= HearOfTrade;
+    }
 
     void HandleSettings(GeneralSettingsRuntime.SettingsChange change)
     {
         if (change.SpeedUnitChanged) RefreshList();
     }
 
+    /// <summary>Somebody may buy one of them while their owner looks at the list.</summary>
+    void HearOfTrade()
+    {
+        if (UserDetails.Instance is { } player && !player.OwnedCarKeys.SetEquals(listedKeys)) RefreshList();
+    }
+
     public void RefreshList()
     {
+        listedKeys = [.. UserDetails.Instance?.OwnedCarKeys ?? []];
         _ownedCars = GarageCarDataUtility.GetOwnedCarsData();
         carCardParent.Clear();
         _cardUIs.Clear();
