@@ -3,6 +3,7 @@ using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;
 using Kestrava.Baker.World.Placing;
 using Kestrava.Game.Navigation;
+using Kestrava.Game.Roadside;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.World;
@@ -79,6 +80,18 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     [Fact]
     public void Every_lane_can_be_driven_without_a_hole_a_step_or_an_obstacle() => Check(check => check.Drive(world.Network));
+
+    [Fact]
+    public void Of_all_things_that_give_way_only_roadworks_stand_in_a_lane()
+    {
+        string[] roadworks = ["cone", "barrier", "drum"];
+        var all = RoadsidePlaces.All;
+        Assert.Empty(all.Places.Where(thing => !roadworks.Contains(all.Kinds[thing.Kind]) && IsInLane(thing.Position))
+            .Select(thing => $"{all.Kinds[thing.Kind]} at {thing.Position}"));
+
+        bool IsInLane(Vector3 place) => NavQuery.TrySnapNearby(world.Network, place, default, maximumDistance: 8, maximumHeightDifference: 1,
+            maximumHeadingDifferenceDegrees: 180, out var lane, NavEdgeFlags.Road) && lane is { laterallyInsideCorridor: true, wasClamped: false };
+    }
 
     [Fact]
     public void Whoever_leaves_a_road_has_ground_beside_it_or_is_stopped_above_a_cliff() => Check(check => check.Stray(world.Island));
