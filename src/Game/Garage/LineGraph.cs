@@ -59,8 +59,8 @@ public abstract class LineGraph : Graphic, IContent
         pen.Text($"{axes.YMin:F0}", 0, rect.Bottom, Letters.Micro, Ink.Soft);
         float y = pen.Height - 7;
         pen.Text(xAxis, rect.Left, y, Letters.Micro, Ink.Faint);
-        pen.Text($"{(axes.MinX + axes.MaxX) / 2 / xUnit:F0}", rect.MidX, y, Letters.Micro, Ink.Soft, 0.5f);
-        pen.Text($"{axes.MaxX / xUnit:F0}", rect.Right, y, Letters.Micro, Ink.Soft, 1);
+        pen.Text($"{(axes.MinX + axes.MaxX) / 2 / xUnit:0.#}", rect.MidX, y, Letters.Micro, Ink.Soft, 0.5f);
+        pen.Text($"{axes.MaxX / xUnit:0.#}", rect.Right, y, Letters.Micro, Ink.Soft, 1);
     }
 
     protected void DrawCurve(Pen pen, SKRect rect, Curve curve, in Axes axes, SKColor color, bool dashed)
