@@ -39,7 +39,7 @@ public static class EventServices
         AddOfflineScreens(events, road.eventInfoHud, road.eventScoreHud);
         SceneObject[] cards = [events.Get<OnlineEventUIController>()!.entranceView.Object, events.Get<OfflineEventUIController>()!.entranceView.Object];
         road.entranceCards = cards;
-        if (road.genericUI!.FindInChildren<ChatUIController>() is ChatUIController chat)
+        if (road.Object.FindInChildren<ChatUIController>() is ChatUIController chat)
             chat.hideOnChatRestore.AddRange(cards); // where one talks, Enter shall not pay for a race
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }

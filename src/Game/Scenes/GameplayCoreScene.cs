@@ -62,7 +62,7 @@ public static class GameplayCoreScene
     {
         var screen = Canvas.New("Instruments").Area;
         var screens = GameplayScreen.New(screen, OverInstruments);
-        RoomCompany.Build(Area.Of(screens.genericUI!));
+        RoomCompany.Build(screens);
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));

@@ -85,6 +85,17 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void What_is_said_while_a_screen_hides_the_road_is_unread_afterwards()
+    {
+        ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
+        town.Run(0.1);
+        ann.Do(static () => ChatUIController.Instance!.place.Parent!.SetActive(false));
+        bob.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "where are you?"));
+        town.Run(1);
+        Assert.Equal(("global/bob: where are you?", 1), (Heard(ann), ann.Ask(static () => ChatUIController.Instance!.unread.Count)));
+    }
+
+    [Fact]
     public void A_line_for_somebody_who_has_left_is_not_shown_as_said()
     {
         string unsaid = ann.Ask(static () =>

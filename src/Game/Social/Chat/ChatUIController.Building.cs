@@ -15,13 +15,14 @@ public sealed partial class ChatUIController
     public const float RightEdge = Surfaces.Margin + Width; // of the open window
     const int Rows = 30;
 
-    /// <summary>Places the chat over the road.</summary>
-    public static ChatUIController Build(Area screen)
+    /// <summary>Places the chat over the road. It listens on an object of its own: what is said while a screen hides the road is unread afterwards.</summary>
+    public static ChatUIController Build(Area screen, SceneObject? road = null)
     {
         var place = screen.Child("Chat").Fill();
         ChatUIController chat = null!;
-        Templates.Build(() => chat = place.Object.Add<ChatUIController>(made =>
+        Templates.Build(() => chat = new SceneObject("Chat", road).Add<ChatUIController>(made =>
         {
+            made.place = place.Object;
             made.AddClosed(place);
             made.AddWindow(place);
         }));

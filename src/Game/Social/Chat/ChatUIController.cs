@@ -27,7 +27,7 @@ public sealed partial class ChatUIController : Component
     [Needed] public InputField inputField = null!;
     [Needed] public ScrollView scrollRect = null!;
     [Needed] public Text lastMessageText = null!;
-    [Needed] public SceneObject chatButton = null!, chatBox = null!;
+    [Needed] public SceneObject place = null!, chatButton = null!, chatBox = null!;
     [Needed] public Text[] messagePool = null!;
     [Needed] public ChatTargetSelector chatTargetSelector = null!;
     [Needed] public FocusPanel writing = null!;
@@ -79,6 +79,7 @@ public sealed partial class ChatUIController : Component
 
     protected override void LateFrame()
     {
+        if (!place.IsActive) return;
         bool isOnTop = Focus.Reaches(chatBox); // or Escape has closed something else
         bool isLeft = writing.IsEnabled && !inputField.IsWriting;
         writing.IsEnabled = inputField.IsWriting;
@@ -87,7 +88,7 @@ public sealed partial class ChatUIController : Component
         if (_isVisible && (isOnTop && Devices.WasTyped(Key.Escape) || isLeft && Devices.LastUsed == DeviceKind.Pad)) SetChatVisibility(false); // its B drives
         else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();
         else if (!Devices.WasPressed(Key.Enter)) return;
-        else if (!Focus.Reaches(Object) || Clock.UnscaledTime < answerEnds) answerEnds = Clock.UnscaledTime + PressedTwice;
+        else if (!Focus.Reaches(place) || Clock.UnscaledTime < answerEnds) answerEnds = Clock.UnscaledTime + PressedTwice;
         else Write();
     }
 

@@ -9,9 +9,10 @@ namespace Kestrava.Game.Social.Room;
 /// <summary>All that one does with the others of a room while driving: talk, see who is there, show how one feels.</summary>
 public static class RoomCompany
 {
-    public static void Build(Area screen)
+    public static void Build(CanvasElementsManager screens)
     {
-        var chat = ChatUIController.Build(screen);
+        var screen = Area.Of(screens.genericUI!);
+        var chat = ChatUIController.Build(screen, screens.Object);
         var details = PlayerDetailPanel.Build(screen);
         PlayerListController.Build(screen, details);
         chat.buttons.RoundButton(Icons.Players, new("⇥", "")).Clicked += details.OnListButtonClicked;
