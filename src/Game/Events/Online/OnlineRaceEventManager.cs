@@ -23,6 +23,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     const float StagesAgainAfter = 1; // s
     const float StagedGhostSeconds = 5; // beyond the countdown, though renewed only in the lobby: a latecomer shoves nobody off the grid
     internal const string NoLongerOpen = "This race is no longer open."; // begun, full, or its host has gone
+    internal const string NotOpened = "The race could not be opened. Please try again.";
     const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
     const float LeavesWithin = 1; // s; whoever holds the race may have died, and is missed only much later
     const float StartsWithin = 1; // s beyond the countdown
@@ -118,11 +119,17 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         var session = context.NetworkSession;
         try
         {
+            bool isHisOwn = !session.BettingConfigured;
             var payment = context.Stake.TryPay(context.EntryFee);
-            while (!payment.IsCompleted) yield return Wait.NextFrame;
-            if (context.IsHere && !session.BettingConfigured) // his own; if he can't come in himself, it is gone at once
+            while (!payment.IsCompleted && context.IsHere) yield return Wait.NextFrame;
+            if (!context.IsHere) // no race waits for long until a server answers
+            {
+                if (!context.IsLeaving) InfoToast.Show(isHisOwn ? NotOpened : NoLongerOpen, OnlineEventUIController.ReadFor);
+                yield break;
+            }
+            if (!session.BettingConfigured) // if he can't come in himself, it is gone at once
                 session.ConfigureBetting(context.Stake.Pot, context.EntryFee, context.Definition.BetIncrement);
-            if (!payment.Result || !context.IsHere || context.IsLeaving) yield break;
+            if (!payment.Result || context.IsLeaving) yield break;
             session.RequestJoinLobby();
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
