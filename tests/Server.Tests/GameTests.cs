@@ -368,8 +368,11 @@ public sealed class GameTests : Town, IDisposable
     {
         StartOnline();
         string? first = APIManager.Instance!.GetAuthToken();
-        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(1.6), "test");
-        Until(() => APIManager.Instance.GetAuthToken() != first, seconds: 60);
+        Until(() =>
+        {
+            APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(1.6), "test"); // again and again: the true time may still be on its way
+            return APIManager.Instance.GetAuthToken() != first;
+        }, seconds: 60);
         Assert.True(APIManager.IsLoggedIn && APIManager.IsRealtimeReady);
     }
 

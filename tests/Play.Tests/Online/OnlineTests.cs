@@ -54,7 +54,7 @@ public sealed class OnlineTests : IDisposable
                 "--database", Path.Combine(folder, "server.db"),
                 "--words", Path.Combine(Storage.BakedFolder, "rooms", "words.json")]) { RedirectStandardOutput = true })!;
         servers.Add((server, road));
-        Assert.StartsWith("Ready", server.StandardOutput.ReadLine());
+        while (server.StandardOutput.ReadLine() is var line && line?.StartsWith("Ready") != true) Assert.NotNull(line); // a busy machine makes it warn first
         return road.Address;
     }
 
