@@ -51,6 +51,7 @@ public sealed class ConfirmationPanelController : Component
         var strip = place.Panel("Strip", padding: 8).Hang(At.BottomRight, 0, Height);
         strip.Object.Add<PanelMotion>().Side = 1;
         var row = strip.Row(8);
+        row.Grow = 1;
         strip.Object.SetActive(false);
         var controller = screen.Object.Add<ConfirmationPanelController>(made => (made.place, made.strip, made.row) = (place, strip, row));
         controller.UpdatePosition();

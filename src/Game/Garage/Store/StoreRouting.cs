@@ -1,4 +1,5 @@
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Packs;
 using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Garage.Store;
@@ -6,9 +7,12 @@ namespace Kestrava.Game.Garage.Store;
 /// <summary>Leads from a price that is too high to where the money is.</summary>
 public static class StoreRouting
 {
+    const string HowToEarn = "Not enough cash. Events and tasks earn more.";
+
     /// <summary>Says what is missing and opens the store there.</summary>
     public static void NotEnough(CurrencyType currency)
     {
+        if (currency == CurrencyType.Cash && !PlatformStore.IsOpen) InfoToast.Because(HowToEarn);
         InfoToast.Show(ToastFor(currency));
         StoreManager.OpenForCurrency(currency);
     }

@@ -79,7 +79,7 @@ public sealed class InfoToast : Component
         if (Instance == null) return;
         bool isRefusal = id is <= ToastId.TransactionFailed or ToastId.AdNotAvailable;
         if (isRefusal) ButtonTapSound.Play(ButtonTapSound.Refuse);
-        if (id is >= ToastId.PurchaseFailed and <= ToastId.TransactionFailed && reason.Frame == Clock.Frame)
+        if (id <= ToastId.TransactionFailed && reason.Frame == Clock.Frame)
         {
             Show(reason.Text, sign: Icons.Warning);
             return;
