@@ -47,8 +47,9 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
             Assert.NotNull(parts.First(part => part.Name == PartName.Fenders).FindSocket("socket_flag"));
         }
         foreach (var role in Enum.GetValues<CarLightRole>())
-            Assert.True(car.Parts.Any(part => part.Lights.Any(light => light.Role == role && light.Levels[0].Triangles > 0)),
-                $"{id} has no light for {role}");
+            for (int level = 0; level < CarPart.LevelCount; level++)
+                Assert.True(car.Parts.Any(part => part.Lights.Any(light => light.Role == role && light.Levels[level].Triangles > 0)),
+                    $"{id} has no light for {role} at level {level}");
     }
 
     [Theory, MemberData(nameof(Ids))]

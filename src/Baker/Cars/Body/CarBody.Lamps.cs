@@ -11,6 +11,9 @@ sealed partial class CarBody
 {
     const float Hair = 0.0008f;
 
+    /// <summary>Metres by which lamps stand out from afar: the coarser the skin, the further it strays.</summary>
+    float Proud => Level == 1 ? 0.004f : 0.02f;
+
     /// <summary>The glass of a tail lamp that is off.</summary>
     internal static readonly uint DarkRed = Tint.Of(0.6f, 0.045f, 0.3f);
 
@@ -20,7 +23,13 @@ sealed partial class CarBody
         string name = lamp.Part != "" ? lamp.Part : rear ? PartName.RearLamps : PartName.FrontLamps;
         var edge = Region(lamp.Sheet, new Outline(Outline.Points(lamp.Shape)).Soft(lamp.Round));
         var open = lamp.Behind ? new Skin() : skin.Cut(edge);
-        var lit = new LampGlows(parts, name, lamp);
+        var lit = new LampGlows(parts, name, lamp, Level);
+        if (Level > 0 && lamp.Behind)
+        {
+            DrawLines(lamp, name, lit, 0.004f);
+            DrawEyesOnTop(lamp, name, lit);
+            return;
+        }
         if (Level == 2)
         {
             // far away a lamp is a bright patch
@@ -29,22 +38,26 @@ sealed partial class CarBody
             lit.Add(0.22f, Hair * 8, (mesh, surface, tint, lift) => open.To(mesh, surface, lift, tint));
             return;
         }
-        if (Level == 1 && lamp.Behind)
-        {
-            foreach (var (at, size) in Sized(lamp.Eyes))
-            {
-                float half = size[0] * 0.75f;
-                Vector2[] line = [at - new Vector2(half, 0), at + new Vector2(half, 0)];
-                Part(name).Strip(On(lamp.Sheet), line, new(half, -0.01f, 0.004f, Surface.Lens));
-                lit.Add(0.28f, Hair * 4, (mesh, surface, tint, lift) =>
-                    mesh.Strip(On(lamp.Sheet), line, new(half, -0.01f, 0.004f + lift, surface, tint)));
-            }
-            return;
-        }
         float deep = Level == 0 ? lamp.Depth : 0.004f;
         BuildHousing(open, edge, name, rear, deep);
         DrawLines(lamp, name, lit, deep);
         if (Level == 0) DrawEyesAndCells(lamp, name, lit, deep);
+        else DrawEyesOnTop(lamp, name, lit);
+    }
+
+    /// <summary>From afar round eyes and cells are small plates on the lamp, or on the closed grille before it.</summary>
+    void DrawEyesOnTop(Light lamp, string name, LampGlows lit)
+    {
+        bool rear = lamp.Sheet == Sheet.Rear;
+        foreach (var (at, size) in Sized(lamp.Eyes).Concat(Sized(lamp.Cells)))
+        {
+            var half = size.Length == 1 ? new Vector2(size[0] * 0.75f) : new Vector2(size[0], size[1]) / 2;
+            Vector2[] line = [at with { X = at.X - half.X }, at with { X = at.X + half.X }];
+            void Plate(MeshBuilder mesh, Surface surface, uint tint, float lift) =>
+                mesh.Strip(On(lamp.Sheet), line, new(half.Y, -0.01f, Proud + lift, surface, tint));
+            Plate(Part(name), rear ? Surface.Indicator : Surface.Lens, rear ? DarkRed : Tint.White, 0);
+            lit.Add(rear ? 0.5f : 0.28f, Hair * 4, Plate);
+        }
     }
 
     static uint LensTint(bool rear) => rear ? Tint.Of(0.85f, 0.10f, 0.08f) : Tint.Grey(0.55f);
@@ -66,13 +79,15 @@ sealed partial class CarBody
 
     void DrawLines(Light lamp, string name, LampGlows lit, float deep)
     {
+        const float SeenFromAfar = 0.02f; // metres on both sides of a line
         var on = On(lamp.Sheet);
-        float front = Level == 0 ? -deep * 0.35f : 0.003f, step = Level == 0 ? 0.05f : 0.15f;
+        float front = Level == 0 ? -deep * 0.35f : Proud, step = Level == 0 ? 0.05f : 0.15f;
+        float half = Level == 2 ? MathF.Max(lamp.Half, SeenFromAfar) : lamp.Half;
         void Line(Vector2[] points, bool closed)
         {
-            Part(name).Strip(on, points, new(lamp.Half, -deep, front, lit.ByDay, lit.DayTint), step, closed);
+            Part(name).Strip(on, points, new(half, -deep, front, lit.ByDay, lit.DayTint), step, closed);
             lit.Add(0.8f, Hair, (mesh, surface, tint, lift) =>
-                mesh.Strip(on, points, new(lamp.Half, front - 0.002f, front + lift, surface, tint), step, closed), line: true);
+                mesh.Strip(on, points, new(half, front - 0.002f, front + lift, surface, tint), step, closed), line: true);
         }
         if (lamp.Ring > 0) Line(RightHalf(new Outline(Outline.Points(lamp.Shape)).Inset(lamp.Ring).Soft(lamp.Round).Corners), closed: true);
         foreach (string line in lamp.Lines.Split(';', StringSplitOptions.RemoveEmptyEntries)) Line(Outline.Points(line), closed: false);
@@ -120,12 +135,12 @@ sealed partial class CarBody
 }
 
 /// <summary>Draws the bright doubles of a lamp: one for each light that it serves.</summary>
-sealed class LampGlows(PartMeshes parts, string part, Light lamp)
+sealed class LampGlows(PartMeshes parts, string part, Light lamp, int level)
 {
     public delegate void Draw(MeshBuilder mesh, Surface surface, uint tint, float lift);
 
-    readonly bool rear = lamp.Sheet == Sheet.Rear, hasLines = lamp.Lines != "" || lamp.Ring > 0,
-        hasEyes = lamp.Eyes != "" || lamp.Cells != "";
+    readonly bool rear = lamp.Sheet == Sheet.Rear, hasLines = level < 2 && (lamp.Lines != "" || lamp.Ring > 0),
+        hasEyes = lamp.Eyes != "" || lamp.Cells != "", hasAmber = level == 0 && lamp.Amber != ""; // from afar some of it is left out
 
     /// <summary>What the lines look like while no light is on.</summary>
     public Surface ByDay => rear ? Surface.Indicator : Surface.HeadGlow;
@@ -147,7 +162,7 @@ sealed class LampGlows(PartMeshes parts, string part, Light lamp)
             draw(parts.Glow(part, CarLightRole.Head), Surface.HeadGlow, Tint.Grey(tone), lift);
         }
         // without an amber light of its own, the lamp turns its lines amber, or else its cells
-        if (lamp.Amber == "" && !lamp.Behind && line == hasLines)
+        if (!hasAmber && !lamp.Behind && line == hasLines)
             draw(parts.Glow(part, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, lift * 3);
     }
 }
