@@ -31,6 +31,7 @@ public static class Focus
     static SceneObject? row; // that holds the current one
     static Vector2 place;    // of the current one, in pixels
     static Vector2 direction;
+    static bool isSteering; // the stick, until it has been at rest
     static double repeatsAt;
     static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
     static long typingEnded = long.MaxValue; // the frame in which it did
@@ -114,6 +115,7 @@ public static class Focus
         panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
         Choose(FindFirst(panel));
         (isUntouched, row, openedAt) = (true, null, Clock.UnscaledTime);
+        repeatsAt = double.MaxValue; // what is still held was meant for the screen below
     }
 
     internal static void Close(FocusPanel panel)
@@ -156,8 +158,13 @@ public static class Focus
         }
         if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
         if (Devices.IsTyping) LeaveField();
-        if (Panel is not FocusPanel panel || Devices.IsTyping) return;
+        if (Devices.IsTyping) return;
         var wanted = Held();
+        if (Panel is not FocusPanel panel)
+        {
+            (direction, changesValue) = (wanted, null); // whoever still brakes with it when a screen comes moves nothing there
+            return;
+        }
         bool acts = Devices.WasPressed(Key.Enter)
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came
@@ -165,7 +172,7 @@ public static class Focus
         isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin;
         if (Current == null) Choose(FindInPlace(panel));
         if (Current == null) Choose(FindFirst(panel));
-        if (Current is Control now) (row, place) = (now.Object.Parent, now.Area.ScreenPoint(At.Middle));
+        if (Current is Control now) (row, place) = (now.Object.Parent, MiddleOf(now));
 
         if (Current is Grip { IsHeld: true } grip)
         {
@@ -237,11 +244,14 @@ public static class Focus
 
     static Vector2 Held()
     {
-        var (x, y) = Taken.Stick ? (0, 0) : (Devices.Axis(PadAxis.LeftX), Devices.Axis(PadAxis.LeftY));
-        if (Devices.IsHeld(Key.Left) || Devices.IsHeld(PadButton.Left) || x < -0.6f) return -Vector2.UnitX;
-        if (Devices.IsHeld(Key.Right) || Devices.IsHeld(PadButton.Right) || x > 0.6f) return Vector2.UnitX;
-        if (Devices.IsHeld(Key.Up) || Devices.IsHeld(PadButton.Up) || y > 0.6f) return Vector2.UnitY;
-        if (Devices.IsHeld(Key.Down) || Devices.IsHeld(PadButton.Down) || y < -0.6f) return -Vector2.UnitY;
+        const float Tilted = 0.6f;
+        var (x, y) = (Devices.Axis(PadAxis.LeftX), Devices.Axis(PadAxis.LeftY));
+        isSteering = Taken.Stick || isSteering && MathF.Max(MathF.Abs(x), MathF.Abs(y)) > Tilted;
+        if (isSteering) (x, y) = (0, 0);
+        if (Devices.IsHeld(Key.Left) || Devices.IsHeld(PadButton.Left) || x < -Tilted) return -Vector2.UnitX;
+        if (Devices.IsHeld(Key.Right) || Devices.IsHeld(PadButton.Right) || x > Tilted) return Vector2.UnitX;
+        if (Devices.IsHeld(Key.Up) || Devices.IsHeld(PadButton.Up) || y > Tilted) return Vector2.UnitY;
+        if (Devices.IsHeld(Key.Down) || Devices.IsHeld(PadButton.Down) || y < -Tilted) return -Vector2.UnitY;
         return Vector2.Zero;
     }
 
@@ -263,7 +273,7 @@ public static class Focus
             && (next == null || StandsBeside(next, text)) && text.Step((int)towards.Y)) return; // there is more to read
         if (next == null) return;
         if (towards.Y > 0 && next.LeadsAway && FindFirst(panel) is Control main && LiesBetween(main, next, control)) next = main;
-        next = Entrance(panel, control, next);
+        next = Entrance(panel, control, next, towards);
         Set(next);
         ShowInList(next);
     }
@@ -276,14 +286,14 @@ public static class Focus
     /// <summary>The nearest control in a direction; one that lies aside counts as much further away, or nobody would get to the far end of a row.</summary>
     static Control? Next(FocusPanel panel, Control from, Vector2 towards)
     {
-        var start = from.Area.ScreenPoint(At.Middle);
+        var start = MiddleOf(from);
         var here = from.Area.BoundsOnScreen;
         Control? best = null;
         float most = 0, least = towards.X == 0 ? 0 : from is Choice or Slider or Toggle ? WellBeside : Beside;
         foreach (var control in Candidates(panel))
         {
             if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;
-            var way = (control.Area.ScreenPoint(At.Middle) - start) * new Vector2(1, -1);
+            var way = (MiddleOf(control) - start) * new Vector2(1, -1);
             var there = control.Area.BoundsOnScreen;
             if (towards.X == 0 && control.Card != from && from.Card != control && StandBeside(here, there)) continue;
             float gap = towards.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);
@@ -299,21 +309,29 @@ public static class Focus
         return best;
     }
 
-    /// <summary>Who comes from elsewhere gets to the chosen one of a row, if he sees it, and not to the nearest.</summary>
-    static Control Entrance(FocusPanel panel, Control from, Control next)
+    /// <summary>
+    /// Who comes from elsewhere gets to the chosen one of a row, if he sees it, and not to the nearest. A column that stands aside begins at its near end.
+    /// </summary>
+    static Control Entrance(FocusPanel panel, Control from, Control next, Vector2 towards)
     {
         var row = next.Object.Parent!;
         if (IsWithin(from.Object, row)) return next;
         foreach (var control in Candidates(panel))
-            if (control.IsChosen && control.Object.Parent == row && !IsScrolledAway(control, from)) return control;
+        {
+            if (control.Object.Parent != row || IsScrolledAway(control, from)) continue;
+            if (control.IsChosen && (MiddleOf(control) - MiddleOf(from)).X * towards.X >= 0) return control; // right never leads to the left
+            if (towards.Y < 0 && LiesBetween(control, from, next) || towards.Y > 0 && LiesBetween(control, next, from)) next = control;
+        }
         return next;
     }
+
+    static Vector2 MiddleOf(Control control) => control.Area.ScreenPoint(At.Middle);
 
     /// <summary>A list is entered where one sees it. Inside it arrows go on beyond its edges.</summary>
     static bool IsScrolledAway(Control control, Control? from = null)
     {
         for (var at = control.Object.Parent; at != null && (from == null || !IsWithin(from.Object, at)); at = at.Parent)
-            if (at.Get<ScrollView>() is ScrollView list && !list.Window.Contains(control.Area.ScreenPoint(At.Middle))) return true;
+            if (at.Get<ScrollView>() is ScrollView list && !list.Window.Contains(MiddleOf(control))) return true;
         return false;
     }
 
@@ -358,7 +376,7 @@ public static class Focus
         }
         return next;
 
-        static float Away(Control control) => Vector2.Distance(control.Area.ScreenPoint(At.Middle), place);
+        static float Away(Control control) => Vector2.Distance(MiddleOf(control), place);
     }
 
     static List<Control> Candidates(FocusPanel panel)
@@ -386,7 +404,7 @@ public static class Focus
         current = null;
         isUntouched = false;
         row = null;
-        IsShown = false;
+        IsShown = isSteering = false;
         direction = Vector2.Zero;
         typingEnded = long.MaxValue;
         changedAt = -1;

@@ -129,6 +129,28 @@ public class ControlTests
     }
 
     [Fact]
+    public void Who_still_brakes_and_steers_when_a_screen_comes_chooses_nothing_there()
+    {
+        Focus.Taken = (true, true);
+        Devices.ReportKey(Key.Down, true);
+        Devices.ReportPad(PadAxis.LeftX, 1);
+        GameLoop.Step(0.01f);
+        var panel = screen.Child("panel").Fill();
+        var (main, below) = (New<Button>(panel, 0, 0), New<Button>(panel, 0, 100));
+        New<Button>(panel, 300, 0);
+        panel.Object.Add<FocusPanel>();
+        Focus.Taken = default;
+        for (int i = 0; i < 60; i++) GameLoop.Step(1 / 60f);
+        Assert.Equal(main, Focus.Current);
+        Devices.ReportKey(Key.Down, false);
+        Devices.ReportPad(PadAxis.LeftX, 0);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Down); // shows where it is
+        Hand.Tap(Key.Down);
+        Assert.Equal(below, Focus.Current);
+    }
+
+    [Fact]
     public void A_place_shielded_from_clicks_is_shielded_from_keys()
     {
         var panel = screen.Child("panel").Fill();
@@ -307,6 +329,30 @@ public class ControlTests
         Assert.True(pictures[1].ShowsFocus);
         Hand.Tap(Key.Down);
         Assert.True(pictures[2].ShowsFocus);
+    }
+
+    [Fact]
+    public void Down_leads_to_the_top_of_a_column_that_stands_aside_and_right_never_to_the_left()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var aside = New<Button>(panel, 400, 60, 200);
+        var column = panel.Child("column").Hang(At.TopLeft, 100, 300, 0, 120);
+        Button[] places = [.. Enumerable.Range(0, 5).Select(row => New<Button>(column, 0, row * 50))];
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Right); // shows where one is
+        foreach (var (key, next) in new[] { (Key.Down, places[0]), (Key.Down, places[1]), (Key.Right, aside) })
+        {
+            Hand.Tap(key);
+            Assert.True(next.ShowsFocus, $"{key}");
+        }
+
+        var row = panel.Child("row").Hang(At.TopLeft, 900, 40, 0, 400);
+        Button[] cards = [New<Button>(row, 300, 0), New<Button>(row, 700, 0)];
+        cards[0].IsChosen = true;
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Right);
+        Assert.True(cards[1].ShowsFocus);
     }
 
     /// <summary>Or Enter would buy once more what the wheel has long taken out of sight.</summary>
