@@ -28,6 +28,13 @@ public static class InstallKeyStore
         }
     }
 
+    /// <summary>Preferences that were copied from another machine bring its key along. Where only the spare one opens the saves, that is theirs.</summary>
+    public static void ForgetForeignKey(Predicate<byte[]> opensSaves)
+    {
+        if (TryDecodeKey(Preferences.GetText(PreferenceKey), out byte[]? key) && !opensSaves(key!)
+            && TryDecodeKey(ReadSpare(), out byte[]? spare) && opensSaves(spare!)) Preferences.Delete(PreferenceKey);
+    }
+
     /// <summary>Makes a key when there is none. Preferences that cannot be read now may hold one, so then it refuses.</summary>
     public static byte[] GetOrCreateInstallKey()
     {

@@ -65,6 +65,7 @@ public static class LocalSaveMaintenance
     /// </summary>
     public static void RunBootKeyLossSweepIfNeeded()
     {
+        InstallKeyStore.ForgetForeignKey(OpensUserDetails);
         if (!InstallKeyStore.TryGetInstallKey(out _) && Preferences.IsReadable && HasAnyEncryptedFiles())
         {
             GameLog.Warn("[LocalSave] Install key missing but encrypted saves exist. Wiping encrypted saves (treat as new install).");
@@ -72,6 +73,9 @@ public static class LocalSaveMaintenance
         }
         InstallKeyStore.GetOrCreateInstallKey(); // throws while the key may only be out of reach
     }
+
+    static bool OpensUserDetails(byte[] key) => Array.Exists([UserDetailsPath, SealedFile.CopyOf(UserDetailsPath)], path => File.Exists(path)
+        && LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(path), UserDetailsJsonHandler.FileName, key, out _));
 
     /// <summary>The settings stay: their handler finds out by itself.</summary>
     public static void HandleInstallKeyLossSweep()

@@ -170,6 +170,20 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
+    public void Preferences_of_another_machine_cost_no_save()
+    {
+        InstallKeyStore.GetOrCreateInstallKey();
+        byte[] foreign = File.ReadAllBytes(PathOf("preferences.json"));
+        foreach (string file in (string[])["preferences.json", "preferences.json.bak", "saves.key"]) File.Delete(PathOf(file));
+
+        string memory = PlayALittle().Memory;
+        File.WriteAllBytes(PathOf("preferences.json"), foreign);
+        Assert.Equal(memory, Remember());
+        File.Delete(PathOf("saves.key")); // the preferences hold the right one again
+        Assert.Equal(memory, Remember());
+    }
+
+    [Fact]
     public void A_key_that_is_only_out_of_reach_costs_nothing()
     {
         string[] files = PlayALittle().Files;
