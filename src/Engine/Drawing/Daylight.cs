@@ -9,6 +9,7 @@ namespace Kestrava.Engine.Drawing;
 public sealed record Daylight
 {
     public Vector3 Direction { get; init; } // towards the sun, at night towards the moon
+    public Vector3 TowardsSun { get; init; } // the sky still glows there when it has set
     public Vector3 Sun { get; init; }
     public Vector3 Zenith { get; init; }
     public Vector3 Horizon { get; init; }
@@ -72,6 +73,7 @@ public sealed record Daylight
     ];
 
     const float MoonHeight = 42, LowestShadows = 3; // degrees
+    const float Sinks = 1.5f; // faster than the sun, once the moon gives the light: it was shown too high
     const float Latitude = 54, SunTilt = 7.5f; // degrees: a long day on which the sun never climbs so high that shadows hide under things
     const float Noon = 12.9f; // hours
 
@@ -81,13 +83,18 @@ public sealed record Daylight
         int upper = 1;
         while (upper < moods.Length - 1 && moods[upper].Height < height) upper++;
         var (low, high) = (moods[upper - 1], moods[upper]);
-        float shownHeight = height < -1 ? MoonHeight : MathF.Max(height, LowestShadows);
-        var (sinHeight, cosHeight) = MathF.SinCos(shownHeight * Maths.Radians);
-        var (sinCompass, cosCompass) = MathF.SinCos(compass * Maths.Radians);
+        float shownHeight = MathF.Max(height, LowestShadows), sunk = LowestShadows + (height + 1) * Sinks;
         return Blend(low.Mood, high.Mood, Maths.InverseLerp(low.Height, high.Height, height)) with
         {
-            Direction = new(sinCompass * cosHeight, sinHeight, cosCompass * cosHeight),
+            Direction = Towards(height < -1 ? MoonHeight : shownHeight, compass), TowardsSun = Towards(MathF.Min(shownHeight, sunk), compass),
         };
+    }
+
+    static Vector3 Towards(float height, float compass)
+    {
+        var (sinHeight, cosHeight) = MathF.SinCos(height * Maths.Radians);
+        var (sinCompass, cosCompass) = MathF.SinCos(compass * Maths.Radians);
+        return new(sinCompass * cosHeight, sinHeight, cosCompass * cosHeight);
     }
 
     /// <summary>The light at an hour of the day, 0 to 24. The sun rises at six and sets shortly before eight.</summary>

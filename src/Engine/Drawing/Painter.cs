@@ -219,6 +219,7 @@ sealed unsafe class Painter
         frame.Skylight[0].W = DrawingSettings.Stars ? 1 : 0;
         frame.Skylight[1].W = DrawingSettings.HorizonClouds ? 1 : 0;
         frame.Skylight[2].W = DrawingSettings.OverheadClouds ? 1 : 0;
+        (frame.Skylight[3].W, frame.Skylight[4].W, frame.Skylight[5].W) = (light.TowardsSun.X, light.TowardsSun.Y, light.TowardsSun.Z);
     }
 
     void PaintClouds()

@@ -43,7 +43,7 @@ static class Skylight
     static Vector3 Color(Daylight light, Vector3 direction)
     {
         if (direction.Y < 0) return Vector3.Lerp(light.Horizon, light.Ground, MathF.Min(1, -direction.Y * 10));
-        float warmth = light.Warmth, toSun = MathF.Max(0, Vector3.Dot(direction, light.Direction));
+        float warmth = light.Warmth, toSun = MathF.Max(0, Vector3.Dot(direction, light.TowardsSun));
         Vector2 here = Vector2.Normalize(new(direction.X + 1e-4f, direction.Z)),
             sun = Vector2.Normalize(new(light.Direction.X + 1e-4f, light.Direction.Z));
         float near = 0.5f + 0.5f * Vector2.Dot(here, sun);

@@ -117,4 +117,12 @@ public class SceneryTests
         Assert.True(sky.Light.Direction.Y > 0, "Light never comes from below");
         Assert.Equal(1, sky.Light.Direction.Length(), 3);
     }
+
+    [Fact]
+    public void The_glow_of_dawn_and_dusk_never_jumps()
+    {
+        const float Minute = 1 / 60f; // hours
+        for (float hour = 4; hour < 22; hour += Minute)
+            Assert.True(Vector3.Distance(Daylight.At(hour).TowardsSun, Daylight.At(hour + Minute).TowardsSun) < 0.02f, $"at {hour:0.00}");
+    }
 }

@@ -10,7 +10,7 @@ layout(std140) uniform Frame {
     vec4 horizonAndWarmth;      // 1: the sun is low
     vec4 glowAndClouds;
     vec4 groundAndRoad;         // height of the road where reflections were taken
-    vec4 skylight[6];           // what a white surface gets from right, left, up, down, ahead, behind; what the sky shows
+    vec4 skylight[6];           // what a white surface gets from right, left, up, down, ahead, behind; what the sky shows, and where it glows
     mat4 cascades[4];           // from the world to the shadow map
     vec4 cascadeEnds;           // metres ahead
     vec4 cascadeTexels;         // metres
@@ -39,6 +39,7 @@ layout(std140) uniform Frame {
 #define stars skylight[0].w
 #define horizonClouds skylight[1].w
 #define overheadClouds skylight[2].w
+#define towardsGlow vec3(skylight[3].w, skylight[4].w, skylight[5].w) // sunDirection leads to the moon when the sun has set
 
 const float Turn = 6.2831853;
 

@@ -1,6 +1,6 @@
 // The air in a direction, without clouds: the background of everything far away.
 vec3 air(vec3 d) {
-    float up = max(d.y, 0.), toSun = max(dot(d, sunDirection), 0.);
+    float up = max(d.y, 0.), toSun = max(dot(d, towardsGlow), 0.);
     float near = .5 + .5 * dot(normalize(d.xz + 1e-4), normalize(sunDirection.xz));
     // at a low sun the horizon is warm only near it, and blue on the other side
     vec3 rim = mix(mix(horizon, zenith * 1.8 + vec3(.05, .08, .02) * (1. - night), .78 * warmth), horizon, near * near);
@@ -23,7 +23,7 @@ float starlight(vec3 d) {
 vec3 sky(vec3 d, float disc) {
     vec3 c = air(d);
     float veil = 0.;
-    float toSun = max(dot(d, sunDirection), 0.);
+    float toSun = max(dot(d, towardsGlow), 0.);
     c += glowOfSun * (pow(toSun, 48.) * .55 + pow(toSun, 600.) * 1.5);
     if (d.y > 0.) {
         // seen from below, the clouds are a round picture with the horizon as its rim

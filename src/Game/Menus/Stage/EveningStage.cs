@@ -16,9 +16,10 @@ public static class EveningStage
 
     public static void Build()
     {
+        var sun = Vector3.Normalize(new(0.50f, -0.045f, -0.86f));
         var light = Daylight.At(height: 1, compass: 0) with
         {
-            Direction = Vector3.Normalize(new(0.50f, -0.045f, -0.86f)), Sun = new(0.18f, 0.10f, 0.07f),
+            Direction = sun, TowardsSun = sun, Sun = new(0.18f, 0.10f, 0.07f),
             Zenith = new(0.018f, 0.046f, 0.170f), Horizon = new(0.085f, 0.095f, 0.270f), Glow = new(0.78f, 0.33f, 0.13f),
             Ground = new(0.022f, 0.024f, 0.042f), Clouds = 0.30f, Fog = 0.0044f, Exposure = 0.78f, Night = 0.5f, Bloom = 0.09f,
         };
