@@ -45,12 +45,18 @@ public static class Storage
         EnsureWritable();
         try
         {
-            claim = new(Path.Combine(DataFolder, "running.lock"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+            var file = new FileInfo(Path.Combine(DataFolder, "running.lock"));
+            bool isReadOnly = file is { Exists: true, IsReadOnly: true }; // as all that was copied from a disc; every other file is replaced whole
+            claim = file.Open(FileMode.OpenOrCreate, isReadOnly ? FileAccess.Read : FileAccess.ReadWrite, FileShare.None);
         }
         catch (IOException)
         {
             IsOfAnotherGame = true;
             throw new IOException("The game is running already. Go on in its window, or close that one first.");
+        }
+        catch (UnauthorizedAccessException fault) // somebody else has played here, such as the administrator
+        {
+            throw Unwritable(fault);
         }
     }
 
@@ -73,9 +79,11 @@ public static class Storage
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
-            throw new IOException($"Nothing can be saved in {DataFolder}: {fault.Message}");
+            throw Unwritable(fault);
         }
     }
+
+    static IOException Unwritable(Exception fault) => new($"Nothing can be saved in {DataFolder}: {fault.Message}");
 
     /// <summary>Replaces a file in one step: after a crash it is the old one or the new one, whole. Only this user may read it.</summary>
     public static void WriteAtomically(string path, ReadOnlySpan<byte> bytes, bool flush = true)

@@ -140,6 +140,12 @@ public sealed class SaveTests : SaveFolder
         Assert.Throws<IOException>(() => File.OpenRead(PathOf("running.lock")));
         GameLoop.Quit();
         File.OpenRead(PathOf("running.lock")).Dispose();
+
+        File.SetAttributes(PathOf("running.lock"), FileAttributes.ReadOnly); // copied from a disc
+        Start();
+        Storage.Claim();
+        Assert.Throws<IOException>(() => File.OpenRead(PathOf("running.lock")));
+        File.SetAttributes(PathOf("running.lock"), FileAttributes.Normal);
     }
 
     [Fact]
