@@ -27,6 +27,10 @@ public sealed class DentTests : IDisposable
         var badge = new SceneObject("badge", drive.Car.Object).Transform;
         badge.LocalPosition = new(0, 0.6f, 2.21f);
         drive.Car.carSocketManager = drive.Car.Object.Add<CarSocketManager>(places => places.socket_fronthood = badge);
+        var plate = new SceneObject("plate", drive.Car.Object).Transform;
+        plate.LocalPosition = new(0, 0.55f, 2.21f);
+        dents.RegisterBodyKitPart(new SceneObject("bumper", drive.Car.Object).Add<BodyKitPart>(bumper =>
+            (bumper.socket_licenseplate, bumper.socketBindings) = (plate, [SocketSurfaceBinding.ToNearestTriangle(plate, noseLooks)])));
 
         drive.Body.Velocity = new(0, 0, 15);
         drive.Run(1);
@@ -36,6 +40,8 @@ public sealed class DentTests : IDisposable
         float deepest = 2.2f - noseLooks.Mesh!.Vertices.Min(vertex => vertex.Position.Z);
         Assert.InRange(deepest, 0.1f, dents.maxTotalDentPerVertex + 0.001f);
         Assert.InRange(badge.LocalPosition.Z, 2.21f - deepest - 0.02f, 2.1f); // it sinks in with the metal
+        var behindPlate = noseLooks.Mesh.Vertices.Where(vertex => MathF.Abs(vertex.Position.X) < 0.25f && vertex.Position.Y is > 0.48f and < 0.62f);
+        Assert.InRange(plate.LocalPosition.Z, behindPlate.Max(vertex => vertex.Position.Z) - 0.001f, 2.2f); // no fold comes through it
         Assert.All(nose.Vertices, vertex => Assert.Equal(2.2f, vertex.Position.Z)); // other cars share it
 
         drive.Run(1);
@@ -44,6 +50,7 @@ public sealed class DentTests : IDisposable
         Assert.False(dents.HasAnyDent(0.0005f));
         Assert.Same(nose, noseLooks.Mesh);
         Assert.Equal(2.21f, badge.LocalPosition.Z, 3);
+        Assert.Equal(2.21f, plate.LocalPosition.Z, 3);
 
         dents.firmTo = 2.15f;
         drive.Car.Transform.SetPose(Vector3.UnitY * 0.1f, Quaternion.Identity);

@@ -13,6 +13,8 @@ public sealed class CarDentDeformer : Component
 {
     const int MAX_CLUSTER_CENTERS = 9; // the middle and four pairs
 
+    static readonly Vector2 largestPlate = new(0.26f, 0.08f); // m from its middle
+
     [Needed] public CarManager carManager = null!;
     public List<MeshRenderer> deformableMeshes = []; // the car's own body, without glass
 
@@ -179,6 +181,17 @@ public sealed class CarDentDeformer : Component
             if (recalcNormals) TurnNormalsWhenDue(mesh);
             MoveSockets(mesh);
         }
+        foreach (var part in _registeredBodyKitParts)
+            if (part != null && part.socket_licenseplate is { IsThere: true } plate) KeepBeforeMetal(plate);
+    }
+
+    /// <summary>A plate stays flat, so it leans on the highest fold behind it.</summary>
+    void KeepBeforeMetal(Transform plate)
+    {
+        float highest = 0;
+        foreach (var mesh in meshes)
+            if (mesh.Looks != null) highest = MathF.Max(highest, mesh.HighestFold(plate, largestPlate));
+        plate.Position += plate.Forward * highest;
     }
 
     void TurnNormalsWhenDue(DeformableMeshState mesh)

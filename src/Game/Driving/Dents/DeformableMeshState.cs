@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Driving.Dents;
 
@@ -132,6 +133,31 @@ sealed class DeformableMeshState(MeshRenderer looks)
     {
         float cosine = Vector3.Dot(from, to);
         return cosine < -0.999f ? Quaternion.Identity : Quaternion.Normalize(new(Vector3.Cross(from, to), 1 + cosine));
+    }
+
+    /// <summary>Metres by which dented metal stands out before a place, within a rectangle round it.</summary>
+    public float HighestFold(Transform place, Vector2 half)
+    {
+        const int Steps = 6; // along each edge of a triangle
+        if (runtimeMesh is null || !Matrix4x4.Invert(place.LocalToWorld, out var toPlace)) return 0;
+        toPlace = looks.Transform.LocalToWorld * toPlace;
+        float highest = 0;
+        for (int i = 0; i < runtimeMesh.Indices.Length; i += 3)
+        {
+            Vector3 a = At(i), b = At(i + 1), c = At(i + 2), low = Vector3.Min(a, Vector3.Min(b, c)), high = Vector3.Max(a, Vector3.Max(b, c));
+            if (high.Z <= highest || low.X > half.X || high.X < -half.X || low.Y > half.Y || high.Y < -half.Y) continue;
+            for (int j = 0; j <= Steps; j++)
+            {
+                for (int k = 0; j + k <= Steps; k++)
+                {
+                    var point = a + ((b - a) * j + (c - a) * k) / Steps;
+                    if (MathF.Abs(point.X) <= half.X && MathF.Abs(point.Y) <= half.Y) highest = MathF.Max(highest, point.Z);
+                }
+            }
+        }
+        return highest;
+
+        Vector3 At(int index) => Vector3.Transform(runtimeMesh.Vertices[runtimeMesh.Indices[index]].Position, toPlace);
     }
 
     public bool IsDented(float epsilon)
