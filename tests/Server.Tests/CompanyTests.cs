@@ -359,6 +359,7 @@ public sealed class CompanyTests : Town
         await refuses(ann, "/clans/invites", new { receiver_id = bob.Id, clan_id = clan });
         await bob.Post("/clans", new { name = "Day Drivers" });
         Assert.Empty((await ann.Get($"/clans/{clan}/invites")).AsArray()); // no answer can come any more
+        Assert.Equal("rejected", (await ann.Get("/users/me/notifications")).AsArray()[^1]!["payload"]!["op"]!.GetValue<string>());
         await refuses(ann, "/clans/invites", new { receiver_id = bob.Id, clan_id = clan });
         await refuses(ann, "/users/me/send-money", new { receiver_id = bob.Id, amount = 1000, currency_type = "cash" });
 

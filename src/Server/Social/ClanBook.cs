@@ -16,16 +16,21 @@ sealed class ClanBook(Database database, Inbox inbox)
     const int LongestName = 32, LongestDescription = 500, HighestPrivacy = 2;
     const int MostMembers = 100, MostInvites = 100; // of one member
 
-    public Task<string> Found(string user, string? name, string? description, int privacy) => database.Write(async change =>
+    public async Task<string> Found(string user, string? name, string? description, int privacy)
     {
-        string clan = Secrets.NewId(), tidy = await FreeName(change, name, clan);
-        await change.Run($"""
-            INSERT INTO clans (id, name, name_key, description, privacy, created_at, updated_at)
-            VALUES ({clan}, {tidy}, {AccountBook.Key(tidy)}, {Describe(description)}, {Privacy(privacy)}, {Moment.Now}, {Moment.Now})
-            """);
-        await Join(change, clan, user, Leader);
+        string clan = Secrets.NewId();
+        var news = await database.Write(async change =>
+        {
+            string tidy = await FreeName(change, name, clan);
+            await change.Run($"""
+                INSERT INTO clans (id, name, name_key, description, privacy, created_at, updated_at)
+                VALUES ({clan}, {tidy}, {AccountBook.Key(tidy)}, {Describe(description)}, {Privacy(privacy)}, {Moment.Now}, {Moment.Now})
+                """);
+            return await Join(change, clan, user, Leader);
+        });
+        news.ForEach(inbox.Deliver);
         return clan;
-    });
+    }
 
     // ---- invitations
 
@@ -63,13 +68,14 @@ sealed class ClanBook(Database database, Inbox inbox)
     }
 
     /// <summary>Only the one who was invited may.</summary>
-    public async Task Answer(string user, string invite, bool accept) => inbox.Deliver(await database.Write(async change =>
+    public async Task Answer(string user, string invite, bool accept) => (await database.Write(async change =>
     {
         var asked = await change.First($"DELETE FROM clan_invites WHERE id = {Limits.Id(invite)} AND receiver = {user} RETURNING clan_id, inviter",
             row => new { Clan = row.GetString(0), Inviter = row.GetString(1) }) ?? throw new Refused(404, "This invitation is no longer there.");
-        if (accept) await Join(change, asked.Clan, user, Newcomer);
-        return await Tell(change, asked.Inviter, accept ? "accepted" : "rejected", invite, asked.Clan, asked.Inviter, other: user);
-    }));
+        var news = accept ? await Join(change, asked.Clan, user, Newcomer) : [];
+        news.Add(await Tell(change, asked.Inviter, accept ? "accepted" : "rejected", invite, asked.Clan, asked.Inviter, other: user));
+        return news;
+    })).ForEach(inbox.Deliver);
 
     static async Task<Message> Tell(Change change, string user, string op, string inviteId, string clanId, string inviter, string other) =>
         await Inbox.Put(change, user, "clan_update", new
@@ -132,14 +138,19 @@ sealed class ClanBook(Database database, Inbox inbox)
         return roles.Count == 1 ? roles[0] : throw new Refused(403, "This is for members of the clan.");
     }
 
-    static async Task Join(Change change, string clan, string user, int role)
+    /// <returns>for those who have invited him elsewhere: nobody waits for an answer that cannot come</returns>
+    static async Task<List<Message>> Join(Change change, string clan, string user, int role)
     {
         if (await change.Number($"SELECT count(*) FROM clan_members WHERE clan_id = {clan}") >= MostMembers) throw new Refused(409, "This clan is full.");
         if (await change.Run($"""
             INSERT INTO clan_members (id, clan_id, user_id, role, joined_at)
             VALUES ({Secrets.NewLongId()}, {clan}, {user}, {role}, {Moment.Now}) ON CONFLICT DO NOTHING
             """) == 0) throw new Refused(409, "You are in a clan already.");
-        await change.Run($"DELETE FROM clan_invites WHERE receiver = {user}"); // nobody waits for an answer that cannot come
+        var left = await change.All($"DELETE FROM clan_invites WHERE receiver = {user} RETURNING id, clan_id, inviter",
+            row => new { Id = row.GetString(0), Clan = row.GetString(1), Inviter = row.GetString(2) });
+        var news = new List<Message>();
+        foreach (var invite in left) news.Add(await Tell(change, invite.Inviter, "rejected", invite.Id, invite.Clan, invite.Inviter, other: user));
+        return news;
     }
 
     static async Task<string> FreeName(Change change, string? wish, string clan)
