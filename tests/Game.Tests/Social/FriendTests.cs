@@ -146,6 +146,13 @@ public sealed class FriendTests : IDisposable
         Enter("cem");
         town.Run(1);
         Assert.Equal("Cem joined your room", ann.Ask(News));
+        ann.Do(static () =>
+        {
+            NotificationPanel.Instance!.Show(NotificationType.NotificationYesNoTime1, "Race?", "", NotificationIcon.None, 10, showDeclineButton: true);
+            NotificationPanel.Instance.TriggerDecline();
+        });
+        town.Run(0.1);
+        Assert.Equal("Cem joined your room", ann.Ask(News));
     }
 
     [Fact]

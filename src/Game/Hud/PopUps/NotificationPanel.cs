@@ -69,7 +69,8 @@ public sealed class NotificationPanel : HudEntity
     {
         var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
         if (isOpen?.Invoke() == false) return said;
-        if (Current is { ShowDeclineButton: true } question) unanswered.Add((question, question.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
+        if (Current is { Type: NotificationType.NotificationYesTime1 or NotificationType.NotificationYesNoTime1 } question)
+            unanswered.Add((question, question.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
         Hide(triggerDeclineCallback: false);
         Say(said, duration);
         return said;
