@@ -36,7 +36,7 @@ public class SurfaceTests
     [Fact]
     public void Under_a_wheel_baked_ground_knows_each_triangle()
     {
-        var drive = new Kestrava.Tests.Driving.TestDrive("coupe", layGround: () =>
+        var drive = new Kestrava.Tests.Driving.TestDrive("hatch", layGround: () =>
         {
             var mesh = new CollisionMesh(
                 [new(-50, 0, -50), new(-50, 0, 50), new(50, 0, 50), new(50, 0, -50)], [0, 1, 2, 0, 2, 3], [(byte)Surface.Grass, (byte)Surface.Asphalt]);
@@ -45,6 +45,11 @@ public class SurfaceTests
         var front = drive.Car.axles[0];
         Assert.Equal(GroundTags.Grass, SurfaceTagResolver.ResolveTag(front.leftWheel, GroundTags.Untagged));
         Assert.Equal(GroundTags.Asphalt, SurfaceTagResolver.ResolveTag(drive.Car.axles[1].rightWheel, GroundTags.Untagged));
+
+        var marks = new SceneObject("marks").Add<SkidmarkManager>();
+        foreach (var wheel in (ReadOnlySpan<Kestrava.Game.Driving.Wheels.Wheel>)[front.leftWheel, drive.Car.axles[1].rightWheel])
+            marks.AddSkidmark(0, SurfaceTagResolver.ResolveTag(wheel, ""), default, Vector3.UnitY, 0, wheel.SpringForce / wheel.SpringMaxForce, 0.2f);
+        Assert.Equal(1, marks.ActiveMarkCount); // soft ground keeps the track of a wheel that only rolls
     }
 
     [Theory]

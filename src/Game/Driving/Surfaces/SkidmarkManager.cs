@@ -17,7 +17,7 @@ public sealed partial class SkidmarkManager : Component
         Soft(GroundTags.Ground, Earth, Dust, marks: 0.6f, smokesFrom: 0.03f),
         Soft(GroundTags.Terrain, Earth, Dust, marks: 0.5f, smokesFrom: 0.05f),
         Soft(GroundTags.Grass, Earth, Dust with { W = 0.15f }, marks: 0.5f, smokesFrom: 0.15f),
-        Soft(GroundTags.Sand, new(0.55f, 0.45f, 0.3f, 1), new(0.8f, 0.7f, 0.5f, 0.4f), marks: 1, smokesFrom: 0.02f),
+        Soft(GroundTags.Sand, new(0.26f, 0.19f, 0.12f, 1), new(0.8f, 0.7f, 0.5f, 0.4f), marks: 1, smokesFrom: 0.02f),
         new() { tag = GroundTags.Rock, intensityMultiplier = 0.7f, smokeEmissionMultiplier = 0.7f },
     ];
 
@@ -25,6 +25,7 @@ public sealed partial class SkidmarkManager : Component
     static SurfaceType Soft(string tag, Vector4 track, Vector4 dust, float marks, float smokesFrom) => new()
     {
         tag = tag, markColor = track, skidmarkSource = ResponseSource.WheelLoad, intensityMultiplier = marks,
+        skidmarkThreshold = 0.03f, skidmarkFullResponse = 0.4f, // a car at rest loads its springs by a sixth
         smokeColor = dust, smokeThreshold = smokesFrom, smokeLifetimeMultiplier = 1.3f,
     };
 
