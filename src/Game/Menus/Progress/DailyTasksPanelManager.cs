@@ -33,7 +33,11 @@ public sealed class DailyTasksPanelManager : ProgressPage
         Tasks.OnTasksRefreshed -= Redraw;
     }
 
-    protected override void CheckTime() { } // the tasks look at it themselves
+    /// <summary>The tasks look at it themselves. A card with a reward may just have gone before the player's eyes.</summary>
+    protected override void CheckTime()
+    {
+        if (Tasks != null) Tasks.TellLostRewards();
+    }
 
     // ---- the cards
 
