@@ -22,6 +22,9 @@ public abstract partial class OnlineRaceEventManager
         /// <summary>The time ran out before anybody saw the finish, or he was the last to leave.</summary>
         public bool HasNoWinner { get; init; }
 
+        /// <summary>Somebody was home before he left: the pot is gone.</summary>
+        public bool HasLostPot { get; init; }
+
         /// <summary>Others were home, and the time for the rest ran out before he was: his place is the last and earns nothing.</summary>
         public bool IsTooLate { get; init; }
 
@@ -141,7 +144,8 @@ public abstract partial class OnlineRaceEventManager
         if (!context.IsHere) return unplaced with { Reward = LeastReward(context) };
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
-        if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place)) return unplaced;
+        if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
+            return unplaced with { HasLostPot = !context.NetworkSession.Winner.IsNone };
         bool isHome = context.NetworkSession.HasFinished(RoomRunner.LocalPlayer);
         var reward = !context.UsedPot
             ? isHome ? context.Definition.ResolvePlacementReward(place.Placement) : default

@@ -226,7 +226,7 @@ public static class RaceScreens
             sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
         if (outcome.IsTooLate) sheet.Text("Time ran out before the finish.", Letters.Lead, Ink.Soft).Wraps = true;
         sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
-            : isPot && outcome.IsOpen ? FateOfPot
+            : isPot && outcome is { IsOpen: true, HasLostPot: false } ? FateOfPot
             : $"YOUR REWARD: {Amount(outcome.Reward)}", Letters.Lead).Wraps = true;
         Text? whenPaid = null;
         if (outcome.Pot is not null) (whenPaid = sheet.Text(isWin ? WhenPotIsPaid : WhenStakeIsBack, Letters.Label, Ink.Soft)).Wraps = true;
