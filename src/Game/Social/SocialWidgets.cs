@@ -31,11 +31,13 @@ public static class SocialWidgets
 
     /// <summary>What stands where a list of the server's is empty. Without the server nobody knows whether it is.</summary>
     /// <param name="help">what the player can do about it with the server's help</param>
-    public static void NothingFromServer(this Area parent, Icon icon, string text, Area? help = null)
+    /// <param name="isAsked">it comes as an answer, not as news, which go to another device while the account plays there</param>
+    public static void NothingFromServer(this Area parent, Icon icon, string text, Area? help = null, bool isAsked = false)
     {
         var nothing = parent.Nothing(icon, text);
         if (help != null) nothing.Object.SiblingIndex = help.Object.SiblingIndex;
-        nothing.Object.Add<ServerWords>(words => (words.Shown, words.Known, words.Help) = (nothing.Object.FindInChildren<Text>()!, text, help));
+        nothing.Object.Add<ServerWords>(words =>
+            (words.Shown, words.Known, words.Help, words.IsAsked) = (nothing.Object.FindInChildren<Text>()!, text, help, isAsked));
     }
 
     sealed class ServerWords : Component
@@ -43,11 +45,13 @@ public static class SocialWidgets
         [Needed] public Text Shown = null!;
         public string Known = "";
         public Area? Help;
+        public bool IsAsked;
 
         protected override void Frame()
         {
-            Shown.Content = APIManager.IsLoggedIn ? Known : "No connection";
-            if (Help != null) Help.Object.SetActive(APIManager.IsLoggedIn);
+            bool isReached = IsAsked ? APIManager.IsLoggedIn : APIManager.ShouldRunBackgroundOnlineTasks;
+            Shown.Content = isReached ? Known : "No connection";
+            if (Help != null) Help.Object.SetActive(isReached);
         }
     }
 
