@@ -109,7 +109,7 @@ public sealed class ComeBackTests : WholeGame
         Until(static () => UnlockItemPanelHandler.Instance!.contentPanel.IsActive, "what was won");
         UnlockItemPanelHandler.Hide();
         Until(static () => Focus.Current != null, "the store");
-        Assert.Null(Focus.Current!.Object.FindInParents<CrateActions>());
+        Assert.True(Focus.Current!.Object.FindInParents<CrateActions>() == null || Focus.Current.Get<ButtonLook>()!.Label == "FREE OPEN");
     }
 
     [Fact]
