@@ -17,6 +17,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Settings;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.World;
@@ -67,7 +68,9 @@ public sealed partial class ScreenTests : WholeGame
 
     void LookAtMenu(MenuTransitionManager menu)
     {
-        Until(() => menu.CurrentState == MenuState.Progress, "the reward of the day");
+        Until(() => menu.CurrentState == MenuState.Progress, "the reward of the day"); // it would come again and again
+        Look("daily-ready");
+        Assert.True(DailyRewardsManager.Instance!.TryClaim(1, out _));
         menu.GoToMainMenu();
         Look("main");
         Assert.Equal(MenuState.Main, menu.CurrentState);

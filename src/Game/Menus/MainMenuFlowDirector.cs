@@ -25,7 +25,6 @@ public sealed partial class MainMenuFlowDirector : Component
     [Needed] public IntroPanelManager introPanelManager = null!;
     [Needed] public MenuVehicleManager menuVehicleManager = null!;
     public float initialVehicleReadyTimeoutSeconds = 30;
-    DateTime _offeredUntil; // the end of the day whose reward was shown
 
     protected override void Started() => StartRoutine(Begin());
 
@@ -79,15 +78,12 @@ public sealed partial class MainMenuFlowDirector : Component
         }
     }
 
-    /// <summary>Who comes back is welcomed with what waits for him. Whoever leaves that page without claiming is asked no second time.</summary>
+    /// <summary>Who comes back is welcomed with what waits for him.</summary>
     void ShowDailyReward()
     {
         if (NetworkConnectionManager.Instance?.IsGameStartupReservationActive == true) return; // he drives already
-        var days = DailyRewardsManager.Instance;
-        if (menuTransitionManager.CurrentState != MenuState.Main || days == null || !days.HasAnyClaimableReward
-            || days.NextRefreshAtUtc == _offeredUntil) return;
-        _offeredUntil = days.NextRefreshAtUtc;
-        menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
+        if (menuTransitionManager.CurrentState == MenuState.Main && DailyRewardsManager.Instance?.HasAnyClaimableReward == true)
+            menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
     }
 
     IEnumerator<Wait> RunIntro(IntroFlowStep step)

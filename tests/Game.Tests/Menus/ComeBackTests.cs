@@ -130,11 +130,11 @@ public sealed class ComeBackTests : WholeGame
     public void The_next_days_reward_waits_for_nobody_to_look_for_it(bool isInStore)
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
-        Menu.GoToMainMenu();
-        Steps(10);
-        Assert.Equal(MenuState.Main, Menu.CurrentState); // he may leave it for later
         var days = DailyRewardsManager.Instance!;
         Assert.True(days.TryClaim(1, out _));
+        Menu.GoToMainMenu();
+        Steps(10);
+        Assert.Equal(MenuState.Main, Menu.CurrentState);
         if (isInStore) Menu.GoStore();
         ProgressionSaveData.Instance!.DailyRewards.ClaimWindowEndsUtc = ProgressionTimeUtil.ToTimestamp(DateTime.UtcNow.AddMinutes(-1));
         Steps(10);

@@ -63,16 +63,26 @@ public sealed class GhostTests
         Assert.InRange(nearest, 4, 6);
     }
 
+    /// <summary>Both sit at the wheel, she so many metres ahead of him.</summary>
+    static (PeerWorld Ann, PeerWorld Bob) Meet(PeerTown town, float ahead)
+    {
+        var (ann, bob) = (town.Enter("ann", Open), town.Enter("bob", Open));
+        town.Run(1);
+        ann.Do(Bring, 10 + ahead);
+        bob.Do(Bring, 10f);
+        town.Run(1);
+        return (ann, bob);
+
+        static void Open() => Walkers.Prepare(areCarsSeen: false);
+        static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
+    }
+
     /// <summary>Bob follows her closely, and all that he still sees of her is where she was.</summary>
     [Fact]
     public void Nobody_crashes_into_where_somebody_was_when_her_line_broke()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
-        var (ann, bob) = (town.Enter("ann", Open), town.Enter("bob", Open));
-        town.Run(1);
-        ann.Do(Bring, 30f);
-        bob.Do(Bring, 10f);
-        town.Run(1);
+        var (ann, bob) = Meet(town, ahead: 20);
         ann.Do(Roll);
         bob.Do(Roll);
         town.Run(0.5);
@@ -80,8 +90,6 @@ public sealed class GhostTests
         town.Run(2);
         Assert.InRange(bob.Ask(static () => Own.Position.Z), 45, 62);
 
-        static void Open() => Walkers.Prepare(areCarsSeen: false);
-        static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
         static void Roll() => Own.Velocity = new(0, 0, 20);
     }
 
@@ -92,11 +100,7 @@ public sealed class GhostTests
     public void Whoever_is_faster_than_any_car_hurls_nobody_away(float speed, bool isHit)
     {
         using var town = new PeerTown(RoadQuality.Everyday);
-        var (ann, bob) = (town.Enter("ann", Open), town.Enter("bob", Open));
-        town.Run(1);
-        ann.Do(Bring, 40f);
-        bob.Do(Bring, 10f);
-        town.Run(1);
+        var (ann, bob) = Meet(town, ahead: 30);
         float fastest = 0;
         for (int step = 0; step < 60; step++)
         {
@@ -106,8 +110,6 @@ public sealed class GhostTests
         }
         Assert.True(isHit == fastest > 10, $"{fastest} m/s");
 
-        static void Open() => Walkers.Prepare(areCarsSeen: false);
-        static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
         static void Rush(float speed)
         {
             foreach (var car in VehicleManager.All) IntangibilityUtility.ApplyLocal(car, true);
