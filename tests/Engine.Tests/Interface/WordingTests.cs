@@ -45,6 +45,16 @@ public sealed class WordingTests : IDisposable
         Assert.Equal(translated, Wording.Of(text));
     }
 
+    [Theory]
+    [InlineData("de", "3 km fahren", "3 KM FAHREN")]
+    [InlineData("ja", "3 km 走ろう", "3 km 走ろう")]
+    [InlineData("ar", "قُد 3 km", "قُد 3 km")]
+    public void Only_a_language_with_capitals_shouts(string language, string translated, string shouted)
+    {
+        Wording.Speak(new Dictionary<string, string> { ["Drive # km"] = translated.Replace('3', '#') }, CultureInfo.GetCultureInfo(language));
+        Assert.Equal((translated, shouted), (Wording.Of("Drive 3 km"), Wording.Of("DRIVE 3 KM")));
+    }
+
     [Fact]
     public void What_a_player_writes_stays_as_he_writes_it()
     {

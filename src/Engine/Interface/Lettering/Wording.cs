@@ -51,8 +51,8 @@ public static partial class Wording
     /// <summary>Whether this machine has letters for all of it.</summary>
     public static bool CanWrite(string text) => text.EnumerateRunes().All(static letter => Typeface.For(letter.Value, Weight.Medium).Has(letter.Value));
 
-    /// <summary>A German ß has none of its own.</summary>
-    public static string Capitals(string text) => text.Replace("ß", "SS").ToUpper(Culture);
+    /// <summary>A German ß has none of its own. Where a language knows no capitals, they would only turn "km" into "KM".</summary>
+    public static string Capitals(string text) => Culture.NativeName.Any(char.IsLower) ? text.Replace("ß", "SS").ToUpper(Culture) : text;
 
     public static string Of(string text)
     {
