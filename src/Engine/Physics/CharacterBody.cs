@@ -67,7 +67,13 @@ public sealed class CharacterBody : Component
     Vector3 Settle(Vector3 feet, float fall)
     {
         float reach = -fall + (IsGrounded ? StepHeight : 0);
-        if (Cast(feet, -Vector3.UnitY, reach + Skin, out var hit))
+        bool isOver = Cast(feet, -Vector3.UnitY, reach + Skin, out var hit);
+        if (isOver && hit.Distance <= 0)
+        {
+            feet = StepOff(feet, hit.Point);
+            isOver = Cast(feet, -Vector3.UnitY, reach + Skin, out hit);
+        }
+        if (isOver)
         {
             feet.Y -= hit.Distance - Skin; // up a little for whoever was put right onto the ground: touching it, he could not take a step
             GroundNormal = Hangs(feet, hit) ? hit.Normal : SurfaceAt(hit);
@@ -78,6 +84,15 @@ public sealed class CharacterBody : Component
         IsGrounded = false;
         GroundNormal = Vector3.UnitY;
         return feet + new Vector3(0, fall, 0);
+    }
+
+    /// <summary>A wall that he touches with his side is no ground: he would go up it like a lift.</summary>
+    Vector3 StepOff(Vector3 feet, Vector3 touched)
+    {
+        var way = Middle(feet) - touched;
+        if (MathF.Abs(way.Y) > Capsule.Height / 2 - Capsule.Radius) return feet;
+        way.Y = 0;
+        return feet + Maths.SafeNormalize(way) * MathF.Max(0, Capsule.Radius + Skin - way.Length());
     }
 
     /// <summary>Only the side of his foot touches something, higher than a step: he slides off the flank of a car.</summary>

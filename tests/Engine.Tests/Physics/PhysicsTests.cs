@@ -362,13 +362,13 @@ public class PhysicsTests
     sealed class Walker : Component
     {
         [Needed] public CharacterBody Body = null!;
-        public float Speed;
+        public float Speed, Sideways;
         float fall;
 
         protected override void PhysicsStep()
         {
             fall = Body.IsGrounded ? -1 : fall - 9.81f * Clock.FixedStep;
-            Body.Move(new Vector3(0, fall, Speed) * Clock.FixedStep);
+            Body.Move(new Vector3(Sideways, fall, Speed) * Clock.FixedStep);
         }
     }
 
@@ -395,6 +395,28 @@ public class PhysicsTests
         var walker = PutWalker(new(1 + beyond, 1.5f, 0), speed: 0);
         Run(120);
         Assert.InRange(walker.Transform.Position.Y, height - 0.05f, height + 0.1f);
+    }
+
+    [Theory]
+    [InlineData(0.4f, 0.02f)]
+    [InlineData(0.4f, 2)]
+    [InlineData(0.297f, 0.35f)]
+    [InlineData(0.28f, 0)]
+    public void Whoever_brushes_a_wall_walks_on_along_it_and_not_up(float away, float sideways)
+    {
+        Ground();
+        Vector3[] corners = [new(3, -1, -20), new(3, -1, 40), new(3, 10, -20), new(3, 10, 40)];
+        new SceneObject("wall").Add<MeshCollider>(wall => wall.Mesh = new(corners, [0, 1, 3, 0, 3, 2]));
+        var walker = PutWalker(new(3 - away, 0.1f, 0), speed: 5);
+        walker.Get<Walker>()!.Sideways = sideways;
+        float highest = 0;
+        for (int i = 0; i < 300; i++)
+        {
+            Run(1);
+            highest = MathF.Max(highest, walker.Transform.Position.Y);
+        }
+        Assert.True(highest < 0.15f, $"{highest} {walker.Transform.Position}");
+        Assert.True(walker.Transform.Position.Z > 22, $"{highest} {walker.Transform.Position}");
     }
 
     [Fact]
