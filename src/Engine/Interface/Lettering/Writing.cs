@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Interface;
 /// <summary>In which direction letters run, and where a line may end.</summary>
 static class Writing
 {
-    const string NeverFirst = "、。，．：；！？）」』】々ーっッゃゅょャュョ,.:;!?)…%";
+    const string NeverFirst = "、。，．：；！？）」』】々ーっッゃゅょャュョ,.:;!?)…%", NeverLast = "（「『【";
 
     /// <summary>European letters count as one script, so that they keep their spacing beside each other.</summary>
     public static Script Of(int character)
@@ -83,10 +83,18 @@ static class Writing
 
     static bool IsStrong(char letter) => char.IsLetter(letter) || char.IsSurrogate(letter) || RunsLeft(letter);
 
-    /// <summary>Whether a line may end behind this character. Chinese and Japanese have no spaces, but begin no line with the end of a sentence.</summary>
+    /// <summary>
+    /// Whether a line may end behind this character. Chinese and Japanese have no spaces, but begin no line with the end of a sentence or of a word.
+    /// </summary>
     public static bool MayBreakAfter(string text, int at) =>
         text[at] is ' ' or '-' or '\u200B'
-        || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1])) && !NeverFirst.Contains(text[at + 1]);
+        || at + 1 < text.Length && (IsIdeograph(text[at]) || IsIdeograph(text[at + 1]))
+            && !NeverFirst.Contains(text[at + 1]) && !NeverLast.Contains(text[at]) && !IsWithinWord(text[at], text[at + 1]);
+
+    /// <summary>Japanese words begin with a sign and end in hiragana; those from abroad are all katakana.</summary>
+    static bool IsWithinWord(char letter, char next) => char.IsLetter(letter) && IsHiragana(next) || IsKatakana(letter) && IsKatakana(next);
 
     static bool IsIdeograph(char letter) => letter is >= '\u3040' and <= '\u9FFF';
+    static bool IsHiragana(char letter) => letter is >= '\u3041' and <= '\u309F';
+    static bool IsKatakana(char letter) => letter is >= '\u30A1' and <= '\u30FF' and not '・';
 }
