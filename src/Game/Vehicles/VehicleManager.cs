@@ -6,6 +6,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles.Intangibility;
 
@@ -51,7 +52,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         else TickVehicle();
         StartRoutine(KeepDriven());
         StartRoutine(GiveWay());
-        StartRoutine(LetThroughWhileAstray());
+        StartRoutine(KeepOutOfReach());
     }
 
     /// <summary>The player brought it before his game broke off. He comes with another one, and nobody knows any more which of his it was.</summary>
@@ -63,16 +64,26 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     }
 
     bool IGhost.CanHaunt => true;
-    void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible);
+    void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible || isOutOfReach);
 
-    /// <summary>When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road.</summary>
-    IEnumerator<Wait> LetThroughWhileAstray()
+    /// <summary>
+    /// When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road, or a stranger
+    /// spoil a race.
+    /// </summary>
+    bool IsNoObstacle => carManager.motionSync.IsAstray
+        || !HasRuntimeStateAuthority && RaceSessionTracker.Instance?.AreApart(RoomRunner.LocalPlayer, NetworkedObject.StateAuthority) == true;
+
+    bool isOutOfReach; // on this peer only
+
+    IEnumerator<Wait> KeepOutOfReach()
     {
         while (true)
         {
-            yield return Wait.Until(() => carManager.motionSync.IsAstray);
-            IntangibilityUtility.ApplyLocal(this, true);
-            yield return Wait.Until(() => !carManager.motionSync.IsAstray && !IntangibilityUtility.HasActorOverlap(this));
+            yield return Wait.Until(() => IsNoObstacle);
+            isOutOfReach = true;
+            OnIntangibleChanged();
+            yield return Wait.Until(() => !IsNoObstacle && !IntangibilityUtility.HasActorOverlap(this));
+            isOutOfReach = false;
             OnIntangibleChanged();
         }
     }

@@ -85,12 +85,17 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     }
 
     /// <summary>It has begun, and he is not at its finish yet.</summary>
-    public bool IsRacing(PlayerRef player)
+    public bool IsRacing(PlayerRef player) => RaceOf(player) != null;
+
+    /// <summary>One of them races, and the other one not, or elsewhere: neither is an obstacle to the other.</summary>
+    public bool AreApart(PlayerRef one, PlayerRef other) => RaceOf(one) != RaceOf(other);
+
+    RaceSessionInstance? RaceOf(PlayerRef player)
     {
         foreach (var (_, race) in races)
             if (race.HasSpawned && !race.IsOver && race.SessionState == RaceSessionState.Active
-                && race.TryGetParticipant(player, out var driver) && !driver.HasFinished) return true;
-        return false;
+                && race.TryGetParticipant(player, out var driver) && !driver.HasFinished) return race;
+        return null;
     }
 
     /// <summary>Not while he drives in another race, or waits for it.</summary>
