@@ -32,7 +32,7 @@ public sealed record PinKind(string Name, Icon Icon, SKColor Color, Action<List<
 /// <summary>Everything on the island that a driver may want to find.</summary>
 public static class MapPlaces
 {
-    static readonly SKColor fuel = new(0xFFE9573C), care = new(0xFF3BA9FF), tuning = new(0xFF8F7BFF), view = new(0xFF2FA866);
+    static readonly SKColor fuel = new(0xFFE9573C), care = new(0xFF3BA9FF), tuning = new(0xFF8F7BFF), trade = new(0xFFE05AA8), view = new(0xFF2FA866);
 
     public static readonly PinKind[] Kinds =
     [
@@ -44,6 +44,7 @@ public static class MapPlaces
             Services(Icons.Wash, care, "Wash").Concat(Services(Icons.Oil, care, "Oil")).Concat(Services(Icons.Wrench, care, "Repair"))),
         PinKind.Fixed("Tuning", Icons.Turbo, tuning, static () => Services(Icons.Paint, tuning, "Customise")
             .Concat(Services(Icons.Suspension, tuning, "Suspension")).Concat(Services(Icons.Turbo, tuning, "Upgrade", "Performance"))),
+        PinKind.Fixed("For sale", Icons.Store, trade, static () => Services(Icons.Store, trade, "Showroom")),
         PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Destinations.Where(static place => place.Kind == "View")
             .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name)), isShown: false),
     ];
