@@ -6,7 +6,6 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
-using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
@@ -87,9 +86,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         }
     }
 
-    /// <summary>Without it he would lose what he paid to take part.</summary>
-    static bool IsLentToRacer => ResolveOwnedVehicle() is var car && car != null && car.DriverNetworkObject is var driver && driver != null
-        && driver.InputAuthority != RoomRunner.LocalPlayer && RaceSessionTracker.Instance?.IsRacing(driver.InputAuthority) == true;
+    static bool IsLentToRacer => ResolveOwnedVehicle() is var car && car != null && car.IsLentToRacer;
 
     static OwnedCarSwitchResult Refuse(OwnedCarSwitchResult result, string message, string? reason = null)
     {

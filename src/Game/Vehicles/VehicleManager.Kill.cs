@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Realtime;
@@ -23,12 +24,16 @@ public sealed partial class VehicleManager
     /// <summary>On every peer, while the car can still be read.</summary>
     public static event Action<VehicleManager>? OnVehicleDespawned;
 
+    /// <summary>Without the car somebody would lose what he paid to take part: it stays until his race is over, also when its owner leaves.</summary>
+    public bool IsLentToRacer => DriverNetworkObject is var driver && driver != null && !IsOwnedBy(driver.InputAuthority)
+        && RaceSessionTracker.Instance?.IsRacing(driver.InputAuthority) == true;
+
     /// <summary>Takes the owner's car out of the room, whoever drives it.</summary>
     public bool DespawnWithOccupantCleanup() => ArmKill(KillReason.OwnerCommand);
 
     bool ArmKill(KillReason reason)
     {
-        if (!HasSpawned || !RoomRunner.IsRunning) return false;
+        if (!HasSpawned || !RoomRunner.IsRunning || reason == KillReason.OwnerGone && IsLentToRacer) return false;
         if (!IsKilling)
         {
             killReason = reason;

@@ -41,7 +41,7 @@ public sealed partial class VehicleManager
     public static List<uint> PrepareForLocalLeave_DespawnOwnedVehicles(string userId)
     {
         var underway = new List<uint>();
-        var own = registered.FindAll(car => userId.Length > 0 && car.HasSpawned && car.VehicleOwnerUserId == userId);
+        var own = registered.FindAll(car => userId.Length > 0 && car.HasSpawned && car.VehicleOwnerUserId == userId && !car.IsLentToRacer);
         if (own.Count > 0) GameLog.Info($"[VehicleManager] Leave: despawning {own.Count} owned cars. owner='{userId}'");
         foreach (var car in own)
         {

@@ -556,22 +556,35 @@ public sealed class RaceTests : IDisposable
     static bool IsRefusedAnother() => OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync("coupe~1")
         is { IsCompletedSuccessfully: true, Result: OwnedCarSwitchResult.Denied };
 
-    [Fact]
-    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it(bool leaves)
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
         cid.Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
         cid.Do(static () => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>());
         bob.Do(static () => VehicleManager.UsedInstance!.VehicleOwnerUserId = "cid");
+        bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("cid"));
         peers.Remove(cid);
         OpenLobby();
         Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
         Assert.True(cid.Ask(IsRefusedAnother));
+        if (leaves)
+        {
+            Assert.Equal(0, cid.Ask(static () => VehicleManager.PrepareForLocalLeave_DespawnOwnedVehicles("cid").Count));
+            town.Vanish(cid);
+        }
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 15), "He never finishes");
         town.Run(0.5);
-        Assert.False(cid.Ask(IsRefusedAnother));
+        if (!leaves) Assert.False(cid.Ask(IsRefusedAnother));
+        else
+        {
+            bob.Do(static () => VehicleManager.OnRemoteUserLeft("cid"));
+            Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.FindVehicleOwnedBy("cid") == null), 2), "It stays for ever");
+        }
     }
 
     /// <summary>The entrance lies on the grid, so latecomers drive right into those who wait.</summary>
