@@ -51,6 +51,7 @@ public sealed class HouseTests
         ["Hud.HudEntity"] = "shows a line while driving",
         ["Menus.Loading.LoadingScreenSingleton"] = "covers what is not ready",
         ["Events.Frame.EventStateController"] = "knows whether an event is running",
+        ["Events.Online.RaceSessionTracker"] = "knows who races against whom",
         ["Sessions.NetworkConnectionManager"] = "knows whether anybody in the room hears the player",
     };
 
