@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
@@ -6,10 +7,14 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>Other people's cars are shown only where the world around them is there: none hangs in the air.</summary>
+/// <summary>
+/// Other people's cars are shown only where the world around them is there: none hangs in the air. Nor does anybody see two cars in one another around
+/// himself, where several customers stand in one hall or ghosts drive through him.
+/// </summary>
 public sealed class CarChunkPresentationController : Component
 {
     const float CheckInterval = 0.05f; // real seconds
+    const float InOneAnother = 1.5f; // metres between their middles: less than any car is wide
 
     [Needed] public CarManager carManager = null!;
 
@@ -33,10 +38,12 @@ public sealed class CarChunkPresentationController : Component
 
     public bool ShouldKeepPresentationActive()
     {
-        if (GameState.IsInMenu || !References.HasBakedWorld || carManager.IsDrivenHere) return true;
-        var shown = References.CurrentVehicle.CarManager;
+        if (GameState.IsInMenu || carManager.IsDrivenHere) return true;
+        var own = References.CurrentVehicle.CarManager;
+        if (own != null && own == carManager) return true;
+        if (own != null && !carManager.HasRuntimeStateAuthority && Vector3.Distance(own.Transform.Position, Transform.Position) < InOneAnother) return false;
         var world = References.WorldChunkStreamingManager;
-        return shown != null && shown == carManager || world == null || world.IsChunkLoadedWorld(WorldOriginManager.WorldFromLocal(Transform.Position));
+        return !References.HasBakedWorld || world == null || world.IsChunkLoadedWorld(WorldOriginManager.WorldFromLocal(Transform.Position));
     }
 
     public void SetPresentationActive(bool active)

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
@@ -75,6 +76,21 @@ public sealed class GhostTests
 
         static void Open() => Walkers.Prepare(areCarsSeen: false);
         static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
+    }
+
+    /// <summary>In a car wash, say.</summary>
+    [Theory]
+    [InlineData(0.3f, false)]
+    [InlineData(6, true)]
+    public void Nobody_sees_another_car_in_his_own(float ahead, bool isSeen)
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = Meet(town, ahead);
+        PeerWorld[] both = [ann, bob];
+        foreach (var peer in both) peer.Do(static () => References.SetCurrentVehicle(VehicleManager.UsedInstance));
+        town.Run(0.2f);
+        Assert.All(both, peer => Assert.Equal(isSeen, peer.Ask(static () =>
+            VehicleManager.All.First(static car => !car.HasRuntimeStateAuthority).carManager.chunkPresentationController.IsPresentationActive)));
     }
 
     /// <summary>Bob follows her closely, and all that he still sees of her is where she was.</summary>
