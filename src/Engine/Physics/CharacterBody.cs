@@ -110,5 +110,5 @@ public sealed class CharacterBody : Component
     float Free(Vector3 feet, Vector3 direction, float most) => Cast(feet, direction, most + Skin, out var hit) ? Math.Max(0, hit.Distance - Skin) : most;
 
     bool Cast(Vector3 feet, Vector3 direction, float length, out CastHit hit) =>
-        PhysicsWorld.CapsuleCast(Middle(feet), Capsule.Radius, Capsule.Height, direction, length, out hit, Solid);
+        PhysicsWorld.WalkerCast(Capsule, Middle(feet), direction, length, out hit, Solid);
 }

@@ -28,18 +28,19 @@ public static partial class PhysicsWorld
     static int wantedLayers;
     static bool wantsTriggers;
     static Rigidbody? leftOut;
+    static int walking; // the layer of whoever walks there
     static readonly List<Collider> found = [];
 
-    static void Want(int layers, bool triggers, Rigidbody? except)
+    static void Want(int layers, bool triggers, Rigidbody? except, int walker = 0)
     {
-        (wantedLayers, wantsTriggers, leftOut) = (layers, triggers, except);
+        (wantedLayers, wantsTriggers, leftOut, walking) = (layers, triggers, except, walker);
         found.Clear();
     }
 
     static bool IsWanted(IDynamicTreeProxy proxy) =>
         (leftOut is null || proxy is not RigidBodyShape shape || !ReferenceEquals(shape.RigidBody?.Tag, leftOut))
         && ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && (wantsTriggers || !collider.IsTrigger)
-        && (leftOut is null || !leftOut.Passes(collider)) && !found.Contains(collider);
+        && (collider.ExcludedLayers & walking) == 0 && (leftOut is null || !leftOut.Passes(collider)) && !found.Contains(collider);
 
     /// <summary>The first thing along a ray. A shape round its beginning is not met.</summary>
     /// <param name="except">the body that looks: it meets neither itself nor what it goes through</param>
@@ -131,13 +132,12 @@ public static partial class PhysicsWorld
         return SweepAll(SupportPrimitives.CreateBox(halfSize.ToJitter()), centre, rotation, direction, length, into);
     }
 
-    /// <summary>The first thing that a moving upright capsule touches; height from end to end.</summary>
-    public static bool CapsuleCast(
-        Vector3 centre, float radius, float height, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable,
-        Rigidbody? except = null)
+    /// <summary>The first thing that a walker touches on his way. Ghosts go through him, and he through them.</summary>
+    internal static bool WalkerCast(CapsuleCollider walker, Vector3 centre, Vector3 direction, float length, out CastHit hit, int layers)
     {
-        Want(layers, false, except);
-        return Sweep(SupportPrimitives.CreateCapsule(radius, Math.Max(0, height / 2 - radius)), centre, Quaternion.Identity, direction, length, out hit);
+        Want(layers, false, null, 1 << walker.Object.Layer);
+        var shape = SupportPrimitives.CreateCapsule(walker.Radius, Math.Max(0, walker.Height / 2 - walker.Radius));
+        return Sweep(shape, centre, Quaternion.Identity, direction, length, out hit);
     }
 
     static bool Sweep<T>(T shape, Vector3 from, Quaternion rotation, Vector3 direction, float length, out CastHit hit) where T : struct, ISupportMappable

@@ -355,25 +355,29 @@ public sealed class RaceTests : IDisposable
         Everybody("Nobody is a ghost", static () => State == RaceSessionState.Active && !VehicleManager.UsedInstance!.IsIntangible, 8);
     }
 
-    /// <summary>Cid takes no part, and bars the way to the finish.</summary>
-    [Fact]
-    public void Strangers_cannot_spoil_a_race()
+    /// <summary>Cid takes no part, and bars the way to the finish with his car or with himself.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Strangers_cannot_spoil_a_race(bool isOnFoot)
     {
         Meet(Speed);
         var stranger = peers[2];
         peers.RemoveAt(2);
         OpenLobby();
         Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        if (isOnFoot) stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
         town.Run(6); // until nobody is a ghost because of the start
         stranger.Do(BarTheWay);
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
-        Everybody("Both are home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
-        Assert.InRange(stranger.Ask(static () => CharacterManager.LocalInstance!.currentVehicle!.vehicleRigidbody.Position.Z), 39, 41);
+        Everybody("Both are home", static () => Races.Session == null && Screens.resultView.IsVisible, 10);
+        Assert.InRange(stranger.Ask(static () => CharacterManager.LocalInstance!.Transform.Position.Z), 38, 42);
 
         static void BarTheWay()
         {
-            var car = CharacterManager.LocalInstance!.currentVehicle!.vehicleRigidbody;
-            car.Teleport(new(2.5f, 0.05f, 40), Quaternion.CreateFromYawPitchRoll(MathF.PI / 2, 0, 0));
+            var stranger = CharacterManager.LocalInstance!;
+            if (!stranger.IsInVehicle) stranger.Transform.Position = new(0, 0, 40);
+            else stranger.currentVehicle!.vehicleRigidbody.Teleport(new(2.5f, 0.05f, 40), Quaternion.CreateFromYawPitchRoll(MathF.PI / 2, 0, 0));
         }
     }
 
