@@ -75,11 +75,14 @@ public sealed class CharacterBody : Component
         }
         if (isOver)
         {
-            feet.Y -= hit.Distance - Skin; // up a little for whoever was put right onto the ground: touching it, he could not take a step
+            float down = hit.Distance - Skin; // up a little for whoever was put right onto the ground: touching it, he could not take a step
+            feet.Y -= down;
             GroundNormal = Hangs(feet, hit) ? hit.Normal : SurfaceAt(hit);
             IsGrounded = Maths.Angle(GroundNormal, Vector3.UnitY) <= SteepestSlope;
-            if (!IsGrounded) feet = Slide(feet, Maths.ProjectOnPlane(new(0, fall, 0), hit.Normal));
-            return feet;
+            if (IsGrounded) return feet;
+            float rest = fall + down; // above 0 he would follow a steep bank, which is no step, faster than he falls
+            feet.Y += MathF.Max(0, rest);
+            return Slide(feet, Maths.ProjectOnPlane(new(0, MathF.Min(0, rest), 0), hit.Normal));
         }
         IsGrounded = false;
         GroundNormal = Vector3.UnitY;

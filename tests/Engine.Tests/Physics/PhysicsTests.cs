@@ -384,6 +384,32 @@ public class PhysicsTests
         return person;
     });
 
+    /// <summary>A jerk of a third of a metre in one step would look like a blow.</summary>
+    [Theory]
+    [InlineData(56)]
+    [InlineData(65)]
+    [InlineData(75)]
+    public void Whoever_walks_over_the_edge_of_a_steep_bank_slides_down_it_and_cannot_walk_up_again(float degrees)
+    {
+        Ground();
+        const float height = 1.5f;
+        float edge = 2, foot = edge + height / MathF.Tan(degrees * MathF.PI / 180);
+        Vector3[] corners = [new(-9, height, -9), new(9, height, -9), new(-9, height, edge), new(9, height, edge), new(-9, 0, foot), new(9, 0, foot)];
+        new SceneObject("bank").Add<MeshCollider>(bank => bank.Mesh = new(corners, [0, 2, 1, 1, 2, 3, 2, 4, 3, 3, 4, 5]));
+        var walker = PutWalker(new(0, height + 0.1f, 0), speed: 5);
+        float fastest = 0;
+        for (int i = 0; i < 120; i++)
+        {
+            var before = walker.Transform.Position;
+            Run(1);
+            fastest = MathF.Max(fastest, Vector3.Distance(walker.Transform.Position, before) / Clock.FixedStep);
+        }
+        Assert.True(fastest < 9 && walker.Transform.Position is { Y: < 0.1f, Z: > 5 }, $"{fastest} m/s, {walker.Transform.Position}");
+        walker.Get<Walker>()!.Speed = -5;
+        Run(240);
+        Assert.True(walker.Transform.Position is { Y: < 0.5f, Z: < 5 }, $"{walker.Transform.Position}");
+    }
+
     /// <summary>As on the bonnet of a car, and beside its flank after a jump.</summary>
     [Theory]
     [InlineData(0.05f, 0.8f)]
