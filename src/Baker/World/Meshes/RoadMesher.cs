@@ -229,9 +229,9 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         piece.Sweep(side, Surface.Kerb, Tint.White, new(outer, Streets.Kerb), new(outer, -0.7f));
     }
 
-    /// <summary>In the docks a road has no edge: concrete begins where the asphalt ends.</summary>
-    public static void LayApron(Piece piece, int side, float half) =>
-        piece.Sweep(side, Surface.Concrete, ApronTint, new(half, -0.01f), new(half + 2.5f, -0.02f), new(half + 4, -0.30f));
+    /// <summary>In the docks a road has no edge: concrete begins where the asphalt ends. Where the yards lie lower it ends in a wall.</summary>
+    public static void LayApron(Piece piece, int side, float half) => piece.Sweep(side, Surface.Concrete, ApronTint,
+        new(half, -0.01f), new(half + 2.5f, -0.02f), new(half + 4, -0.30f), new(half + 4, -4));
 
     /// <summary>A strip of gravel, then turf that runs down to the land, further where the road leans away from it.</summary>
     public static void LayTurf(Piece piece, int side, float half, uint turf)
