@@ -237,6 +237,23 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
+    public void Nobody_leaves_a_round_behind_that_never_ends()
+    {
+        using var town = new PeerTown();
+        var (eve, bob, cat) = (town.Enter("eve"), town.Enter("bob"), town.Enter("cat"));
+        eve.Do(static () => AddChallenge(1e30f)); // in a changed game
+        foreach (var player in (PeerWorld[])[bob, cat]) player.Do(static () => AddChallenge(3));
+        town.Run(1);
+        Assert.Equal(1e30f, bob.Ask(static () => RoomFlash.Instance!.EndTime));
+        town.Vanish(eve);
+        town.Run(4);
+        Assert.Equal(2, bob.Ask(static () => RoomFlash.Instance!.RoundId));
+
+        static void AddChallenge(float seconds) => Add<RoomFlash>(flash =>
+            (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, seconds));
+    }
+
+    [Fact]
     public void A_prize_waits_for_company_and_is_paid_before_the_next_round()
     {
         using var town = new PeerTown();

@@ -126,6 +126,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     {
         if (!HasStateAuthority) return;
         listensUntil = RoomRunner.SimulationTime + HeirListensFor;
+        EndTime = MathF.Min(EndTime, (float)RoomRunner.SimulationTime + roundDurationSeconds); // whoever held it before wrote what he liked
         ForgetWhoIsGone();
     }
 
