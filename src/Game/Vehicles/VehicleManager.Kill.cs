@@ -1,4 +1,5 @@
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
@@ -90,13 +91,19 @@ public sealed partial class VehicleManager
         return PlayerRef.None;
     }
 
-    /// <summary>Only the owner takes his car away.</summary>
+    /// <summary>Only the owner takes his car away. If he has just come, he cannot know yet that somebody races in it.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestDespawnVehicle(CallInfo call)
     {
-        if (IsOwnedBy(call.Sender)) ArmKill(KillReason.OwnerCommand);
+        if (IsOwnedBy(call.Sender)) StartRoutine(GiveBack());
         else GameLog.Warn($"[VehicleManager] Despawn RPC denied. car='{Name}' source={call.Sender} "
             + $"owner='{VehicleOwnerUserId}' sa={NetworkedObject.StateAuthority}");
+    }
+
+    IEnumerator<Wait> GiveBack()
+    {
+        yield return Wait.Until(() => !IsLentToRacer);
+        ArmKill(KillReason.OwnerCommand);
     }
 
     /// <summary>Anybody may notice that the owner is gone; whether it is so is looked up here.</summary>

@@ -48,7 +48,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         OnIntangibleChanged();
         EnsureCarInternalStateAuthority();
         if (PassengerCount > 0 && !HasRuntimeStateAuthority) HearSeats(); // whoever brings it makes its values good first
-        if (IsLeftBehind && !HasRuntimeStateAuthority) StartRoutine(TakeBack());
+        if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
         else TickVehicle();
         StartRoutine(KeepDriven());
         StartRoutine(GiveWay());
@@ -57,12 +57,6 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     /// <summary>The player brought it before his game broke off. He comes with another one, and nobody knows any more which of his it was.</summary>
     bool IsLeftBehind => IsOwnedByLocalPlayer && Values.ownedCarKey.Length == 0;
-
-    IEnumerator<Wait> TakeBack()
-    {
-        yield return Wait.Until(() => !IsLentToRacer);
-        ArmKill(KillReason.OwnerCommand);
-    }
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {

@@ -561,9 +561,10 @@ public sealed class RaceTests : IDisposable
         is { IsCompletedSuccessfully: true, Result: OwnedCarSwitchResult.Denied };
 
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it(bool leaves)
+    [InlineData(false, false)]
+    [InlineData(true, false)]
+    [InlineData(true, true)]
+    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it(bool leaves, bool returns)
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -579,6 +580,7 @@ public sealed class RaceTests : IDisposable
         {
             Assert.Equal(0, cid.Ask(static () => VehicleManager.PrepareForLocalLeave_DespawnOwnedVehicles("cid").Count));
             town.Vanish(cid);
+            if (returns) town.Enter("cid", Prepare);
         }
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 15), "He never finishes");
@@ -586,7 +588,7 @@ public sealed class RaceTests : IDisposable
         if (!leaves) Assert.False(cid.Ask(IsRefusedAnother));
         else
         {
-            bob.Do(static () => VehicleManager.OnRemoteUserLeft("cid"));
+            if (!returns) bob.Do(static () => VehicleManager.OnRemoteUserLeft("cid"));
             Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.FindVehicleOwnedBy("cid") == null), 2), "It stays for ever");
         }
     }
