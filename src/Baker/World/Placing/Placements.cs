@@ -270,7 +270,7 @@ public sealed class Placements
                     bool outside = radius < 60 && Cross(along, Alignment.At(link.Points, s + 14).Point - point) * side > 0;
                     if (link.Spans[i] == Span.Bridge) continue; // the bridge has rails of its own
                     if (link.Heights[i] - island.Land.At(beyond) > 2.6f) Add("guard rail", verge, along);
-                    else if (outside && metre % 3 == 0 && !town) Add("chevron", verge + Right(along) * side, -along);
+                    else if (outside && metre % 3 == 0 && !town) Add("chevron", verge + Right(along) * side, along * side); // both faces point into the bend
                     if (town && metre % 8 == (side > 0 ? 0 : 4)) Add("street lamp", verge, Right(along) * -side);
                     else if (link.Road.Class == RoadClass.Motorway && metre % 12 == 0 && side > 0)
                         Add("street lamp", verge, Right(along) * -side);
