@@ -18,6 +18,27 @@ public class SignpostTests
             signposts.At(coming, toEnd: true).Select(line => (names[line.Place], line.Turn, line.Kilometres)));
     }
 
+    [Fact]
+    public void A_motorways_end_sends_nobody_back_on_the_other_carriageway()
+    {
+        Vector2 west = new(1000, 1205), east = new(2200, 1205);
+        var roads = new RoadNetwork([Straight("Town", east, Vector2.UnitX, 500), Straight("Shore", west, -Vector2.UnitX, 400),
+            Carriageway("Eastbound", west, east), Carriageway("Westbound", east, west)]);
+        var signposts = new Signposts(roads);
+        Direction[] AtEndOf(string road) => signposts.At(roads.Links.Single(link => link.Road.Name == road), toEnd: true);
+
+        Assert.NotEmpty(AtEndOf("Eastbound"));
+        Assert.Empty(AtEndOf("Westbound"));
+    }
+
+    /// <summary>It bows to the right of the straight line.</summary>
+    static Road Carriageway(string name, Vector2 from, Vector2 to) => new()
+    {
+        Name = name, Class = RoadClass.Motorway,
+        Line = [.. Enumerable.Range(0, 301).Select(i => Vector2.Lerp(from, to, i / 300f)
+            + new Vector2(0, MathF.Sign(from.X - to.X) * 20 * MathF.Sin(i / 300f * MathF.PI)))],
+    };
+
     static Road Straight(string name, Vector2 from, Vector2 way, int length) =>
         new() { Name = name, Class = RoadClass.Main, Line = [.. Enumerable.Range(0, length / 4 + 1).Select(i => from + way * i * 4)] };
 }

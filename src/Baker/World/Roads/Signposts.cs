@@ -55,7 +55,7 @@ public sealed class Signposts
         var ahead = new List<(Link By, Direction Direction, float Rank)>();
         for (int place = 0; place < places.Length; place++)
         {
-            if (!ways[place].TryGetValue(node, out var way) || way.By == from) continue; // it lies behind
+            if (!ways[place].TryGetValue(node, out var way) || way.By == from || IsOtherCarriageway(from, way.By)) continue; // it lies behind
             int turn = TurnTo(node.Arms.First(arm => arm.Link == way.By), coming), kilometres = Math.Max(1, (int)MathF.Round(way.Metres / 1000));
             ahead.Add((way.By, new(place, turn, kilometres), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres));
         }
@@ -65,12 +65,17 @@ public sealed class Signposts
             .OrderBy(static line => (Math.Abs(line.Direction.Turn), line.Direction.Turn, line.Rank)).Select(static line => line.Direction)];
     }
 
+    /// <summary>A motorway's end is no place to turn round.</summary>
+    static bool IsOtherCarriageway(Link from, Link by) =>
+        from.Road.Class is RoadClass.Motorway && by.Road.Class is RoadClass.Motorway && from.Road != by.Road;
+
     static int TurnTo((Link Link, bool AtStart) arm, Vector2 coming)
     {
-        const int ahead = 6; // points: beyond the bend of a ramp
+        const int ahead = 6, sharpest = 3; // points: beyond the bend of a ramp; eighths: the arrow of a hairpin still tells its side
         var points = arm.Link.Points;
         int far = Math.Min(ahead, points.Length - 1);
         var leaving = arm.AtStart ? points[far] - points[0] : points[^(far + 1)] - points[^1];
-        return (int)MathF.Round(MathF.Atan2(-Cross(coming, leaving), Vector2.Dot(coming, leaving)) / (MathF.PI / 4));
+        int turn = (int)MathF.Round(MathF.Atan2(-Cross(coming, leaving), Vector2.Dot(coming, leaving)) / (MathF.PI / 4));
+        return Math.Clamp(turn, -sharpest, sharpest);
     }
 }
