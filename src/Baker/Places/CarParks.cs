@@ -42,13 +42,14 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     static Slice Cut(Vector2 at, float height, Vector2 right, float s) => new(new(at.X, height, at.Y), new(right.X, 0, right.Y), s);
 
     /// <summary>Across one side of a drive, where it leans with its street; on a crest both sides fall away.</summary>
-    Slice Cut(Link street, Vector2 at, Vector2 right, int side, float s)
+    /// <param name="kerb">metres above the street, all across: a bent kerb must not pull one corner under the pavement</param>
+    Slice Cut(Link street, Vector2 at, Vector2 right, int side, float s, float kerb = 0)
     {
         float middle = HeightOf(at), edge = HeightOf(at + right * side * HalfDrive);
         return new(new(at.X, middle, at.Y), new(right.X, (edge - middle) * side / HalfDrive, right.Y), s);
 
         float HeightOf(Vector2 p) => 0.02f + (streets.At(p, link => link == street) is { } road
-            ? street.HeightAt(road.S) + street.LeanAt(road.S) * road.Side + (road.OnAsphalt || road.Walk == 0 ? 0 : Streets.Kerb)
+            ? street.HeightAt(road.S) + street.LeanAt(road.S) * road.Side + kerb
             : island.Land.At(p));
     }
 
@@ -136,13 +137,14 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         var right = Right(toRoad);
         float road = Verge + lot.Link.Road.Style.Pavement, walk = streets.Walk(lot.Link, lot.S), edge = road - walk - slabs;
         bool hasWalk = walk > 0;
-        float yard = lot.Height + Raise + 0.01f, from = Cut(lot.Link, gate + toRoad * edge, right, 1, 0).Middle.Y < yard + 0.12f ? 0 : edge - ramp;
+        float kerb = hasWalk ? Streets.Kerb : 0;
+        float yard = lot.Height + Raise + 0.01f, from = Cut(lot.Link, gate + toRoad * edge, right, 1, 0, kerb).Middle.Y < yard + 0.12f ? 0 : edge - ramp;
         foreach (int side in Piece.Sides)
         {
             var last = Cut(gate + toRoad * from, yard, right, ramp + from);
             foreach (float away in hasWalk ? (ReadOnlySpan<float>)[edge, road - 0.01f, road + 0.9f] : [road - 0.1f, road + 0.9f])
             {
-                var next = Cut(lot.Link, gate + toRoad * away, right, side, ramp + away);
+                var next = Cut(lot.Link, gate + toRoad * away, right, side, ramp + away, away < road ? kerb : 0);
                 if (!hasWalk && away > road) next = next with { Right = next.Right * flare };
                 var piece = new Piece(last, next, chunks.At(lot.Centre), detail);
                 float left = MathF.Min(side, 0) * HalfDrive;
