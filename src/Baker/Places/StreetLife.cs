@@ -233,7 +233,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             if (link.Spans[(int)(s / link.Spacing)] != Span.Ground) return;
             var (point, along) = Alignment.At(link.Points, s);
             var at = point + Right(along) * way * (link.Road.HalfWidth + 0.75f);
-            if (IsClear(at) && !island.IsRoad(at)) stock.Stand($"sign {sign}", at, streets.Top(at), -along * way);
+            if (IsClear(at) && !island.IsRoad(at) && !island.Ground.IsInDriveway(at)) stock.Stand($"sign {sign}", at, streets.Top(at), -along * way);
         }
     }
 
