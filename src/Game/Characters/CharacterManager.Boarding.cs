@@ -192,13 +192,13 @@ public sealed partial class CharacterManager
     void StandBeside(VehicleManager car)
     {
         StopClimbing();
-        bool isThrownOut = HasStateAuthority && seatIndex >= 0 && !car.IsOwnedByLocalPlayer;
+        bool isThrownOut = HasStateAuthority && seatIndex >= 0 && !car.IsOwnedByLocalPlayer, rodeAlong = seatIndex != VehicleManager.DriverSeatIndex;
         if (car.TryGetSeatIkHandler(seatIndex, out var place)) Transform.Position = ResolveVehicleExitPose(place);
         if (HasStateAuthority) LeaveSeatView();
         StandUp();
         if (!isThrownOut) return;
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
-        InfoToast.Show(!car.IsOwnerHere ? "The car left with its owner." : next != null && next.HasDriver ? "The new car has no seat for you."
+        InfoToast.Show(!car.IsOwnerHere ? "The car left with its owner." : rodeAlong && next != null && next.HasDriver ? "The new car has no seat for you."
             : "The owner took the car back.", ReadingTime);
     }
 }
