@@ -147,10 +147,16 @@ public sealed partial class CharacterManager
             capsule.IsEnabled = localCharacterController.IsEnabled = true;
             localCharacterController.ResetMovementState();
             motionSync.Jump();
-            if (IntangibilityUtility.HasActorOverlap(this)) IntangibilityUtility.RequestPhaseFor(this, GhostAfterExit, GhostGrace);
+            WalkOutOfOthers();
             References.SetCurrentVehicle(null);
         }
         OnVehicleStateChanged?.Invoke(false);
+    }
+
+    /// <summary>Whoever stands in a car that is no ghost, or in somebody, walks out of it instead of being flung out.</summary>
+    internal void WalkOutOfOthers()
+    {
+        if (IntangibilityUtility.HasActorOverlap(this)) IntangibilityUtility.RequestPhaseFor(this, GhostAfterExit, GhostGrace);
     }
 
     bool CanClimb(VehicleManager car) => CharacterVisible && car.vehicleRigidbody.Velocity.Length() < Halts && car.Transform.Up.Y > Stands;

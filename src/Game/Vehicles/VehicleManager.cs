@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Events.Online;
@@ -64,7 +65,13 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     }
 
     bool IGhost.CanHaunt => true;
-    void OnIntangibleChanged() => IntangibilityUtility.ApplyLocal(this, IsIntangible || isOutOfReach);
+
+    void OnIntangibleChanged()
+    {
+        bool isGhost = IsIntangible || isOutOfReach;
+        IntangibilityUtility.ApplyLocal(this, isGhost);
+        if (!isGhost && CharacterManager.LocalInstance is var walker && walker != null) walker.WalkOutOfOthers(); // whoever drives it cannot feel him
+    }
 
     /// <summary>
     /// When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road, or a stranger

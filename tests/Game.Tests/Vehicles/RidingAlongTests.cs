@@ -343,6 +343,22 @@ public sealed class RidingAlongTests : IDisposable
 
     static void Haunt() => IntangibilityUtility.RequestPhaseFor(Car!, 3, 0.15f);
 
+    /// <summary>Ann has put her car back onto the road, and cannot feel that Bob walks through it.</summary>
+    [Fact]
+    public void Nobody_is_flung_out_of_a_ghost_that_is_none_any_more()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        Ann.Do(Haunt);
+        EverybodySeesGhost(true, 1);
+        Bob.Do(static () => TeleportManager.TeleportCharacterToPose(Me, Car!.Transform.TransformPoint(new(0.4f, 0, 0)), Quaternion.Identity, default, 0));
+        town.Run(0.5);
+        var place = Bob.Ask(static () => Me.Position);
+        EverybodySeesGhost(false, 4);
+        town.Run(1);
+        Assert.InRange(Vector3.Distance(place, Bob.Ask(static () => Me.Position)), 0, 0.05f);
+    }
+
     [Fact]
     public void A_car_is_a_ghost_for_its_time_and_no_longer()
     {
