@@ -1,6 +1,9 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -21,7 +24,11 @@ public sealed class InboxPanel : Component
     [Needed] public Text clanText = null!;
     [Needed] public SceneObject clanSign = null!;
 
+    static readonly RateLimit<string> questions = new(3, seconds: 600); // whoever asks more often is found behind the bell only
+
     static SceneObject? place;
+
+    static InboxPanel() => Statics.ResetWith(questions.Clear);
 
     sealed record Question(string Id, Icon Sign, SKColor Color, string Main, string Small);
 
@@ -37,6 +44,15 @@ public sealed class InboxPanel : Component
     public static void Open()
     {
         if (place != null) place.SetActive(true);
+    }
+
+    /// <summary>Asks at once what also stands here.</summary>
+    /// <param name="asker">his user id</param>
+    public static void Ask(string? asker, string main, string small, Action onAccept, Action onDecline, Func<bool> isWaiting)
+    {
+        if (NotificationPanel.Instance == null || !questions.Allows(asker ?? "")) return;
+        NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, main, small, NotificationIcon.Player, showDeclineButton: true,
+            onAccept: onAccept, onDecline: onDecline, isOpen: () => !IsOpen && isWaiting());
     }
 
     public static void Build(Area screen)

@@ -6,7 +6,6 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -288,10 +287,10 @@ public sealed class NotificationManager : Component
     /// <summary>One can answer at once, or later behind the bell.</summary>
     static void AskAboutClan(ClanManager clans, APIManager.ClanUpdatePayload invitation)
     {
-        if (NotificationPanel.Instance == null || invitation.InviteId is not { } id) return;
-        NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, PlayerText.HarmlessName(invitation.ClanName),
-            $"{PlayerText.HarmlessName(invitation.InviterUsername)} invites you to the clan", NotificationIcon.Player, showDeclineButton: true,
+        if (invitation.InviteId is not { } id) return;
+        InboxPanel.Ask(invitation.OtherUserId, PlayerText.HarmlessName(invitation.ClanName),
+            $"{PlayerText.HarmlessName(invitation.InviterUsername)} invites you to the clan",
             onAccept: () => _ = clans.AcceptInvite(id), onDecline: () => _ = clans.RejectInvite(id),
-            isOpen: () => !InboxPanel.IsOpen && clans.OpenInvites.Any(invite => invite.InviteId == id));
+            isWaiting: () => clans.OpenInvites.Any(invite => invite.InviteId == id));
     }
 }

@@ -67,6 +67,25 @@ public sealed class FriendTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Whoever_asks_again_and_again_is_found_behind_the_bell_only()
+    {
+        ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
+        Assert.Equal(3, Enumerable.Range(0, 9).Count(number => ComesUp("bob", $"{number}")));
+        Assert.True(ComesUp("cem", "of somebody else"));
+
+        bool ComesUp(string asker, string request)
+        {
+            ann.Do(static ((string User, string Request) from) =>
+                FriendManager.Instance!.AddOrUpdateReceivedRequest(from.Request, from.User, from.User), (asker, request));
+            town.Run(0.1);
+            bool isAsked = ann.Ask(News).Length > 0;
+            ann.Do(static (string request) => FriendManager.Instance!.RemoveReceivedRequest(request, null), request);
+            town.Run(0.1);
+            return isAsked;
+        }
+    }
+
     /// <summary>The details open where the list was, so a second click lands on what stands first there.</summary>
     [Fact]
     public void A_double_click_on_a_friend_does_not_end_the_friendship()

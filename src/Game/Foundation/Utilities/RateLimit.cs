@@ -1,14 +1,14 @@
-using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Foundation.Utilities;
 
-/// <summary>Lets each player of the room do something only so often. What he sends beyond that is nothing.</summary>
-public sealed class RateLimit(int most, float seconds)
+/// <summary>Lets each player do something only so often. What he sends beyond that is nothing.</summary>
+/// <typeparam name="TPlayer">how he is known: in the room, or by his id</typeparam>
+public sealed class RateLimit<TPlayer>(int most, float seconds) where TPlayer : notnull
 {
-    readonly Dictionary<PlayerRef, (double Since, int Count)> players = [];
+    readonly Dictionary<TPlayer, (double Since, int Count)> players = [];
 
-    public bool Allows(PlayerRef player)
+    public bool Allows(TPlayer player)
     {
         double now = Clock.UnscaledTime;
         var (since, count) = players.GetValueOrDefault(player, (now, 0));
@@ -16,4 +16,6 @@ public sealed class RateLimit(int most, float seconds)
         players[player] = (since, count + 1);
         return count < most;
     }
+
+    public void Clear() => players.Clear();
 }

@@ -1,7 +1,6 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -278,10 +277,9 @@ public sealed partial class FriendManager
 
     void ShowIncomingFriendRequestNotification(FriendRequestInfo? request)
     {
-        if (request?.RequestId is not { } id || NotificationPanel.Instance == null) return;
-        NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, $"{NameOf(request.OtherUsername)} sent you a friend request",
-            "Accept friend request?", NotificationIcon.Player, showDeclineButton: true,
+        if (request?.RequestId is not { } id) return;
+        InboxPanel.Ask(request.OtherUserId, $"{NameOf(request.OtherUsername)} sent you a friend request", "Accept friend request?",
             onAccept: () => _ = AcceptFriendRequest(id), onDecline: () => _ = RejectFriendRequest(id),
-            isOpen: () => !InboxPanel.IsOpen && _receivedRequests.Exists(held => held.RequestId == id));
+            isWaiting: () => _receivedRequests.Exists(held => held.RequestId == id));
     }
 }
