@@ -189,7 +189,8 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
 
         var subject = pivot + new Vector3(0, lookHeight, 0);
         var place = StayInTheOpen(subject, deltaTime);
-        var look = Maths.LookRotation(subject - place);
+        var ahead = (place - currentCameraPosition) with { Y = 0 }; // from right above it one would see nothing but the roof
+        var look = Maths.LookRotation(subject + ahead - place);
         currentCameraRotation = isDriver ? Maths.Slerp(currentCameraRotation, look, rotationSmooth * deltaTime) : look;
         UpdateCornerLean(velocity, deltaTime);
         UpdateNitroFovBoost(deltaTime);

@@ -210,6 +210,18 @@ public class CameraTests
     }
 
     [Fact]
+    public void With_its_back_to_a_wall_the_view_shows_the_road_and_not_the_roof()
+    {
+        var car = Car(0);
+        manager.SetCurrentVehicle(car, isDriver: true);
+        var wall = new SceneObject("wall");
+        wall.Transform.Position = car.Transform.Position - new Vector3(0, 0, 2.6f);
+        wall.Add<BoxCollider>(box => box.Size = new(20, 12, 0.4f));
+        Run(1);
+        Assert.InRange(host.Transform.Forward.Y, -0.4f, -0.1f);
+    }
+
+    [Fact]
     public void A_wall_behind_the_car_brings_the_view_closer_and_a_trunk_does_not()
     {
         var car = Car(0);
