@@ -6,7 +6,9 @@ using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.Cameras;
 
@@ -115,6 +117,24 @@ public class OrbitTests
         foreach (var view in Enum.GetValues<CustomizationViewType>())
             Assert.True(view is CustomizationViewType.Interior or CustomizationViewType.LicensePlate
                 || orbit.customizationViews.Exists(config => config.viewType == view), view.ToString());
+    }
+
+    [Fact]
+    public void Every_car_shows_its_whole_rear_bumper()
+    {
+        var shown = car.Object.Add<VehicleManager>();
+        shown.carManager = car.Object.Add<CarManager>();
+        shown.carManager.carValuesManager = car.Object.Add<CarValuesManager>();
+        References.SetCurrentVehicle(shown);
+        foreach (var model in new GameContent().Cars.Cars)
+        {
+            shown.carManager.carValuesManager.carId = model!.carId;
+            orbit.SetCustomizationView(CustomizationViewType.Rear);
+            Run(1);
+            var (low, high) = (CarContent.Car(model.carId).Low, CarContent.Car(model.carId).High);
+            foreach (float side in (float[])[low.X, high.X])
+                Assert.InRange(UnifiedCameraSystem.Instance!.cam.WorldToViewport(new(side, 0.5f, low.Z)).X, 0.05f, 1);
+        }
     }
 
     [Fact]

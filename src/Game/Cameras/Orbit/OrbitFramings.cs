@@ -55,7 +55,7 @@ public static class OrbitFramings
             See(CustomizationViewType.DirectFront, 166, 5, 5.2f),
             See(CustomizationViewType.SideFront, 118, 5, 6.2f),
             See(CustomizationViewType.SideRear, 62, 5, 6.2f),
-            See(CustomizationViewType.Rear, 35, 7, 5.6f),
+            See(CustomizationViewType.Rear, 35, 7, 5.6f, at: 0.58f),
             See(CustomizationViewType.CloseRear, 12, 9, 4.6f, at: 0.58f), // the white plate ends before the balances begin
             See(CustomizationViewType.TopFront, 156, 26, 6.0f),
             See(CustomizationViewType.Wheel, 92, 2, 4.8f),

@@ -16,6 +16,7 @@ public sealed partial class VehicleOrbitMode
 
     const float PartFocusViewportOffset = 0.05f;
     const float DefaultAnchorDistanceScale = 0.6f;
+    const float UsualLength = 4.1f; // metres of a car that fills a view from the view's own distance
 
     public List<CustomizationViewConfig> customizationViews = [];
 
@@ -41,7 +42,7 @@ public sealed partial class VehicleOrbitMode
         var config = FindView(viewType);
         if (TryGetAnchorLocalPoint(anchor, out var point)) FrameAnchor(anchor, point, config);
         else if (config is not null) ApplyView(config.targetOffset, config.lookAtOffset, config.rotationX, config.rotationY,
-            config.distance >= 0 ? config.distance : null, config.viewportX);
+            config.distance >= 0 ? config.distance * GetStepBack() : null, config.viewportX);
         else if (viewType == CustomizationViewType.Default) ApplyView(defaultTargetOffset, defaultLookAtOffset, defaultRotationX, defaultRotationY,
             newViewportX: defaultViewportX);
     }
@@ -86,11 +87,19 @@ public sealed partial class VehicleOrbitMode
     static bool TryGetAnchorWorldPosition(CameraFocusAnchor anchor, out Vector3 position)
     {
         position = default;
+        if (FindShownCar() is not { } car || !CarAnchors.TryFind(car, anchor, out var own)) return false;
+        position = References.CurrentVehicle.VehicleManager!.Transform.TransformPoint(own);
+        return true;
+    }
+
+    /// <summary>By which a longer car is looked at from farther away: its bumpers would lie outside the picture.</summary>
+    static float GetStepBack() => FindShownCar() is { } car ? MathF.Max(1, (car.High.Z - car.Low.Z) / UsualLength) : 1;
+
+    static CarModel? FindShownCar()
+    {
         var vehicle = References.CurrentVehicle.VehicleManager;
         string car = vehicle != null ? vehicle.carManager.carValuesManager.carId : "";
-        if (!CarContent.HasCar(car) || !CarAnchors.TryFind(CarContent.Car(car), anchor, out var own)) return false;
-        position = vehicle!.Transform.TransformPoint(own);
-        return true;
+        return CarContent.HasCar(car) ? CarContent.Car(car) : null;
     }
 
     Transform? FindLicensePlateTarget()
