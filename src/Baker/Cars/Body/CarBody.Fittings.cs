@@ -44,19 +44,23 @@ sealed partial class CarBody
         float width = bolted ? 0.075f : 0.040f, stands = bolted ? 0.042f : 0.020f;
         var surface = bolted ? Surface.Plastic : Surface.Paint;
         var mesh = Part(PartName.Fenders);
+        const int Leg = 3, Rows = 4;
+        const float cover = 0.007f; // over the edge of the sheet, which is cut less finely
+        int around = Level == 0 ? 32 : 12;
         foreach (float axle in (ReadOnlySpan<float>)[design.FrontAxle, design.RearAxle])
         {
-            float Away(Vector3 p) => p.X < OuterFlank ? 1
-                : new Vector2(p.Z - axle, MathF.Max(p.Y - design.WheelRadius, -0.02f)).Length() - design.ArchRadius;
-            // it ends where the flank turns into the wing's top
-            var ring = whole.Copy().Cut((p, n) => MathF.Max(MathF.Abs(Away(p) - width / 2) - width / 2, (0.45f - n.X) * 0.2f), 0.03f);
-            for (int i = 0; i < ring.Points.Count; i++)
+            // from the sill up, round the wheel and down again; its rows run inwards from the sheet to the edge that stands out
+            var ring = Skin.Grid(2 * Leg + around + 1, Rows + 1, (column, row) =>
             {
-                float near = 1 - Math.Clamp(Away(ring.Points[i]) / width, 0, 1);
-                float side = Math.Clamp((ring.Normals[i].X - 0.40f) * 4, 0, 1);
-                ring.Points[i] += new Vector3(0.003f + stands * near * (2 - near) * side, 0, 0);
-            }
-            ring.FindNormals();
+                int past = column - Leg, below = Math.Max(-past, past - around);
+                var (sin, cos) = MathF.SinCos(MathF.PI * (Math.Clamp(past, 0, around) / (float)around - 0.5f));
+                var edge = new Vector2(axle, design.WheelRadius) + (design.ArchRadius - cover) * new Vector2(sin, cos);
+                if (below > 0) edge.Y = float.Lerp(edge.Y, LowestOnFlank(edge), below / (float)Leg);
+                var outwards = below > 0 ? new Vector2(sin, 0) : new(sin, cos);
+                float near = row / (float)Rows;
+                var at = edge + outwards * (WidthOnFlank(edge, outwards, width + cover) * (1 - near));
+                return new(On(Sheet.Flank, at).Position.X + 0.003f + stands * near * (2 - near), at.Y, at.X);
+            }, skin.Tolerance);
             ring.To(mesh, surface);
             ring.Thin().Walls(_ => new(-stands - 0.02f, 0, 0)).Inverted().To(mesh, surface);
             if (!bolted || Level > 0) continue;
@@ -69,6 +73,26 @@ sealed partial class CarBody
                 mesh.Tube(at, at + new Vector3(0.006f, 0, 0), 0.007f, Surface.Steel, 6);
             }
         }
+    }
+
+    /// <summary>Whether the sheet still faces sideways there: above it turns into the wing's top, below it under the car.</summary>
+    bool IsFlank(Vector2 point)
+    {
+        var spot = On(Sheet.Flank, point);
+        return spot.Normal.X > 0.45f && MathF.Abs(spot.Position.Y - point.Y) < 0.003f;
+    }
+
+    float LowestOnFlank(Vector2 point)
+    {
+        point.Y = design.Clearance + 0.05f;
+        while (point.Y < design.WheelRadius && !IsFlank(point)) point.Y += 0.005f;
+        return point.Y;
+    }
+
+    float WidthOnFlank(Vector2 from, Vector2 outwards, float width)
+    {
+        while (width > 0.01f && !IsFlank(from + outwards * width)) width -= 0.001f;
+        return width;
     }
 
     /// <summary>A shell like a drop, blunt behind, on a thin foot.</summary>
