@@ -6,6 +6,8 @@ using Kestrava.Game.Cameras;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Entrances;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
@@ -128,6 +130,23 @@ public sealed class ServiceTests : WholeGame
         CharacterManager.LocalInstance!.ExitVehicle();
         Until(static () => !Buildings.IsInsideBuilding, "the panel to close behind the driver");
         Assert.True(CanvasElementsManager.Instance.ShowsRoad, "On foot no key opens the map or the menu any more");
+    }
+
+    [Fact]
+    public void The_card_of_an_event_passed_on_the_way_closes_in_the_workshop()
+    {
+        StartGame();
+        DriveOut();
+        var screens = OfflineEventUIController.Instance!;
+        var ring = MapRegistry.ActiveLayout!.Holograms.OfType<EventHologram>().Single(static ring => ring.EventKey == "Night Shift");
+        var (shop, away) = MapRegistry.ActiveLayout.Holograms.OfType<TuningHologram>()
+            .Select(shop => (shop, (shop.Transform.Position - ring.Transform.Position).Length())).MinBy(static pair => pair.Item2);
+        Assert.True(away < 40, "The card closes on the way already");
+        MapLayoutData.GetWorldPose(ring.Transform, out var place, out _);
+        Put(place, 0);
+        Until(() => screens.entranceView.IsVisible, "the card");
+        DriveInto(shop);
+        Until(() => !screens.entranceView.IsVisible, "the card to close: Enter, pressed twice, would repair the car and start the event");
     }
 
     [Fact]

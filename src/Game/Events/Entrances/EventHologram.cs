@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Vehicles;
 
@@ -60,10 +61,11 @@ public sealed class EventHologram : HologramObject
         (CurrentCharacter, CurrentVehicle) = (null, null);
     }
 
-    /// <summary>Nobody stops on the spot: one reads on while the car rolls out.</summary>
+    /// <summary>Nobody stops on the spot: one reads on while the car rolls out, unless it rolls into a workshop, where Enter answers something else.</summary>
     IEnumerator<Wait> CloseWhenFar(VehicleManager car)
     {
-        while (car != null && car.isUsedByLocalPlayer && Vector3.Distance(car.Transform.Position, Transform.Position) < ReadingDistance)
+        while (car != null && car.isUsedByLocalPlayer && Vector3.Distance(car.Transform.Position, Transform.Position) < ReadingDistance
+            && GameBuildingEnterManager.Instance?.IsInsideBuilding != true)
             yield return Wait.NextFrame;
         Close();
     }
