@@ -42,7 +42,8 @@ public sealed class TimeTrialTests : WholeGame
         Read();
         Tap(Key.Enter);
         Tap(Key.Enter); // many press twice
-        Until(() => Trials.HasCountdown, "the countdown", 20);
+        Until(() => Trials.HasCountdown && Trials.CountdownRemaining < 1.5f, "the countdown", 20);
+        Tap(Key.Enter); // or once more, out of impatience
         Assert.False(ChatUIController.IsOpen); // it would take the keys from the car
         Assert.False(Screens.entranceView.IsVisible);
         Assert.False(EventSceneRegistry.NormalObjectsRoot!.IsActive);

@@ -5,6 +5,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
@@ -88,9 +89,12 @@ public sealed partial class ChatUIController : Component
         if (_isVisible && (isOnTop && Devices.WasTyped(Key.Escape) || isLeft && Devices.LastUsed == DeviceKind.Pad)) SetChatVisibility(false); // its B drives
         else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();
         else if (!Devices.WasPressed(Key.Enter)) return;
-        else if (!Focus.Reaches(place) || Clock.UnscaledTime < answerEnds) answerEnds = Clock.UnscaledTime + PressedTwice;
+        else if (!Focus.Reaches(place) || Clock.UnscaledTime < answerEnds || IsAtStart) answerEnds = Clock.UnscaledTime + PressedTwice;
         else Write();
     }
+
+    /// <summary>Whoever presses at the lights wants to be off. An open window would take the gas from him and hide his clock.</summary>
+    static bool IsAtStart => CountdownHud.Instance?.IsVisible == true;
 
     void Write()
     {
