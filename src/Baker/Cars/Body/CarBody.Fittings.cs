@@ -67,8 +67,9 @@ sealed partial class CarBody
             for (float angle = -1.35f; angle <= 1.36f; angle += 0.45f)
             {
                 var (sin, cos) = MathF.SinCos(angle);
-                float radius = design.ArchRadius + width * 0.72f;
-                var at = On(Sheet.Flank, new(axle + sin * radius, design.WheelRadius + cos * radius)).Position
+                var outwards = new Vector2(sin, cos);
+                var edge = new Vector2(axle, design.WheelRadius) + design.ArchRadius * outwards;
+                var at = On(Sheet.Flank, edge + outwards * (WidthOnFlank(edge, outwards, width) * 0.72f)).Position
                     + new Vector3(0.003f + stands * 0.48f, 0, 0);
                 mesh.Tube(at, at + new Vector3(0.006f, 0, 0), 0.007f, Surface.Steel, 6);
             }
@@ -84,7 +85,7 @@ sealed partial class CarBody
 
     float LowestOnFlank(Vector2 point)
     {
-        point.Y = design.Clearance + 0.05f;
+        point.Y = design.Clearance + 0.09f;
         while (point.Y < design.WheelRadius && !IsFlank(point)) point.Y += 0.005f;
         return point.Y;
     }
