@@ -28,7 +28,7 @@ public static partial class PhysicsWorld
     static int wantedLayers;
     static bool wantsTriggers;
     static Rigidbody? leftOut;
-    static int walking; // the layer of whoever walks there
+    static int walking; // the layer of whoever walks there, as a mask
     static readonly List<Collider> found = [];
 
     static void Want(int layers, bool triggers, Rigidbody? except, int walker = 0)
