@@ -91,6 +91,18 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void The_largest_tyres_still_fit_into_the_arches()
+    {
+        float largest = Car.FrontWheel.MeasureRadius() + 0.03f;
+        Open("Wheels");
+        List<Choice> drums = [];
+        Workshop.Object.FindInChildren(drums);
+        foreach (var drum in drums.Where(static choice => choice.IsUpright)) drum.Chosen = drum.Options.Count - 1;
+        Assert.Equal(335, Car.FrontWheel.tireWidth);
+        Assert.InRange(Car.FrontWheel.MeasureRadius(), largest - 0.03f, largest);
+    }
+
+    [Fact]
     public void One_key_buys_what_was_tried_and_pressed_twice_not_the_next_thing_too()
     {
         int cash = CurrencyManager.Cash;

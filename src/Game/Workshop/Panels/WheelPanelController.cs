@@ -104,9 +104,21 @@ public sealed class WheelPanelController : WorkshopPanel
     /// <summary>Both axles get the whole size that is shown.</summary>
     void Resize(Func<WheelConfig, WheelConfig> change)
     {
-        var size = change(Shown);
+        var size = FitIntoArch(change(Shown));
         Change(wheel => size with { rimId = wheel.rimId });
+        RefreshTireScrollsForMode();
         Tell(HasAnyUnsavedTireChanges ? new() { About = "Tyres", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshTireScrollsForMode } : null);
+    }
+
+    /// <summary>A wheel that would stick out through wing and bumper gets the highest sidewall that fits, and where none does a smaller rim.</summary>
+    static WheelConfig FitIntoArch(WheelConfig wheel)
+    {
+        const float room = 0.03f; // metres round the model's own tyre
+        if (Values.carScriptableData is not { } model) return wheel;
+        float largest = model.wheelRadius + room;
+        while (wheel.MeasureRadius() > largest && wheel.tireAspectRatio > TireOptions.availableAspectRatios[0]) wheel.tireAspectRatio -= 5;
+        while (wheel.MeasureRadius() > largest && wheel.tireDiameter > TireOptions.availableDiameters[0]) wheel.tireDiameter--;
+        return wheel;
     }
 
     public bool HasAnyUnsavedTireChanges => !HasSameTires(Values.FrontWheel, baselineFront) || !HasSameTires(Values.RearWheel, baselineRear);
