@@ -39,10 +39,13 @@ public static partial class StatisticsTracker
     public static void AddDriveDistance(float km) { if (Stats is { } all) Add(DriveDistanceKm, ref all.DriveDistanceKm, km); }
     public static void AddDistance(float meters) { if (Stats is { } all) Add(DriveDistanceKm, ref all.DriveDistanceKm, meters / 1000.0); }
     public static void AddNightDrive(float km) { if (Stats is { } all) Add(NightDriveKm, ref all.NightDriveKm, km); }
+
+    /// <summary>As the speedometer reads: a task that asks for 200 km/h is done when 200 stands there.</summary>
     public static void TryUpdateTopSpeed(float speedMs)
     {
-        if (Stats is { } all) Raise(BestTopSpeedKph, ref all.BestTopSpeedKph, speedMs * UnitSettingsUtility.MsToKph);
+        if (Stats is { } all) Raise(BestTopSpeedKph, ref all.BestTopSpeedKph, UnitSettingsUtility.GetReadKph(speedMs));
     }
+
     public static void AddNitroTime(float seconds) { if (Stats is { } all) Add(NitroSeconds, ref all.NitroSeconds, seconds); }
     public static void AddNearMiss(int count) { if (Stats is { } all) Add(NearMissCount, ref all.NearMissCount, count); }
     public static void AddCrash(int count) { if (Stats is { } all) Add(CrashCount, ref all.CrashCount, count); }

@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Settings;
 using Kestrava.Game.Tests.Economy;
 using static Kestrava.Game.Progression.SkillStatType;
 
@@ -461,7 +462,7 @@ public sealed class ProgressTests : PlayerWithMoney
     [Fact]
     public void A_record_counts_although_the_game_was_left_at_once_or_nobody_had_asked_for_it_yet()
     {
-        StatisticsTracker.TryUpdateTopSpeed(70); // m/s
+        StatisticsTracker.TryUpdateTopSpeed(199.6f / UnitSettingsUtility.MsToKph); // the speedometer reads 200
         ComeBack();
         GameLoop.Step(1);
         Assert.Contains("two-hundred", Data.UnlockedAchievements);
