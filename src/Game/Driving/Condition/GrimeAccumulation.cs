@@ -29,7 +29,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     public float cleanRatePerSecond = 0.05f; // of a fully dirty car
     public bool showInMenu = true;
 
-    byte? _runtimeGrimeAmount;
+    byte? _runtimeGrimeAmount; // only where the car is simulated
     byte _lastPublishedGrimeAmount;
     float _grimeRemainder; // less than one step, for the next tick
     int _lastAppliedGrimeAmount = -1; // none yet
@@ -52,9 +52,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
         carValuesManager.OnMaintenanceChanged += ShowPublished;
         carValuesManager.OnPaintChanged += ShowOnFreshPaint;
         carPaintManager.OnInitialized += ShowOnFreshPaint;
-        if (!carValuesManager.IsReadyForConsumers) return;
-        Seed();
-        ShowPublished(carValuesManager);
+        if (carValuesManager.IsReadyForConsumers) ShowPublished(carValuesManager);
     }
 
     protected override void Destroyed()
