@@ -31,6 +31,17 @@ public class SignpostTests
         Assert.Empty(AtEndOf("Westbound"));
     }
 
+    [Fact]
+    public void An_exit_has_an_arrow_of_its_own_however_little_it_bends()
+    {
+        var fork = new Vector2(1400, 1205);
+        var roads = new RoadNetwork([Straight("East", new(1000, 1205), Vector2.UnitX, 3500),
+            Straight("Exit", fork, Vector2.Normalize(new(1, 0.3f)), 1000)]);
+        var coming = roads.Links.Single(static link => link.Road.Name == "East" && link.From.Arms.Count == 1 && link.To.Arms.Count == 3);
+
+        Assert.Equal([0, -1], new Signposts(roads).At(coming, toEnd: true).Select(static line => line.Turn).Distinct());
+    }
+
     /// <summary>It bows to the right of the straight line.</summary>
     static Road Carriageway(string name, Vector2 from, Vector2 to) => new()
     {

@@ -56,7 +56,7 @@ public sealed class Signposts
         for (int place = 0; place < places.Length; place++)
         {
             if (!ways[place].TryGetValue(node, out var way) || way.By == from || IsOtherCarriageway(from, way.By)) continue; // it lies behind
-            int turn = TurnTo(node.Arms.First(arm => arm.Link == way.By), coming), kilometres = Math.Max(1, (int)MathF.Round(way.Metres / 1000));
+            int turn = TurnTo(node, from, way.By, coming), kilometres = Math.Max(1, (int)MathF.Round(way.Metres / 1000));
             ahead.Add((way.By, new(place, turn, kilometres), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres));
         }
         var nearest = ahead.OrderBy(static line => line.Rank).ToList();
@@ -69,13 +69,26 @@ public sealed class Signposts
     static bool IsOtherCarriageway(Link from, Link by) =>
         from.Road.Class is RoadClass.Motorway && by.Road.Class is RoadClass.Motorway && from.Road != by.Road;
 
-    static int TurnTo((Link Link, bool AtStart) arm, Vector2 coming)
+    /// <summary>What leaves the present road at a small angle, such as an exit, has an arrow to its side.</summary>
+    static int TurnTo(Node node, Link from, Link by, Vector2 coming)
     {
-        const int ahead = 6, sharpest = 3; // points: beyond the bend of a ramp; eighths: the arrow of a hairpin still tells its side
-        var points = arm.Link.Points;
-        int far = Math.Min(ahead, points.Length - 1);
-        var leaving = arm.AtStart ? points[far] - points[0] : points[^(far + 1)] - points[^1];
-        int turn = (int)MathF.Round(MathF.Atan2(-Cross(coming, leaving), Vector2.Dot(coming, leaving)) / (MathF.PI / 4));
-        return Math.Clamp(turn, -sharpest, sharpest);
+        const int near = 6, far = 20; // points: beyond the bend of a ramp, and where an exit has left its motorway
+        int turn = Eighths(AngleTo(node, by, coming, near));
+        if (turn != 0 || by.Road == from.Road) return turn;
+        var on = node.Arms.FirstOrDefault(arm => arm.Link != from && arm.Link.Road == from.Road).Link;
+        return on is null || Eighths(AngleTo(node, on, coming, near)) != 0 ? turn
+            : MathF.Sign(AngleTo(node, by, coming, far) - AngleTo(node, on, coming, far));
+    }
+
+    /// <summary>Of a circle; the arrow of a hairpin still tells its side.</summary>
+    static int Eighths(float angle) => Math.Clamp((int)MathF.Round(angle / (MathF.PI / 4)), -3, 3);
+
+    /// <summary>In radians to the right, so many points after the junction.</summary>
+    static float AngleTo(Node node, Link link, Vector2 coming, int ahead)
+    {
+        var points = link.Points;
+        int last = Math.Min(ahead, points.Length - 1);
+        var leaving = node.Arms.First(arm => arm.Link == link).AtStart ? points[last] - points[0] : points[^(last + 1)] - points[^1];
+        return MathF.Atan2(-Cross(coming, leaving), Vector2.Dot(coming, leaving));
     }
 }
