@@ -145,17 +145,16 @@ public sealed partial class TeleportManager
         _ = TeleportMyVehicleNextTo(place, rotation, defaultSideOffset, defaultBackOffset, defaultIntangibleSeconds);
     }
 
-    static async Task TeleportMyVehicleNextTo(Vector3 targetWorldPos, Quaternion targetRot, float sideOffset, float backOffset, float intangibleSeconds)
+    static Task TeleportMyVehicleNextTo(Vector3 targetWorldPos, Quaternion targetRot, float sideOffset, float backOffset, float intangibleSeconds)
     {
         if (!TryGetMyDrivenCar(out var car))
         {
             InfoToast.Show("You must be driving to teleport.");
-            return;
+            return Task.CompletedTask;
         }
         var place = targetWorldPos + Vector3.Transform(new Vector3(sideOffset, 0, backOffset), targetRot);
-        bool isThere = await TeleportVehicleToGroundedPoseWorldAsync(
-            car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false, toWorld: targetWorldPos);
-        if (!isThere) InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        return TellIfFailed(TeleportVehicleToGroundedPoseWorldAsync(
+            car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false, toWorld: targetWorldPos));
     }
 
     static bool TryGetMyDrivenCar(out VehicleManager? myCar)

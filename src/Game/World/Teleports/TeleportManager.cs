@@ -76,10 +76,13 @@ public sealed partial class TeleportManager : Component
         return true;
     }
 
-    /// <summary>Whoever waits for a journey must know when there will be none.</summary>
+    static int journeys; // that the player has wished for
+
+    /// <summary>Whoever waits for a journey must know when there will be none. One who has chosen another place meanwhile waits for that.</summary>
     static async Task TellIfFailed(Task<bool> journey)
     {
-        if (!await journey) InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        int latest = ++journeys;
+        if (!await journey && latest == journeys) InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
     public static Task<bool> TeleportCurrentPlayerToWorldPoseAsync(Vector3 targetWorldPos, Quaternion targetRotation) => IsOnFoot
