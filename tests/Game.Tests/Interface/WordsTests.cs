@@ -69,6 +69,21 @@ public sealed class WordsTests
         Assert.Equal(Pen.WidthOf("Jordan", new(15)), width);
     }
 
+    [Fact]
+    public void A_line_of_the_chat_stays_as_written_when_the_language_changes()
+    {
+        string[] said = [LineOf("Garage"), LineOf("1,500 or 1.500?")];
+        Wording.Speak(Words.In("de"), LanguageManager.CultureOf("de"));
+        string[] german = [.. said.Select(Wording.Of)];
+        Wording.Speak(Words.In("ar"), LanguageManager.CultureOf("ar"));
+        string[] arabic = [.. said.Select(Wording.Of)];
+        Wording.Speak(null);
+        Assert.Equal(said, german);
+        Assert.Equal(said, arabic);
+
+        static string LineOf(string text) => $"<color=#FFFFFF>Ann:</color> {PlayerText.HarmlessLine(text)}";
+    }
+
     /// <summary>Beside names, which stay, it is easily forgotten.</summary>
     [Fact]
     public void What_the_game_says_about_players_is_translated()

@@ -8,6 +8,9 @@ namespace Kestrava.Engine.Interface;
 /// </summary>
 public static partial class Wording
 {
+    /// <summary>A letter without looks. What begins or ends with it between two marks of a rich text stays as it was written, with its figures.</summary>
+    public const string Quote = "\u200B";
+
     const int MostKept = 4000;
 
     static readonly Dictionary<string, string> known = []; // also what stays as it is
@@ -72,11 +75,13 @@ public static partial class Wording
                 ? new(form, translation)
                 : sentences.Find(sentence => sentence.Fits(text));
         }
-        if (sentence is null) return Run().Replace(text, run => run.Length == text.Length ? WithItsMarks(text) : Translate(run.Value, words));
+        if (sentence is null)
+            return Run().Replace(text, run => IsQuoted(run.Value) ? run.Value : run.Length == text.Length ? WithItsMarks(text) : Translate(run.Value, words));
         string translated = sentence.In(text, words);
         return IsInCapitals(text) && !capitals.Contains(form) ? Capitals(translated) : translated;
     }
 
+    static bool IsQuoted(string text) => text.StartsWith(Quote, StringComparison.Ordinal) || text.EndsWith(Quote, StringComparison.Ordinal);
     static bool IsInCapitals(string text) => !text.Any(char.IsLower);
 
     /// <summary>The game writes 14,000.5; elsewhere it is 14.000,5 or 14 000,5. What only looks like it, as a version or an address, stays.</summary>
