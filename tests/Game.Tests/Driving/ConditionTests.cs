@@ -109,8 +109,8 @@ public sealed class ConditionTests : IDisposable
         Assert.Null(panel.Current);
     }
 
-    [Fact]
-    public void An_engine_warms_up_and_a_hot_one_loses_power()
+    /// <summary>It stands beside the player's own, and he simulates it.</summary>
+    static CarManager ParkAnnsCar()
     {
         var parked = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), car =>
         {
@@ -119,6 +119,25 @@ public sealed class ConditionTests : IDisposable
         }).Get<CarManager>()!;
         parked.carValuesManager.InitializeCar();
         parked.SetIgnitionState(true);
+        return parked;
+    }
+
+    [Fact]
+    public void Nobody_is_warned_of_a_tank_or_an_engine_that_he_does_not_drive()
+    {
+        var panel = new SceneObject("notices").Add<NotificationPanel>();
+        var parked = ParkAnnsCar();
+        (parked.fuelSystem.baselineIdleLitersPerHour, parked.heatSystem.overheatThreshold) = (1e6f, 26);
+        drive.Run(20, until: () => panel.IsVisible);
+        Assert.Null(panel.Current);
+        Assert.Equal(0, parked.carInternalState.CurrentFuel);
+        Assert.True(parked.heatSystem.CurrentTemperature > 26);
+    }
+
+    [Fact]
+    public void An_engine_warms_up_and_a_hot_one_loses_power()
+    {
+        var parked = ParkAnnsCar();
         drive.Run(20);
         Assert.Equal(25 + 0.36f * 17, parked.heatSystem.CurrentTemperature, 0.6f); // the rate itself takes three seconds
         Assert.InRange(parked.performanceScale, 0.85f, 0.9f);

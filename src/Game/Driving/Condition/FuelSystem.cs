@@ -134,11 +134,12 @@ public sealed class FuelSystem : EngineCondition
 
     // ---- running dry
 
+    /// <summary>Whoever simulates a parked car that he drives at has a tank of his own.</summary>
     void WarnWhenLow(float liters)
     {
         bool isLow = _cachedFuelTankCapacity > 0 && liters <= LowFuelPercentThreshold * _cachedFuelTankCapacity;
         if (!isLow) _lowFuelNotified = false;
-        else if (liters > 0 && !_lowFuelNotified && NotificationPanel.Instance is NotificationPanel panel)
+        else if (liters > 0 && !_lowFuelNotified && carManager.IsDrivenHere && NotificationPanel.Instance is NotificationPanel panel)
         {
             _lowFuelNotified = true;
             panel.Show(NotificationType.NotificationTime1, "LOW FUEL", "Range limited. Visit a station.", NotificationIcon.Fuel, 5);

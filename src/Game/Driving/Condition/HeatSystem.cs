@@ -162,7 +162,7 @@ public sealed class HeatSystem : EngineCondition
     void WarnWhenHot(float temperature)
     {
         if (temperature < overheatThreshold - 5) _overheatNotified = false;
-        if (temperature <= overheatThreshold || _overheatNotified) return;
+        if (temperature <= overheatThreshold || _overheatNotified || !carManager.IsDrivenHere) return;
         _overheatNotified = true;
         if (NotificationPanel.Instance is NotificationPanel panel)
             panel.Show(NotificationType.NotificationTime1, "ENGINE OVERHEAT", "Performance reduced. Cool down!", NotificationIcon.Heat, 5);
