@@ -57,7 +57,10 @@ public static partial class StatisticsTracker
     // ---- drifting and jumping
 
     public static void AddDriftStreak(float meters) { if (Stats is { } all) Add(DriftStreakMeters, ref all.DriftStreakMeters, meters); }
-    public static void TryUpdateDriftStreak(float meters) { if (Stats is { } all) Raise(DriftStreakMeters, ref all.DriftStreakMeters, meters); }
+
+    /// <summary>Records in whole metres, as their tasks read: 39.6 m stand there as 40 of 40.</summary>
+    public static void TryUpdateDriftStreak(float meters) { if (Stats is { } all) Raise(DriftStreakMeters, ref all.DriftStreakMeters, MathF.Round(meters)); }
+
     public static void AddDriftTotal(float meters) { if (Stats is { } all) Add(DriftTotalMeters, ref all.DriftTotalMeters, meters); }
     public static void AddDriftCombo() { if (Stats is { } all) Add(DriftCombos, ref all.DriftCombos); }
     public static void AddDriftCash(int cash) { if (Stats is { } all) Add(DriftCashEarned, ref all.DriftCashEarned, cash); }
@@ -71,7 +74,7 @@ public static partial class StatisticsTracker
 
     public static void AddJump(int count) { if (Stats is { } all) Add(JumpCount, ref all.JumpCount, count); }
     public static void AddJumpStreak(float meters) { if (Stats is { } all) Add(JumpStreakMeters, ref all.JumpStreakMeters, meters); }
-    public static void TryUpdateJumpStreak(float meters) { if (Stats is { } all) Raise(JumpStreakMeters, ref all.JumpStreakMeters, meters); }
+    public static void TryUpdateJumpStreak(float meters) { if (Stats is { } all) Raise(JumpStreakMeters, ref all.JumpStreakMeters, MathF.Round(meters)); }
     public static void AddJumpTotal(float meters) { if (Stats is { } all) Add(JumpTotalMeters, ref all.JumpTotalMeters, meters); }
     public static void AddJumpTrapUsed() { if (Stats is { } all) Add(JumpTrapsUsed, ref all.JumpTrapsUsed); }
 

@@ -463,9 +463,10 @@ public sealed class ProgressTests : PlayerWithMoney
     public void A_record_counts_although_the_game_was_left_at_once_or_nobody_had_asked_for_it_yet()
     {
         StatisticsTracker.TryUpdateTopSpeed(199.6f / UnitSettingsUtility.MsToKph); // the speedometer reads 200
+        StatisticsTracker.TryUpdateJumpStreak(39.6f); // its task reads 40
         ComeBack();
         GameLoop.Step(1);
-        Assert.Contains("two-hundred", Data.UnlockedAchievements);
+        Assert.Equal(["far-jump", "two-hundred"], Data.UnlockedAchievements.Order());
         Data.SkillQueueIndex = Content.Progress.Tasks.SkillTasks.FindIndex(task => task.Stat == BestTopSpeedKph);
         Wait(13);
         GameLoop.Step(1);
