@@ -7,8 +7,11 @@ namespace Kestrava.Game.Menus.Play;
 /// <summary>The rooms that can be seen, and the way into a private one.</summary>
 public sealed class JoinPanelManager : Component
 {
+    const string NoRoom = "No room in your language yet.\nOpen the first one, and others will find you.";
+
     [Needed] public Area roomListParent = null!;
     [Needed] public SceneObject roomList = null!, noRoomToJoinPanel = null!;
+    [Needed] public Text noRoomText = null!;
     [Needed] public InputField passInput = null!;
     [Needed] public Button joinByPassButton = null!, noRoomCreateButton = null!;
     [Needed] public PlayPanelManager playPanelManager = null!;
@@ -36,8 +39,13 @@ public sealed class JoinPanelManager : Component
         playPanelManager.OnFilteredRoomsUpdated -= DisplaySessions;
     }
 
-    void ShowAccess(NetworkConnectionManager.ConnectionState state) =>
-        joinByPassButton.IsInteractable = noRoomCreateButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
+    /// <summary>The list is empty too when nobody answers.</summary>
+    void ShowAccess(NetworkConnectionManager.ConnectionState state)
+    {
+        bool isConnected = state == NetworkConnectionManager.ConnectionState.Connected;
+        joinByPassButton.IsInteractable = noRoomCreateButton.IsInteractable = isConnected;
+        noRoomText.Content = isConnected ? NoRoom : "No connection";
+    }
 
     /// <summary>A list that says the same stays: a finger may be on it.</summary>
     public void DisplaySessions(List<SessionInfo> sessions)

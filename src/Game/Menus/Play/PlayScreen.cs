@@ -108,7 +108,7 @@ public static class PlayScreen
 
         var empty = view.Column(22);
         (empty.Grow, empty.Object.Get<Column>()!.Align) = (1, 0.5f);
-        empty.Nothing(Icons.Players, "No room in your language yet.\nOpen the first one, and others will find you.");
+        join.noRoomText = empty.Nothing(Icons.Players, "").Object.FindInChildren<Text>()!;
         join.noRoomCreateButton = empty.MainButton("Create a room", Icons.Plus);
         join.noRoomCreateButton.Area.SizeDelta = new(0, 52);
         join.noRoomToJoinPanel = empty.Object;
