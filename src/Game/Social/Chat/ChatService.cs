@@ -66,9 +66,10 @@ public sealed partial class ChatService : Component
 
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
-    /// <summary>Whoever has left the room hears nothing more.</summary>
-    public static bool IsHeard(ChatChannel channel) => channel.Type != ChatChannel.ChannelType.Direct
-        || RoomRunner.Players.Any(player => RoomRunner.UserIdOf(player) == channel.OtherThan(LocalUserId));
+    /// <summary>Whoever has left the room hears nothing more, nor does a friend who drives elsewhere.</summary>
+    public static bool IsHeard(ChatChannel channel) => channel.Type == ChatChannel.ChannelType.Global
+        || RoomRunner.Players.Select(RoomRunner.UserIdOf).Any(user => channel.Type == ChatChannel.ChannelType.Friends
+            ? FriendManager.Instance?.GetFriendStatus(user) == FriendStatus.Friend : user == channel.OtherThan(LocalUserId));
 
     /// <summary>One's own line comes back like everybody else's.</summary>
     public void SendMessage(ChatChannel channel, string? text)

@@ -175,7 +175,8 @@ public sealed partial class ChatUIController : Component
         if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null || !NetworkConnectionManager.IsHeard()) return;
         if (!ChatService.IsHeard(_currentChannel))
         {
-            InfoToast.Show("This player cannot be reached now.");
+            InfoToast.Show(_currentChannel.Type == ChatChannel.ChannelType.Friends ? "None of your friends is in this room."
+                : "This player cannot be reached now.");
             return;
         }
         ChatService.Instance.SendMessage(_currentChannel, inputField.Text.Trim());
