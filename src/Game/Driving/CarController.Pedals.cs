@@ -132,6 +132,8 @@ public sealed partial class CarController
 
     public bool IsCruiseControlActive { get; private set; }
 
+    public bool IsPedalDown => gas > 0.05f || brake > 0.05f;
+
     public void ToggleCruiseControl()
     {
         if (IsCruiseControlActive) DeactivateCruiseControl();
@@ -164,7 +166,7 @@ public sealed partial class CarController
     bool KeepCruising()
     {
         if (!IsCruiseControlActive) return false;
-        if (gas > 0.05f || brake > 0.05f || speed < AUTO_DIR_STOP_THRESHOLD) DeactivateCruiseControl();
+        if (IsPedalDown || speed < AUTO_DIR_STOP_THRESHOLD) DeactivateCruiseControl();
         if (!IsCruiseControlActive || !isIgnitionOn) return false;
         throttle = Maths.Clamp01(cruiseController.Update(cruiseTargetSpeed, speed, Clock.FixedStep));
         return true;

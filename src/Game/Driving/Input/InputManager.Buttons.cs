@@ -89,7 +89,9 @@ public sealed partial class InputManager
     {
         bool wasOn = pedals.IsCruiseControlActive;
         pedals.ToggleCruiseControl();
-        if (!wasOn && !pedals.IsCruiseControlActive) InfoToast.Show("Too slow for cruise control.");
+        if (wasOn) return;
+        if (!pedals.IsCruiseControlActive) InfoToast.Show("Too slow for cruise control.");
+        else if (pedals.IsPedalDown) InfoToast.Show("Let go of the pedals first."); // or it ends at once
     });
 
     public Transmission.TransmissionMode GetCurrentTransmissionMode()
