@@ -96,7 +96,7 @@ public sealed partial class FriendPanelManager
         ShowResults(found?.Players is { Count: > 0 });
         if (found?.Players is not { Count: > 0 } players)
         {
-            Say(response.IsSuccess ? $"Nobody is called \"{PlayerText.HarmlessName(_lastSearchQuery)}\"."
+            Say(response.IsSuccess ? $"No other player is called \"{PlayerText.HarmlessName(_lastSearchQuery)}\"."
                 : "The search failed. Please try again.", isRefusal: true);
             return;
         }
