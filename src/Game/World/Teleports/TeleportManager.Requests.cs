@@ -21,6 +21,8 @@ public sealed partial class TeleportManager
 {
     readonly record struct OutgoingRequest(int requestId, PlayerRef target, float sideOffset, float backOffset, float intangibleSeconds);
 
+    const string NotDriving = "You must be driving to teleport.";
+
     public float defaultSideOffset = 5, defaultBackOffset; // m beside and before the other player
     public float defaultIntangibleSeconds = 3;
     public float responseTimeoutSeconds = 5;      // for which the other player is asked
@@ -50,9 +52,9 @@ public sealed partial class TeleportManager
             return;
         }
         if (_hasActiveOutgoing || !NetworkConnectionManager.IsHeard()) return;
-        if (!TryGetMyDrivenCar(out _))
+        if (WhyStay is { } reason)
         {
-            InfoToast.Show("You must be driving to teleport.");
+            InfoToast.Show(reason);
             return;
         }
         _activeOutgoing = new(_nextRequestId++, targetPlayer, sideOffset > 0 ? sideOffset : defaultSideOffset,
@@ -61,6 +63,10 @@ public sealed partial class TeleportManager
         _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
         Rpc_ReceiveTeleportRequest(targetPlayer, RoomRunner.LocalPlayer, _activeOutgoing.requestId);
     }
+
+    /// <summary>Null when he may go.</summary>
+    static string? WhyStay => !TryGetMyDrivenCar(out _) ? NotDriving
+        : EventStateController.Instance?.HasActiveSession == true ? "Leave the event first." : null;
 
     protected override void Frame()
     {
@@ -124,7 +130,7 @@ public sealed partial class TeleportManager
         if (requestId != live._activeOutgoing.requestId) return; // an answer to an older question
         live._hasActiveOutgoing = false;
         if (!approved) InfoToast.Show($"{ResolvePlayerName(responder)} declined your teleport request.");
-        else if (EventStateController.Instance?.HasActiveSession == true) InfoToast.Show("Leave the event first."); // begun since he asked
+        else if (WhyStay is { } reason) InfoToast.Show(reason); // an event may have begun since he asked
         else if (IsPose(responderWorldPosition, responderRotation))
             _ = TeleportMyVehicleNextTo(responderWorldPosition, responderRotation, live._activeOutgoing.sideOffset,
                 live._activeOutgoing.backOffset, live._activeOutgoing.intangibleSeconds);
@@ -149,7 +155,7 @@ public sealed partial class TeleportManager
     {
         if (!TryGetMyDrivenCar(out var car))
         {
-            InfoToast.Show("You must be driving to teleport.");
+            InfoToast.Show(NotDriving);
             return Task.CompletedTask;
         }
         var place = targetWorldPos + Vector3.Transform(new Vector3(sideOffset, 0, backOffset), targetRot);
