@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -123,8 +124,13 @@ public sealed class TrapHud : HudEntity
                 if (entry.IsValid && IsSame(entry.playerUserId, userId)) all[0] = own = own with { score = Math.Max(own.score, entry.score) };
                 else if (entry.IsValid) all.Add(new(entry.playerDisplayName, entry.playerUserId, entry.score));
         all.Sort(static (a, b) => b.score.CompareTo(a.score));
-        return [.. all.Select((one, place) => new RankedPlayer(place + 1, one == own && !name.Contains("You") ? $"{name} (You)" : one.name,
-            FormatScore(one.score, pass.unitLabel), one == own)).Where(static one => one.Place <= 2 || one.IsYou)];
+        int lastKnown = RoomRunner.Players.Count > 3 ? 2 : 3; // the room tells only its best two
+        return
+        [
+            .. all.Select((one, place) => new RankedPlayer(place < lastKnown ? place + 1 : 0,
+                one == own && !name.Contains("You") ? $"{name} (You)" : one.name, FormatScore(one.score, pass.unitLabel), one == own))
+                .Where(static one => one.Place is 1 or 2 || one.IsYou),
+        ];
     }
 
     /// <summary>The room's table keeps only the beginning of an id.</summary>
