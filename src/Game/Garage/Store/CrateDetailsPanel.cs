@@ -84,11 +84,15 @@ public sealed class CrateDetailsPanel : Component
         var chances = CrateService.GetDropChanceViews(CurrentCrate!);
         bool isInformation = CurrentState == PanelState.Information;
         if (isInformation || chances.Length == 0)
-            list.Text(chances.Length > 0 ? CrateService.Describe(CurrentCrate!) : HasAll, Letters.Body).Wraps = true;
+            list.Text(chances.Length > 0 ? CrateService.Describe(CurrentCrate!) : WhyEmpty(CurrentCrate!), Letters.Body).Wraps = true;
         if (isInformation) AddFacts(CurrentCrate!);
         else
             foreach (var line in chances) AddChance(line);
     }
+
+    /// <summary>One for a car that has everything is not for sale, but may be had already.</summary>
+    static string WhyEmpty(CrateDefinition crate) =>
+        CrateService.CanPurchase(crate, out string reason) || CrateService.GetOwnedCount(crate) > 0 ? HasAll : reason;
 
     void AddFacts(CrateDefinition crate)
     {
