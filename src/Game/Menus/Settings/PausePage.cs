@@ -76,7 +76,8 @@ public sealed class PausePage : Component
 
     static void OnRewardedAdClicked()
     {
-        if (DrivenKm < nextAdvertAtKm) InfoToast.Show($"Drive {KmForAdvert} km for the next advert.");
+        float left = nextAdvertAtKm - DrivenKm;
+        if (left > 0) InfoToast.Show($"Drive {MathF.Ceiling(left * 10) / 10:0.#} km for the next advert.");
         else AdsManager.ShowRewardedAd(Placement, PayForAdvert, static () => InfoToast.Show(InfoToast.ToastId.AdNotAvailable));
     }
 
