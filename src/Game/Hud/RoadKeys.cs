@@ -15,7 +15,7 @@ public static class RoadKeys
     public static readonly Hint Enter = new("ENTER", "≡"); // an event: A is the handbrake there
     public static readonly Hint OtherPrize = new("J", "↑"); // of a race that one opens
     public static readonly Hint Yes = new("Y", "↑"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
-    public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", ""), Gestures = new("B", "↑"), Players = new("TAB", "");
+    public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", ""), Gestures = new("B", "↑"), Jump = new("SPACE", "A"), Players = new("TAB", "");
     public static readonly Hint Keys = new("ALT", ""), Cursor = new("ALT", ""); // in the car, on foot
 
     /// <summary>All of them, in the order in which a driver learns them.</summary>
@@ -26,6 +26,6 @@ public static class RoadKeys
         ("Shift down", ShiftDown), ("Pause", Pause), ("Map", Map), ("Phone", Phone), ("Events", Events), ("Yes", Yes), ("No", No), ("Leave event", LeaveEvent),
         ("Headlights", Headlights), ("Left signal", SignalLeft), ("Right signal", SignalRight), ("Hazard lights", Hazard), ("Horn", Horn),
         ("Cruise control", Cruise), ("Ignition", Ignition), ("Lock the doors", Lock), ("Chat", Chat), ("Emoji", Emoji), ("Gestures", Gestures),
-        ("Players", Players), ("Show keys", Keys), ("Show cursor", Cursor),
+        ("Jump on foot", Jump), ("Players", Players), ("Show keys", Keys), ("Show cursor", Cursor),
     ];
 }
