@@ -101,10 +101,10 @@ public sealed class EventInfoHud : HudEntity
     {
         if (lane != null && threeStarMinValue > 0) lane.Part = Maths.Clamp01(CurrentValue / (threeStarMinValue * Headroom));
         rewardText.SetStars(!hasValue || CurrentValue <= 0 ? 0 : CurrentValue >= threeStarMinValue ? 3 : CurrentValue >= twoStarMinValue ? 2 : 1);
-        int tenths = hasValue ? Maths.RoundToInt(CurrentValue * 10) : -2; // a text is made only for a new one
+        int tenths = hasValue ? Maths.FloorToInt(CurrentValue * 10) : -2; // 11.96 s are not the 12 that a star asks for
         if (tenths == shownTenths) return;
         shownTenths = tenths;
-        valueText.Content = hasValue ? string.Format(CultureInfo.InvariantCulture, currentFormat, CurrentValue) : "";
+        valueText.Content = hasValue ? string.Format(CultureInfo.InvariantCulture, currentFormat, tenths / 10f) : "";
         valueText.Color = hasValue && CurrentValue < warningThreshold ? warningColor : normalColor;
     }
 
