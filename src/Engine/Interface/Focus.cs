@@ -290,6 +290,7 @@ public static class Focus
         var here = from.Area.BoundsOnScreen;
         Control? best = null;
         float most = 0, least = towards.X == 0 ? 0 : from is Choice or Slider or Toggle ? WellBeside : Beside;
+        var list = towards.X == 0 ? from.Object.FindInParents<ScrollView>() : null;
         foreach (var control in Candidates(panel))
         {
             if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;
@@ -301,6 +302,7 @@ public static class Focus
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
             if (gap == 0) nearness *= InLine;
             if (IsScrolledAway(control, from)) nearness *= OutOfSight;
+            if (list != null && !IsWithin(control.Object, list.Object)) nearness *= OutOfSight; // a list is left at its end, whatever lies over its edge
             if (straight <= least || nearness <= most) continue;
             if (towards.X != 0 && gap > 0 && there.Left <= start.X && start.X <= there.Right) continue; // that lies above or below
             most = nearness;

@@ -332,6 +332,26 @@ public class ControlTests
     }
 
     [Fact]
+    public void Down_goes_through_a_list_before_the_button_over_its_edge()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var window = panel.Child("window").Hang(At.TopLeft, 300, 250);
+        var content = window.Child("content").Hang(At.TopLeft, 300, 1000);
+        window.Object.Add<ScrollView>(view => view.Content = content);
+        Button[] cars = [.. Enumerable.Range(0, 10).Select(row => New<Button>(content, 0, row * 100))];
+        var away = New<Button>(panel, 0, 240);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Down); // shows where one is
+        foreach (var next in cars.Skip(1).Append(away))
+        {
+            Hand.Tap(Key.Down);
+            GameLoop.Step(0.01f);
+            Assert.True(next.ShowsFocus);
+        }
+    }
+
+    [Fact]
     public void Down_leads_to_the_top_of_a_column_that_stands_aside_and_right_never_to_the_left()
     {
         var panel = screen.Child("panel").Fill();
