@@ -175,6 +175,7 @@ void main() {
     Matter m = land(v, n);
 #else
     Matter m = things(v, n);
+    if (isBack && is(SurfaceLens)) m.rough = .9, m.metal = m.coat = 0.; // whoever sits in a car looks at the lining of its black pillars
     wet(m, n, is(SurfacePavement) || is(SurfaceKerb) ? 1. : .0);
 #endif
     color = lit(m, v, 0.);
