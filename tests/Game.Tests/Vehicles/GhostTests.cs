@@ -1,6 +1,7 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
@@ -62,6 +63,21 @@ public sealed class GhostTests
             Assert.Equal(nearest == 0, GroundedPlacementUtility.FitsAt(called.vehicleRigidbody, called.Transform.Position, Quaternion.Identity, own));
         }
         Assert.InRange(nearest, 4, 6);
+    }
+
+    [Fact]
+    public void Who_has_parked_on_an_empty_podium_can_drive_out_of_its_next_car()
+    {
+        TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
+        var parked = TestDrive.SpawnCar("coupe", new(0.5f, 0.05f, 1)).vehicleManager.vehicleRigidbody;
+        Run(1);
+        var before = parked.Position;
+        new SceneObject("podium").Add<PodiumSlot>(static podium => podium.offer = new() { modelCarId = "roadster" }).Present();
+        Run(2);
+        Assert.InRange(Vector3.Distance(before, parked.Position), 0, 0.02f);
+        parked.Teleport(new(20, 0.05f, 0), Quaternion.Identity);
+        Run(0.1f);
+        Assert.True(PhysicsWorld.Raycast(new(0, 0.8f, -10), Vector3.UnitZ, 20, out _, Layers.Mask("Car")));
     }
 
     /// <summary>Both sit at the wheel, she so many metres ahead of him.</summary>

@@ -6,6 +6,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
 
 namespace Kestrava.Game.Garage.Showroom;
@@ -20,6 +21,8 @@ public sealed partial class PodiumSlot : Component
 
     const float DisplaySpawnMatchRadius = 2; // metres, over the ground
     const float TagHeight = 1.95f, BodyHeight = 1.1f; // metres
+
+    static readonly Collider[] somebody = new Collider[1];
 
     [Needed] public PodiumCarOffer offer = null!;
     public Transform? purchaseSpawn; // where a bought car stands; else on the podium
@@ -40,10 +43,22 @@ public sealed partial class PodiumSlot : Component
         if (offer.visual is { } looks) display.Add<PodiumLivery>(livery => (livery.Car, livery.Looks) = (car.carId, looks));
         display.SetParent(Object, keepWorldPose: false);
         display.Layer = Layers.Car;
-        display.Add<BoxCollider>(body => (body.Size, body.Centre) = (new(1.9f, BodyHeight, 4.4f), new(0, 0.25f + BodyHeight / 2, 0)));
+        var body = display.Add<BoxCollider>(
+            box => (box.Size, box.Centre, box.IsEnabled) = (new(1.9f, BodyHeight, 4.4f), new(0, 0.25f + BodyHeight / 2, 0), false));
+        StartRoutine(BecomeSolid(body));
         TagController.New(display, TagHeight).ShowPrice($"{offer.ResolvePrice(car).amount:N0}", HandleBuyClicked);
         CharacterManager.OnPodiumPurchaseDelivery += HandleDelivery;
     }
+
+    /// <summary>Whoever has parked on the empty podium would be pushed through the floor: he drives out first.</summary>
+    static IEnumerator<Wait> BecomeSolid(BoxCollider body)
+    {
+        yield return Wait.Until(() => body == null || !IsSomebodyIn(body));
+        if (body != null) body.IsEnabled = true;
+    }
+
+    static bool IsSomebodyIn(BoxCollider body) => PhysicsWorld.OverlapBox(
+        body.Transform.TransformPoint(body.Centre), body.Size / 2, body.Transform.Rotation, somebody, IntangibilityUtility.IntangibleMask) > 0;
 
     public void Release()
     {
