@@ -272,6 +272,19 @@ public sealed class RaceTests : IDisposable
         Assert.False(peers[0].Ask(static () => Races.Session!.HasFinished(new(2))));
     }
 
+    /// <summary>He has changed his game, and stands at the finish when it starts, 60 m from the others.</summary>
+    [Fact]
+    public void Whoever_says_that_he_came_in_at_once_leaves_the_others_time_to_do_so()
+    {
+        Meet(Speed);
+        foreach (var peer in peers) peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 0);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        peers[1].Do(static () => Races.Session!.RequestSetFinishTime(0.5f));
+        Assert.True(town.RunUntil(() => peers[0].Ask(static () => Races.Session!.HasFinished(new(2)))), "Nobody believes him");
+        Assert.InRange(peers[0].Ask(static () => (Races.Session!.RaceEndTick - Races.Session.RaceStartTick) * RoomRunner.TickLength), 3, 4);
+    }
+
     /// <summary>He has changed his game, says that eight have come in already, and goes.</summary>
     [Theory]
     [InlineData(nameof(RaceSessionInstance.FinalResultCount))]

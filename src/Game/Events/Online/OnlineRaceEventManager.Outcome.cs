@@ -83,15 +83,24 @@ public abstract partial class OnlineRaceEventManager
     {
         float now = RaceTime(session);
         if (now < 0 || RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is not { } binding) return false;
-        var (course, driver) = (EnsureManifest(binding), CharacterManager.FindByPlayerRef(player));
-        if (course.Checkpoints is not [.., var line] gates) return true;
+        if (EnsureManifest(binding).Checkpoints is not [.., var line]) return true;
+        var driver = CharacterManager.FindByPlayerRef(player);
         if (driver == null) return false;
-        var first = gates[0].Transform.Position;
-        float lap = 0, toFirst = binding.DefaultStartPoints.Select(start => Vector3.Distance(start.Transform.Position, first)).DefaultIfEmpty().Min();
-        for (int i = 1; i < gates.Length; i++) lap += Vector3.Distance(gates[i - 1].Transform.Position, gates[i].Transform.Position);
         var place = (driver.currentVehicle is var car && car != null ? car.Transform : driver.Transform).Position;
-        return finishTime >= (toFirst + lap * course.Laps) / FastestCar
+        return finishTime >= FindLeastDistance(session) / FastestCar
             && Vector3.Distance(place, line.Transform.Position) <= NearTheLine + FastestCar * MathF.Max(now - finishTime, 0);
+    }
+
+    /// <summary>Metres straight from gate to gate, all laps.</summary>
+    protected static float FindLeastDistance(RaceSessionInstance session)
+    {
+        if (RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is not { } binding) return 0;
+        var course = EnsureManifest(binding);
+        if (course.Checkpoints is not [var first, ..] gates) return 0;
+        float lap = 0, toFirst = binding.DefaultStartPoints
+            .Select(start => Vector3.Distance(start.Transform.Position, first.Transform.Position)).DefaultIfEmpty().Min();
+        for (int i = 1; i < gates.Length; i++) lap += Vector3.Distance(gates[i - 1].Transform.Position, gates[i].Transform.Position);
+        return toFirst + lap * course.Laps;
     }
 
     /// <summary>s; whoever is not home by then has lost. Asked again when somebody has finished.</summary>

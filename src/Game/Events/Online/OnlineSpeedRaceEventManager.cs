@@ -10,6 +10,7 @@ namespace Kestrava.Game.Events.Online;
 public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerProvider
 {
     const float FinishComparisonEpsilon = 0.01f; // s
+    const float EasyPace = 20; // m/s
 
     public float longestRaceSeconds = 600, leastSecondsForTheLast = 60; // whoever stands still does not keep the course for ever
 
@@ -92,9 +93,11 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
 
     // ---- the result
 
-    /// <summary>As soon as the winner is home, the others have as long again.</summary>
+    /// <summary>
+    /// As soon as the winner is home, the others have as long again, and in any case as long as a slow car needs: he may have the fastest one, or say so.
+    /// </summary>
     protected internal override float GetRaceDuration(RaceSessionInstance session, float? firstFinish) =>
-        firstFinish is { } time ? time + MathF.Max(time, leastSecondsForTheLast) : longestRaceSeconds;
+        firstFinish is { } time ? MathF.Max(time + MathF.Max(time, leastSecondsForTheLast), FindLeastDistance(session) / EasyPace) : longestRaceSeconds;
 
     /// <summary>The fastest; within a hundredth of a second the one who came into the room first.</summary>
     protected override RaceResultEntry FindBest(List<RaceResultEntry> results)
