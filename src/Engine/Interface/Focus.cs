@@ -21,6 +21,7 @@ public static class Focus
     const float WellBeside = 0.7f; // for one who pulls a value beyond its end
     const float InLine = 3;       // how much nearer something seems that lies in the same row or column
     const float OutOfSight = 1e-3f; // how near something seems that a list has scrolled away
+    const float SamePlace = 2;    // pixels
     const float OfMiddles = 0.06f; // how much it counts where in it the middle lies: something wide is straight below all that stands above it
 
     static readonly List<FocusPanel> panels = [];
@@ -108,11 +109,12 @@ public static class Focus
     internal static void Open(FocusPanel panel)
     {
         changedAt = Clock.Frame;
-        int place = panels.Count;
-        while (!panel.StaysOnTop && place > 0 && panels[place - 1].StaysOnTop) place--;
-        panels.Insert(place, panel);
+        int at = panels.Count;
+        while (!panel.StaysOnTop && at > 0 && panels[at - 1].StaysOnTop) at--;
+        panels.Insert(at, panel);
         if (Panel != panel) return; // it has opened under a curtain
         panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
+        panel.Left = (row, place);
         Choose(FindFirst(panel));
         (isUntouched, row, openedAt) = (true, null, Clock.UnscaledTime);
         repeatsAt = double.MaxValue; // what is still held was meant for the screen below
@@ -126,6 +128,7 @@ public static class Focus
         if (!wasLast) return;
         openedAt = Clock.UnscaledTime; // what lay below it
         Set(panel.Returns != null && panel.Returns.IsActiveAndEnabled ? panel.Returns : null);
+        (row, place) = panel.Left; // the answer may have removed what was asked about
     }
 
     internal static void PointerPressed(SceneObject? over)
@@ -301,7 +304,11 @@ public static class Focus
             way = towards.X != 0 ? new(way.X, gap + MathF.Abs(way.Y) * OfMiddles) : new(gap + MathF.Abs(way.X) * OfMiddles, way.Y);
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
             if (gap == 0) nearness *= InLine;
-            if (IsScrolledAway(control, from)) nearness *= OutOfSight;
+            if (IsScrolledAway(control, from))
+            {
+                if (towards.X != 0 && gap > 0) continue; // far along a list that lies above or below
+                nearness *= OutOfSight;
+            }
             if (list != null && !IsWithin(control.Object, list.Object)) nearness *= OutOfSight; // a list is left at its end, whatever lies over its edge
             if (straight <= least || nearness <= most) continue;
             if (towards.X != 0 && gap > 0 && there.Left <= start.X && start.X <= there.Right) continue; // that lies above or below
@@ -359,26 +366,31 @@ public static class Focus
         int most = -1;
         foreach (var control in Candidates(panel))
         {
-            int worth = control.IsFirst ? 2 : control.LeadsAway || !IsWithin(control.Object, panel.Object) ? 0 : 1;
+            int worth = control.IsFirst ? 3 : control.LeadsAway || !IsWithin(control.Object, panel.Object) ? 0 : IsScrolledAway(control) ? 1 : 2;
             if (worth > most) (first, most) = (control, worth);
         }
         return most <= 0 && FindConfirming(panel) is Button named ? named : first; // it names the key, and may not be pressed yet
     }
 
-    /// <summary>Lists and buttons are often built anew by what was pressed on them. Whoever stood there stays there.</summary>
+    /// <summary>
+    /// Lists and buttons are often built anew by what was pressed on them. Whoever stood there stays there; if nothing does any more, he gets to the
+    /// chosen one, or to the nearest.
+    /// </summary>
     static Control? FindInPlace(FocusPanel panel)
     {
-        if (row == null || !IsWithin(row, panel.Object)) return null;
+        var around = row;
+        while ((object?)around != null && around.IsGone) around = around.Parent; // gone with what was pressed on it
+        if (around == null || !IsWithin(around, panel.Object)) return null;
         Control? next = null;
+        float least = float.MaxValue;
         foreach (var control in Candidates(panel))
         {
-            if (!IsWithin(control.Object, row)) continue;
-            if (control.IsFirst) return control;
-            if (next == null || Away(control) < Away(next)) next = control;
+            if (!IsWithin(control.Object, around)) continue;
+            float away = Vector2.Distance(MiddleOf(control), place);
+            if (control.IsFirst) away = MathF.Min(away, SamePlace);
+            if (away < least) (next, least) = (control, away);
         }
         return next;
-
-        static float Away(Control control) => Vector2.Distance(MiddleOf(control), place);
     }
 
     static List<Control> Candidates(FocusPanel panel)
@@ -420,6 +432,7 @@ public static class Focus
 public sealed class FocusPanel : Component
 {
     internal Control? Returns;
+    internal (SceneObject? Row, Vector2 Place) Left; // where it was
 
     /// <summary>The buttons round it can be reached too, see <see cref="FocusFrame"/>. A dialog keeps the keys to itself.</summary>
     public bool IsOpen;

@@ -271,6 +271,65 @@ public class ControlTests
     }
 
     [Fact]
+    public void Who_ticks_or_removes_one_of_a_list_stays_at_its_place()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        New<Button>(panel, 0, 0);
+        var list = panel.Child("list").Hang(At.TopLeft, 600, 300, y: 100);
+        var (names, ticked) = (new List<string> { "disc", "square", "star" }, "disc");
+        Build();
+        GameLoop.Step(0.01f);
+        Focus.Set(Find("square", "name"));
+        Hand.Tap(Key.Enter);
+        GameLoop.Step(0.5f);
+        Assert.True(Focus.Current == Find("square", "name"));
+
+        Focus.Set(Find("square", "bin"));
+        Hand.Tap(Key.Enter);
+        GameLoop.Step(0.5f); // the question is there
+        Hand.Tap(Key.Enter);
+        GameLoop.Step(0.5f);
+        Assert.Equal(["disc", "star"], names);
+        Assert.True(Focus.Current == Find("star", "bin"));
+
+        void Build()
+        {
+            list.Clear();
+            for (int i = 0; i < names.Count; i++)
+            {
+                string name = names[i];
+                var row = list.Child(name).Hang(At.TopLeft, 600, 50, y: i * 50);
+                var label = New<Button>(row, 0, 0);
+                (label.Object.Name, label.IsFirst) = ("name", name == ticked);
+                label.Clicked += Build; // one more is ticked, and the first still is
+                var bin = New<Button>(row, 300, 0);
+                bin.Object.Name = "bin";
+                bin.Clicked += () => Ask(name);
+            }
+        }
+
+        void Ask(string name)
+        {
+            var question = screen.Child("question").Fill();
+            question.Object.Add<FocusPanel>();
+            New<Button>(question, 0, 0).Clicked += () =>
+            {
+                question.Object.Destroy();
+                names.Remove(name);
+                Build();
+            };
+        }
+
+        Control Find(string name, string part)
+        {
+            var all = new List<Control>();
+            list.Object.FindInChildren(all);
+            return all.Find(control => control.Object.Name == part && control.Object.Parent!.Name == name)!;
+        }
+    }
+
+    [Fact]
     public void A_screen_begins_on_its_way_out_only_if_it_has_nothing_else()
     {
         var panel = screen.Child("panel").Fill();
