@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.CarValues;
@@ -47,6 +48,24 @@ public sealed class ComeBackTests : WholeGame
         Find<IntroCharacterCustomizationPanel>().finishButton.Press();
         Steps(5);
         Assert.Equal(MenuState.Profile, Menu.CurrentState);
+    }
+
+    [Fact]
+    public void Whoever_looks_into_the_store_while_he_dresses_finds_himself_on_the_stage_again()
+    {
+        Menu.GoToProfile();
+        Menu.GoToEditProfile();
+        Find<IntroNicknameSelectionPanel>().nextButton.Press();
+        Menu.GoStore();
+        Steps(5);
+        Assert.True(Stage.vehicleManager!.Object.IsActive);
+        Menu.GoBack();
+        Steps(5);
+        Assert.False(Stage.vehicleManager!.Object.IsActive);
+        Assert.NotNull(Find<PreviewCharacter>().Object.FindInChildren<SkinnedRenderer>());
+        Find<IntroCharacterCustomizationPanel>().finishButton.Press();
+        Steps(5);
+        Assert.Equal((MenuState.Profile, true), (Menu.CurrentState, Stage.vehicleManager!.Object.IsActive));
     }
 
     [Fact]

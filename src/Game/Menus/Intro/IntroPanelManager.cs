@@ -84,7 +84,13 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     }
 
     protected override void Destroyed() => APIManager.OnStartupProfilePrefillAvailable -= HandleStartupProfilePrefillAvailable;
-    protected override void Disabled() => SetIntroVisible(false);
+
+    /// <summary>What waited for the server has ended with the screen.</summary>
+    protected override void Disabled()
+    {
+        isFinishing = false;
+        SetIntroVisible(false);
+    }
 
     // ---- begin and end
 
@@ -159,6 +165,13 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         if (!HasInternalBack) return false;
         if (!isFinishing) ShowNicknameStep();
         return true;
+    }
+
+    /// <summary>From the store, to which the balances lead from here too.</summary>
+    public void ComeBack()
+    {
+        SetIntroVisible(true);
+        customizationPanelController.SetCharacterModel(_characterModelId);
     }
 
     void ShowNicknameStep()
