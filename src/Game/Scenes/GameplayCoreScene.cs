@@ -16,6 +16,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
@@ -34,6 +35,7 @@ public static class GameplayCoreScene
     {
         GameState.SetMenuState(false);
         GameAnalytics.LogGameEntered(GameAnalytics.GetOwnedCarModelId(UserDetails.Instance?.SelectedOwnedCarKey));
+        StatisticsTracker.ResetCurrentSessionStats();
         var road = AddDriversView();
         new SceneObject("Spawner").Add<GameSpawner>();
         new SceneObject("Own cars").Add<OwnedCarSwitchCoordinator>();
