@@ -49,6 +49,7 @@ public sealed class CameraManager : Component
         _currentVehicleManager = vehicle;
         _isDriver = isDriver;
         CurrentVehicleHolder = vehicle.Object.FindInChildren<VehicleCameraHolder>();
+        vehicleCameraMode.BindCarManager(vehicle.carManager); // also who looks from its seats feels its crashes
         bool isKept = preserveCameraIndex && CurrentCameraIndex >= 0 && CurrentCameraIndex < GetVehicleCameraCount();
         if (!isKept) CurrentCameraIndex = FollowView;
         if (TryActivateCameraIndex(CurrentCameraIndex, instant: true) || CurrentCameraIndex == FollowView) return;
@@ -70,6 +71,7 @@ public sealed class CameraManager : Component
             return;
         }
         SetCharacterMode(walker.Transform, walker.localCharacterController, SmoothTransitionTime);
+        vehicleCameraMode.DisableTracking(); // whoever drives it next crashes without him
     }
 
     /// <summary>Behind somebody on foot.</summary>

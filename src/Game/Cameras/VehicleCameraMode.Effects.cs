@@ -36,6 +36,7 @@ public sealed partial class VehicleCameraMode
             if (old.motionSync is MotionSync oldMotion) oldMotion.Jumped -= StartAnew;
             if (old.nitroSystem is NitroSystem oldNitro) oldNitro.OnNitroActiveChanged -= OnNitroChanged;
             if (old.wheelBumpDetector is WheelBumpDetector oldWheels) oldWheels.OnWheelBump -= OnWheelBump;
+            OnNitroChanged(false); // it may burn on
         }
         carManager = newCarManager;
         if (carManager == null) return;

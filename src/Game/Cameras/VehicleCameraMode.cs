@@ -135,7 +135,7 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         ClearEffects();
     }
 
-    public void OnExit() // the car's crashes go on shaking whatever view comes next
+    public void OnExit() // the car's crashes go on shaking whatever view of it comes next
     {
         tracking = false;
         if (host != null) host.cam.Subject = null;

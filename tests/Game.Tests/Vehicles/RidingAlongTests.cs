@@ -273,6 +273,32 @@ public sealed class RidingAlongTests : IDisposable
         Assert.InRange(distance, 4, 12);
     }
 
+    /// <summary>How much the camera shakes when the car flattens a fence.</summary>
+    static float Shake()
+    {
+        var shake = UnifiedCameraSystem.Instance!.crashShake;
+        shake.Reset();
+        Car!.carManager.ReportPropImpact(default, Vector3.UnitZ, new(0, 0, 20));
+        return shake.Intensity;
+    }
+
+    [Fact]
+    public void Whoever_sits_in_a_car_feels_its_crashes_from_every_view_and_whoever_has_lent_it_feels_none()
+    {
+        Ann.Do(static () => CameraTests.BuildCamera());
+        AllInAnnsSaloon();
+        Assert.InRange(Ann.Ask(Shake), 0.1f, 1);
+        Ann.Do(static () => CameraManager.Instance!.SwitchToCamera(0));
+        Ann.Do(DriveOwn, "coupe");
+        Assert.True(town.RunUntil(() => Ann.Ask(static () => VehicleManager.All.Count == 1 && Car!.carManager.carValuesManager.carId == "coupe"), 10));
+        town.Run(1);
+        Assert.Equal(0, Ann.Ask(static () => CameraManager.Instance!.CurrentCameraIndex));
+        Assert.InRange(Ann.Ask(Shake), 0.1f, 1);
+        Ann.Do(static () => Me.ExitVehicle());
+        town.Run(3);
+        Assert.Equal(0, Ann.Ask(Shake));
+    }
+
     static float Yaw() => Maths.ToEuler(Me.Transform.Rotation).Y;
 
     [Fact]
