@@ -30,6 +30,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     SuspensionSettings stockSettings, enteredSettings, previewSettings;
     readonly ScreenVisit _visit = new();
     bool _wasStockAtEntry, _madeChangeDuringVisit;
+    (string Car, SuspensionSettings Entered, SuspensionSettings Tried, int Category)? unsaved; // when the player last went on from here
 
     public static void Build(Area screen)
     {
@@ -100,6 +101,8 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     {
         CarValuesManager.ChosenElsewhere -= ShowCar;
         EndVisitIfActive();
+        unsaved = carValuesManager != null && HasPreviewChanges
+            ? (carValuesManager.ownedCarKey, enteredSettings, previewSettings, category.Chosen) : null;
         DiscardPreviewChanges();
         (carValuesManager, _suspensionManager) = (null, null);
     }
@@ -215,6 +218,17 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     public string? QuestionBeforeBack => HasPreviewChanges ? "Leave without saving the suspension?" : null;
 
     public bool HandleBackButton() => false;
+
+    /// <summary>A look into the store is no goodbye: what was tried out is there again.</summary>
+    public void ComeBack()
+    {
+        if (unsaved is not var (car, entered, tried, page) || !CanEditSuspension || car != carValuesManager!.ownedCarKey
+            || !SliderData.AreAlike(entered, enteredSettings)) return;
+        previewSettings = tried;
+        category.SetWithoutNotifying(page);
+        ShowSliders();
+        Preview(steers: false);
+    }
 
     public void EndVisitIfActive()
     {

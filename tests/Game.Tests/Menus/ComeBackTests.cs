@@ -11,6 +11,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
@@ -66,6 +67,31 @@ public sealed class ComeBackTests : WholeGame
         Find<IntroCharacterCustomizationPanel>().finishButton.Press();
         Steps(5);
         Assert.Equal((MenuState.Profile, true), (Menu.CurrentState, Stage.vehicleManager!.Object.IsActive));
+    }
+
+    [Fact]
+    public void Whoever_looks_into_the_store_finds_his_springs_and_his_room_as_he_left_them()
+    {
+        Menu.GoSuspension();
+        var springs = Menu.suspensionPanel!.Get<SuspensionPanelManager>()!;
+        var slider = springs.Object.FindInChildren<Slider>()!;
+        slider.Value = slider.Minimum;
+        Assert.True(springs.HasPreviewChanges);
+        Menu.GoStore();
+        Assert.False(springs.HasPreviewChanges);
+        Menu.GoBack();
+        Assert.Equal((true, slider.Minimum), (springs.HasPreviewChanges, springs.Object.FindInChildren<Slider>()!.Value));
+
+        Menu.GoToMainMenu();
+        Menu.GoSuspension();
+        Assert.False(springs.HasPreviewChanges);
+        Menu.GoToMainMenu();
+        Menu.GoPlay();
+        var play = Menu.playPanel!.Get<PlayPanelManager>()!;
+        play.ShowCreateRoomView();
+        Menu.GoStore();
+        Menu.GoBack();
+        Assert.Equal(PlayPanelManager.PlayView.CreateRoom, play.currentView);
     }
 
     [Fact]

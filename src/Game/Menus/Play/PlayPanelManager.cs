@@ -16,6 +16,8 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
 
     IReadOnlyList<SessionInfo> _rawRoomList = [];
 
+    PlayView leftView;
+
     public PlayView currentView { get; private set; }
     public List<SessionInfo> FilteredRooms { get; private set; } = [];
     public event Action<List<SessionInfo>>? OnFilteredRoomsUpdated;
@@ -89,8 +91,12 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
 
     public void HideMenuState(SceneObject? panelRoot)
     {
+        leftView = currentView;
         if (panelRoot != null) panelRoot.SetActive(false);
     }
+
+    /// <summary>With the name of his room half written, the player has only looked into the store.</summary>
+    public void ComeBack() => Open(leftView);
 
     // ---- rooms
 
