@@ -130,7 +130,8 @@ public sealed partial class VehicleManager
     {
         get
         {
-            if (UsedInstance == null || UsedInstance == this || !UsedInstance.IsUnderway || PassengerCount > 0 || IsIntangible) return false;
+            if (UsedInstance == null || UsedInstance == this || !UsedInstance.IsUnderway || PassengerCount > 0 || IsIntangible || isOutOfReach)
+                return false;
             var (way, velocity) = (Transform.Position - UsedInstance.Transform.Position, UsedInstance.vehicleRigidbody.Velocity);
             float meetsAfter = Vector3.Dot(way, velocity) / MathF.Max(velocity.LengthSquared(), 1);
             return Vector3.DistanceSquared(way, velocity * Math.Clamp(meetsAfter, 0, LooksAhead)) < PassesBy * PassesBy;

@@ -75,10 +75,10 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     /// <summary>
     /// When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road, or a stranger
-    /// spoil a race.
+    /// spoil a race, be it with a car that he has left on its course.
     /// </summary>
     bool IsNoObstacle => carManager.motionSync.IsAstray
-        || !HasRuntimeStateAuthority && RaceSessionTracker.Instance?.AreApart(RoomRunner.LocalPlayer, NetworkedObject.StateAuthority) == true;
+        || RaceSessionTracker.Instance?.AreApart(RoomRunner.LocalPlayer, HasDriver ? NetworkedObject.StateAuthority : PlayerRef.None) == true;
 
     bool isOutOfReach; // on this peer only
 

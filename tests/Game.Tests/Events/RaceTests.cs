@@ -368,23 +368,32 @@ public sealed class RaceTests : IDisposable
         Everybody("Nobody is a ghost", static () => State == RaceSessionState.Active && !VehicleManager.UsedInstance!.IsIntangible, 8);
     }
 
-    /// <summary>Cid takes no part, and bars the way to the finish with his car or with himself.</summary>
+    public enum Bar { ByDriving, OnFoot, ByParking }
+
+    /// <summary>Cid takes no part, and bars the way to the finish with himself or with his car, in which he sits or not.</summary>
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void Strangers_cannot_spoil_a_race(bool isOnFoot)
+    [InlineData(Bar.ByDriving)]
+    [InlineData(Bar.OnFoot)]
+    [InlineData(Bar.ByParking)]
+    public void Strangers_cannot_spoil_a_race(Bar how)
     {
         Meet(Speed);
         var stranger = peers[2];
         peers.RemoveAt(2);
         OpenLobby();
         Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
-        if (isOnFoot) stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
+        if (how == Bar.OnFoot) stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
         town.Run(6); // until nobody is a ghost because of the start
         stranger.Do(BarTheWay);
+        if (how == Bar.ByParking)
+        {
+            stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
+            Assert.True(town.RunUntil(() => stranger.Ask(static () => HisCar.NetworkedObject.StateAuthority.IsNone)));
+        }
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
         Everybody("Both are home", static () => Races.Session == null && Screens.resultView.IsVisible, 10);
         Assert.InRange(stranger.Ask(static () => CharacterManager.LocalInstance!.Transform.Position.Z), 38, 42);
+        if (how != Bar.OnFoot) Assert.InRange(stranger.Ask(static () => HisCar.Transform.Position.Z), 39, 41);
 
         static void BarTheWay()
         {
@@ -393,6 +402,8 @@ public sealed class RaceTests : IDisposable
             else stranger.currentVehicle!.vehicleRigidbody.Teleport(new(2.5f, 0.05f, 40), Quaternion.CreateFromYawPitchRoll(MathF.PI / 2, 0, 0));
         }
     }
+
+    static VehicleManager HisCar => VehicleManager.FindVehicleOwnedBy("cid")!;
 
     /// <summary>He has changed his game, and keeps the list of races as well.</summary>
     [Fact]
