@@ -145,7 +145,8 @@ public sealed partial class CarSoundManager : Component
         if (surface.source != null) surface.source.Clip = ClipOf(FindGround());
         ApplyLoopRatio(surface, surface.RatioOf(speed), tireVolume);
         bool discsRub = carManager.BrakeLight && metresPerSecond > SlowestRub; // the same pedal also drives backwards
-        ApplyLoopRatio(brake, discsRub ? brake.RatioOf(MathF.Max(InputManager.BrakeInput, InputManager.GasInput) * 100) : 0, tireVolume);
+        float pedal = carManager.IsDrivenHere ? MathF.Max(InputManager.BrakeInput, InputManager.GasInput) : 1; // no passenger has a foot on it
+        ApplyLoopRatio(brake, discsRub ? brake.RatioOf(pedal * 100) : 0, tireVolume);
         UpdateSignals();
     }
 

@@ -4,6 +4,7 @@ using Kestrava.Engine.Physics;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Sounds;
@@ -105,6 +106,17 @@ public sealed class HeardByOthersTests : IDisposable
         ann.Do(static () => Street.Car!.SetIgnitionState(false));
         town.Run(0.5);
         Assert.False(bob.Ask(static () => Street.Engine.Object.IsActive));
+    }
+
+    [Fact]
+    public void Bob_hears_Anns_brakes_when_he_rides_with_her()
+    {
+        bob.Do(static () => References.SetCurrentVehicle(Street.Car!.vehicleManager));
+        ann.Do(static () => InputManager.GasInput = 1);
+        town.Run(4);
+        Assert.False(bob.Ask(static () => Street.Car!.carSoundManager.brake.source!.IsPlaying));
+        ann.Do(static () => (InputManager.GasInput, InputManager.BrakeInput) = (0, 1));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car!.carSoundManager.brake.source!.IsPlaying), 1));
     }
 
     [Fact]
