@@ -101,6 +101,23 @@ public sealed class OfflineEventTests : IDisposable
         Assert.Equal(said, InfoToast.Instance!.infoToastText.Content);
     }
 
+    [Fact]
+    public void Whoever_strays_from_the_course_reads_why_its_line_is_gone()
+    {
+        InfoToast.Build(Canvas.New("toast").Area);
+        LayRound();
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        Assert.Equal("", SaidAt(new(100, 1, 45)));
+        Assert.Equal("You left the course. Go back to it.", SaidAt(new(300, 1, 45)));
+
+        string SaidAt(Vector3 place)
+        {
+            car.Transform.Position = place;
+            for (int frame = 0; frame < 3; frame++) GameLoop.Step(1 / 60f);
+            return InfoToast.Instance!.infoToastText.Content;
+        }
+    }
+
     void LayRound()
     {
         (Vector3, Vector3)[] square =

@@ -58,6 +58,9 @@ public sealed class EventRaceCheckpoint : HologramObject
         if (ahead > 0 && ahead < gatesPerLap - 1 && isOnTheWay) InfoToast.Show("You missed a gate. Go back for it.", MissedSeconds, Icons.Warning);
     }
 
+    /// <summary>The line on the road ends for him, and without a word he wouldn't know why.</summary>
+    public static void TellOfStraying() => InfoToast.Show("You left the course. Go back to it.", MissedSeconds, Icons.Warning);
+
     /// <summary>What the gate adds to the clock. A finish adds nothing, and a race has no clock to add to.</summary>
     public void Populate(float bonusSeconds)
     {

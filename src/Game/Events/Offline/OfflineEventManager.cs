@@ -216,7 +216,8 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     protected override void Frame()
     {
         if (!IsRunning || activeSession is null) return;
-        if (courseProgress is not null && vehicle != null) courseProgress.Track(vehicle.Transform.Position, vehicle.vehicleRigidbody.Velocity);
+        if (courseProgress is not null && vehicle != null && courseProgress.Track(vehicle.Transform.Position, vehicle.vehicleRigidbody.Velocity))
+            EventRaceCheckpoint.TellOfStraying();
         if (!HasCountdownTimer) return;
         timeRemaining = MathF.Max(0, timeRemaining - Clock.FrameTime);
         RaiseTimer();

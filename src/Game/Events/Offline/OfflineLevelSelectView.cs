@@ -59,7 +59,7 @@ public sealed class OfflineLevelSelectView : EventUIPanel
     {
         int index = entries.FindIndex(level => level.EventKey == eventKey && level.IsUnlocked);
         SelectedEventKey = index < 0 ? "" : eventKey;
-        for (int i = 0; i < cards.Length; i++) cards[i].IsChosen = i == index;
+        for (int i = 0; i < cards.Length; i++) cards[i].IsChosen = cards[i].IsHere = i == index; // Enter on it starts the level
     }
 
     void Press(EventPress press)

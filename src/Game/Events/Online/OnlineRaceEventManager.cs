@@ -270,7 +270,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     {
         if (Context is { HasBegun: true, HasFinished: false, IsLeaving: false, IsHere: true } context && context.Car == null)
             RequestExit(); // whoever lost a borrowed one to its owner: the others would wait for him
-        if (progress is not null && Context is { Car: var car } && car != null) progress.Track(car.Transform.Position, car.vehicleRigidbody.Velocity);
+        if (progress is not null && Context is { Car: var car, HasFinished: var isHome } && car != null
+            && progress.Track(car.Transform.Position, car.vehicleRigidbody.Velocity) && !isHome) EventRaceCheckpoint.TellOfStraying();
     }
 
     void Go(SessionContext context)

@@ -156,17 +156,14 @@ public static class BasicWidgets
         Control<Button, ButtonLook>(parent, label.Length > 0 ? label : "Button", (button, look) =>
         {
             (look.Control, look.Label, look.Icon, look.Kind, look.Hint, button.IsFirst) = (button, label, icon, kind, hint, kind == ButtonKind.Main);
+            button.Confirms = hint == Hint.Confirm;
             button.LeadsAway = icon == Icons.Back || icon == Icons.Close;
             ButtonTapSound.Add(button, kind == ButtonKind.Main ? ButtonTapSound.Confirm : icon == Icons.Back ? ButtonTapSound.Back : ButtonTapSound.Tap);
         });
 
     /// <summary>What to press next. A screen has one at most.</summary>
-    public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default)
-    {
-        var button = parent.Button(label, icon, ButtonKind.Main, hint);
-        button.Confirms = hint == Hint.Confirm;
-        return button;
-    }
+    public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default) =>
+        parent.Button(label, icon, ButtonKind.Main, hint);
 
     /// <summary>A square button with only an icon. Fingers hit it beside its edge too.</summary>
     public static Button IconButton(this Area parent, Icon icon, float size = 40, ButtonKind kind = ButtonKind.Quiet)

@@ -16,10 +16,11 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
     float _smoothedSpeed;
     float? _lastVisualDistance;
 
-    public void Track(Vector3 worldPosition, Vector3 worldVelocity)
+    /// <summary>True in the moment in which the car strays from the course.</summary>
+    public bool Track(Vector3 worldPosition, Vector3 worldVelocity)
     {
         var points = _course.Points;
-        if (points.Length < 2) return;
+        if (points.Length < 2) return false;
         var local = courseTransform.InverseTransformPoint(worldPosition);
         int segment = FindClosestSegment(local, points), next = (segment + 1) % points.Length;
         RoadLinePoint a = points[segment], b = points[next];
@@ -33,8 +34,10 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
 
         bool isNear = Vector3.DistanceSquared(worldPosition, closest) <= renderer.MaximumCourseDistance * renderer.MaximumCourseDistance;
         if (isNear && _course.IsClosed && _lastVisualDistance is { } last) distance = UnwrapClosedDistance(distance, last, _course.Length);
+        bool strays = !isNear && _lastVisualDistance is not null;
         _lastVisualDistance = isNear ? distance : null;
         renderer.OnCourseProgress(distance, _smoothedSpeed, isNear);
+        return strays;
     }
 
     int FindClosestSegment(Vector3 position, RoadLinePoint[] points)
