@@ -124,6 +124,18 @@ public class TextTests
         Assert.True(shape.Points.MinBy(static point => point.Y).X > shape.TightBounds.MidX);
     }
 
+    [Theory]
+    [InlineData("١٠٠٠")] // only the one is tall
+    [InlineData("ـ ١٠٠٠")] // behind a letter that runs to the left
+    [InlineData("١٠٠٫٠٠")]
+    public void Arabic_figures_begin_at_the_left(string words)
+    {
+        using var shape = TextOutline.Of(words, Weight.Medium, 10);
+        float one = shape.Points.MinBy(static point => point.Y).X;
+        Assert.InRange(one, shape.TightBounds.Left, shape.TightBounds.MidX);
+        Assert.DoesNotContain(shape.Points, point => point.X < one - 3);
+    }
+
     [Fact]
     public void Korean_is_drawn_also_where_no_font_has_it()
     {

@@ -57,7 +57,7 @@ sealed class TextBlock
         SKPathBuilder? outline = null)
     {
         this.outline = outline;
-        style = style.Calmed(text);
+        if (outline is null) style = style.Calmed(text);
         Bare = RichText.Read(text, style.Size, isLiteral, spans);
         Grow(ref advances, Bare.Length + 1);
         Grow(ref levels, Bare.Length + 1);
@@ -105,8 +105,9 @@ sealed class TextBlock
             var last = runs.Count > 0 ? runs[^1] : default;
             bool goesOn = runs.Count > 0 && last.Span == spans[span] && last.Level == levels[at] && Bare[at] != '\n' && Bare[last.Start] != '\n'
                 && (isShared || script is null || script == itsScript);
-            bool isDigit = char.IsAsciiDigit(Bare[at]); // the same ones in every language, whatever font stands beside them
-            var typeface = goesOn && isShared && !isDigit && last.Typeface.Has(character) ? last.Typeface
+            // digits are the same in every language, whatever font stands beside them, and a space behind an emoji is as wide as elsewhere
+            bool isOwn = char.IsAsciiDigit(Bare[at]) || character == ' ' && script is null;
+            var typeface = goesOn && isShared && !isOwn && last.Typeface.Has(character) ? last.Typeface
                 : isLetterless ? Typeface.Own(weight) : Typeface.For(character, weight);
             if (goesOn && ReferenceEquals(typeface, last.Typeface)) runs[^1] = last with { End = at + length };
             else
@@ -258,11 +259,7 @@ sealed class TextBlock
         {
             Subpixel = true, Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None,
         };
-        for (int i = 0; outline is not null && i < count; i++)
-        {
-            using var letter = font.GetGlyphPath(ids[i]);
-            if (letter is not null) outline.AddPath(letter, SKMatrix.CreateTranslation(from + places[i].X, places[i].Y));
-        }
+        for (int i = 0; outline is not null && i < count; i++) TextOutline.AddLetter(outline, font, ids[i], new(from + places[i].X, places[i].Y));
         using var builder = new SKTextBlobBuilder();
         builder.AddPositionedRun(ids[..count], font, places[..count]);
         pieces.Add(new(builder.Build(), null, run.Span.Color, new(from, baseline), run.Span.Size));

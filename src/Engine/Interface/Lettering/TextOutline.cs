@@ -7,6 +7,8 @@ public static class TextOutline
 {
     const float Size = 1000; // letters are spaced in whole units
 
+    static readonly Dictionary<(SKTypeface Face, ushort Letter), SKPath> emoji = [];
+
     /// <summary>Arabic, Hebrew, Hindi and others: a word is more than its letters in a row.</summary>
     public static bool IsJoined(string words) => Writing.IsJoined(words);
 
@@ -37,6 +39,55 @@ public static class TextOutline
             whole.AddPath(path);
             at += font.MeasureText(run);
             i = end;
+        }
+    }
+
+    internal static void AddLetter(SKPathBuilder whole, SKFont font, ushort letter, SKPoint at)
+    {
+        using var path = font.GetGlyphPath(letter);
+        if (path is { IsEmpty: false }) whole.AddPath(path, SKMatrix.CreateTranslation(at.X, at.Y));
+        else
+        {
+            if (!emoji.TryGetValue((font.Typeface, letter), out var shape)) emoji[(font.Typeface, letter)] = shape = CutOut(font.Typeface, letter);
+            whole.AddPath(shape, SKMatrix.CreateScaleTranslation(font.Size, font.Size, at.X, at.Y));
+        }
+    }
+
+    /// <summary>Emoji are pictures in many fonts. Their bright parts are the shape, and of a dark one all of it. It is one unit large.</summary>
+    static SKPath CutOut(SKTypeface face, ushort letter)
+    {
+        const int Side = 320, Em = 200, Left = 20, Foot = 240, Bright = 120; // pixels; the last one of 255
+        using var picture = new SKBitmap(Side, Side, SKColorType.Rgba8888, SKAlphaType.Premul);
+        using var canvas = new SKCanvas(picture);
+        using var font = new SKFont(face, Em);
+        using var text = new SKTextBlobBuilder();
+        text.AddRun([letter], font, new SKPoint(Left, Foot));
+        using var blob = text.Build();
+        using var ink = new SKPaint { Color = SKColors.White };
+        canvas.Clear();
+        canvas.DrawText(blob, 0, 0, ink);
+        canvas.Flush();
+
+        var pixels = picture.Pixels;
+        int seen = pixels.Count(IsSeen), bright = pixels.Count(IsBright);
+        using var region = new SKRegion();
+        region.SetRects([.. RowsOf(pixels, bright > seen / 4 ? IsBright : IsSeen)]);
+        var path = region.GetBoundaryPath() ?? new SKPath(); // a space has none
+        path.Transform(SKMatrix.CreateTranslation(-Left, -Foot).PostConcat(SKMatrix.CreateScale(1f / Em, 1f / Em)));
+        return path;
+
+        static bool IsSeen(SKColor pixel) => pixel.Alpha > 127;
+        static bool IsBright(SKColor pixel) => IsSeen(pixel) && Math.Max(pixel.Red, Math.Max(pixel.Green, pixel.Blue)) > Bright;
+
+        static IEnumerable<SKRectI> RowsOf(SKColor[] pixels, Func<SKColor, bool> isPart)
+        {
+            for (int i = 0; i < pixels.Length; i++)
+            {
+                int first = i, end = (i / Side + 1) * Side;
+                while (i < end && isPart(pixels[i])) i++;
+                if (i > first) yield return SKRectI.Create(first % Side, first / Side, i - first, 1);
+                if (i == end) i--; // the next row begins there
+            }
         }
     }
 }

@@ -19,11 +19,14 @@ static class Writing
         script == Script.Common || script == Script.Inherited || script == Script.Unknown;
 
     public static bool RunsLeft(int character) =>
-        character is >= 0x0590 and <= 0x08FF or >= 0xFB1D and <= 0xFDFF or >= 0xFE70 and <= 0xFEFC or >= 0x10800 and <= 0x10FFF;
+        character is >= 0x0590 and <= 0x08FF and not (>= 0x0660 and <= 0x066C or >= 0x06F0 and <= 0x06F9) // Arabic figures run to the right
+            or >= 0xFB1D and <= 0xFDFF or >= 0xFE70 and <= 0xFEFC or >= 0x10800 and <= 0x10FFF;
 
-    /// <summary>Whether letters change beside each other, or run to the left, so that a word is more than its letters in a row.</summary>
-    public static bool IsJoined(string text) =>
-        text.Any(static letter => RunsLeft(letter) || letter is >= '\u0900' and <= '\u109F' or >= '\u1780' and <= '\u18AF');
+    /// <summary>
+    /// Whether letters change beside each other, run to the left, or form one emoji together, so that a word is more than its letters in a row.
+    /// </summary>
+    public static bool IsJoined(string text) => text.Any(static letter => RunsLeft(letter) || char.IsSurrogate(letter)
+        || letter is >= '\u0900' and <= '\u109F' or >= '\u1780' and <= '\u18AF' or >= '\u2300' and <= '\u2BFF' or '\uFE0F');
 
     public const byte Right = 0, Left = 1;
     const byte Figure = 2, Neutral = 3; // where a character wants to run
@@ -65,7 +68,7 @@ static class Writing
         bool follows = at > 0 && char.IsDigit(text[at - 1]), precedes = at + 1 < text.Length && char.IsDigit(text[at + 1]);
         return text[at] switch
         {
-            ':' or '.' or ',' or '/' => follows && precedes,
+            ':' or '.' or ',' or '/' or '٫' or '٬' => follows && precedes,
             '+' or '-' or '−' => precedes && !follows,
             '%' or '٪' or '°' => follows || precedes,
             _ => false,
