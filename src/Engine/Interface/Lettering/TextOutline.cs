@@ -57,6 +57,7 @@ public static class TextOutline
     static SKPath CutOut(SKTypeface face, ushort letter)
     {
         const int Side = 320, Em = 200, Left = 20, Foot = 240, Bright = 120; // pixels; the last one of 255
+        const float Share = 0.8f; // larger ones reach over the edge of a plate
         using var picture = new SKBitmap(Side, Side, SKColorType.Rgba8888, SKAlphaType.Premul);
         using var canvas = new SKCanvas(picture);
         using var font = new SKFont(face, Em);
@@ -73,7 +74,9 @@ public static class TextOutline
         using var region = new SKRegion();
         region.SetRects([.. RowsOf(pixels, bright > seen / 4 ? IsBright : IsSeen)]);
         var path = region.GetBoundaryPath() ?? new SKPath(); // a space has none
-        path.Transform(SKMatrix.CreateTranslation(-Left, -Foot).PostConcat(SKMatrix.CreateScale(1f / Em, 1f / Em)));
+        path.Transform(SKMatrix.CreateTranslation(-Left, -Foot));
+        path.Transform(SKMatrix.CreateScale(Share, Share, font.MeasureText([letter]) / 2, -TextStyle.Capitals * Em / 2));
+        path.Transform(SKMatrix.CreateScale(1f / Em, 1f / Em));
         return path;
 
         static bool IsSeen(SKColor pixel) => pixel.Alpha > 127;
