@@ -71,8 +71,9 @@ public sealed class GameplayScreen : Component
         InfoToast.Instance?.IsLow = isOverRoad;
     }
 
-    /// <summary>By the result of an event, or by the tools of a workshop.</summary>
-    static bool IsLeftCovered => EventUIController.ShowsResult || GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
+    /// <summary>By the result of an event, or by the tools of a workshop. Those for the suspension stand on the right.</summary>
+    static bool IsLeftCovered => EventUIController.ShowsResult
+        || GameBuildingEnterManager.Instance?.IsInsideBuilding == true && !CanvasElementsManager.IsSuspensionPanelVisible;
 
     void Arrange()
     {
