@@ -1,7 +1,9 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Social.Friends;
@@ -36,7 +38,11 @@ public static class FriendRooms
     {
         var sessions = NetworkConnectionManager.Instance;
         var friend = CharacterManager.FindByUserId(userId);
-        if (friend != null && TeleportManager.Instance != null) TeleportManager.Instance.TeleportToPlayerNow(friend);
+        if (friend != null && TeleportManager.Instance != null)
+        {
+            if (VehicleManager.UsedInstance != null) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
+            TeleportManager.Instance.TeleportToPlayerNow(friend);
+        }
         else if (sessions == null) return;
         else if (GameState.IsInMenu) sessions.JoinSpecificRoom(room, region);
         else _ = ChangeRooms(sessions, userId, room, region);
