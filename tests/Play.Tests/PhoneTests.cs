@@ -4,6 +4,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.Vehicles;
 
@@ -33,6 +34,7 @@ public sealed class PhoneTests : WholeGame
         CharacterManager.LocalInstance!.ExitVehicle();
         Until(static () => VehicleManager.UsedInstance == null, "the driver to get out");
         Wait(2);
+        Canvas.OpenSpeedCheckHud(); // runs on beside the phone
         TryApps("on foot");
     }
 
@@ -63,7 +65,7 @@ public sealed class PhoneTests : WholeGame
         {
             phone.OpenApp(app);
             Wait(0.6f);
-            bool answers = phone.GarageApp.IsActive || phone.informationDialog.IsActive || phone.confirmationDialog.IsActive
+            bool answers = phone.GarageApp.IsActive || phone.informationDialog.IsActive || phone.confirmationDialog.IsActive || InfoToast.IsSeen
                 || Canvas.ActiveOverlay != CanvasElementsManager.GameplayOverlay.None && !Canvas.phoneUIVisible;
             Assert.True(answers, $"{app} does nothing {where}");
             if (Canvas.phoneUIVisible) phone.BackToMenu();
@@ -72,6 +74,7 @@ public sealed class PhoneTests : WholeGame
             Assert.True(Canvas.phoneUIVisible, $"{app} keeps the phone {where}");
             phone.HideInformationDialog();
             phone.HideConfirmationDialog();
+            Until(static () => !InfoToast.IsSeen, "the toast to go");
         }
         Tap(Key.P);
         Wait(0.5f);

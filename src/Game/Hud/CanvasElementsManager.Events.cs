@@ -23,10 +23,10 @@ public sealed partial class CanvasElementsManager
         levels.OpenDefaultMenu();
     }
 
-    /// <summary>By key or switch; the phone has an answer of its own.</summary>
-    public void AskForEvents()
+    /// <summary>Whoever can't have them hears why.</summary>
+    public void AskForEvents(Action? onClosed = null)
     {
-        OpenOfflineEventMenu();
+        OpenOfflineEventMenu(closePhone: true, onClosed);
         if (ActiveOverlay != GameplayOverlay.OfflineEvents)
             InfoToast.Show(VehicleManager.UsedInstance == null ? "Take the wheel first." : "Leave the event first.");
     }

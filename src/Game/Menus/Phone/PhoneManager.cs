@@ -9,7 +9,6 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Vehicles;
 using SkiaSharp;
 
 namespace Kestrava.Game.Menus.Phone;
@@ -172,7 +171,7 @@ public sealed class PhoneManager : Component
         {
             case PhoneAppId.Garage: OpenInternalScreen(GarageApp); break;
             case PhoneAppId.Drone: Canvas.OpenDroneMode(closePhone: true, RestorePhoneAfterOverlayClosed); break;
-            case PhoneAppId.Events: Canvas.OpenOfflineEventMenu(closePhone: true, RestorePhoneAfterOverlayClosed); break;
+            case PhoneAppId.Events: Canvas.AskForEvents(RestorePhoneAfterOverlayClosed); break;
             case PhoneAppId.SpeedCheck when Canvas.IsSpeedCheckHudVisible: ShowInformationDialog(app, "SPEED CHECK IS ALREADY RUNNING"); break;
             case PhoneAppId.SpeedCheck: ShowConfirmationDialog("Turn speed check on?", static () => Canvas.OpenSpeedCheckHud()); break;
             case PhoneAppId.Tasks: OpenExternalPanel(app, CanvasElementsManager.IsProgressPanelVisible, Canvas.OpenProgressPanel); break;
@@ -182,9 +181,6 @@ public sealed class PhoneManager : Component
             case PhoneAppId.None: break;
             default: ShowInformationDialog(app, "COMING SOON"); break;
         }
-        bool needsCar = app.id is PhoneAppId.Events or PhoneAppId.Suspension;
-        if (needsCar && Canvas.ActiveOverlay == CanvasElementsManager.GameplayOverlay.None)
-            ShowInformationDialog(app, VehicleManager.UsedInstance == null ? "TAKE THE WHEEL FIRST" : "NOT NOW");
     }
 
     void OpenExternalPanel(PhoneApp app, bool isAlreadyOpen, Action<bool, Action?> openPanel)
