@@ -149,6 +149,29 @@ public sealed class RidingAlongTests : IDisposable
         BobCanWalk();
     }
 
+    [Fact]
+    public void Between_two_parked_cars_one_gets_into_the_one_at_whose_door_one_stands()
+    {
+        Ann.Do(static () => { _ = Park("saloon", 0); _ = Park("hatch", 3.4f); });
+        Assert.True(town.RunUntil(() => Ann.Ask(static () => VehicleManager.All.Count) == 2, 30));
+        town.Run(1);
+        Ann.Do(static () =>
+        {
+            VehicleManager.All.Single(static car => car.Name == "saloon").TryGetSeatIkHandler(1, out var passengers);
+            Me.Transform.Position = CharacterManager.BesideSeat(passengers) with { Y = 0 };
+        });
+        town.Run(0.1);
+        Ann.Do(PressDoorKey);
+        Assert.True(town.RunUntil(() => Ann.Ask(static () => Me.isDriver), 15));
+        Assert.Equal("saloon", Ann.Ask(static () => Me.currentVehicle!.Name));
+
+        static async Task Park(string model, float x)
+        {
+            CarRegistryHolder.Registry!.TryGetCarById(model, out var car);
+            await OwnedCarSpawnService.SpawnOwnedCarAsync(CarOwnershipManager.AcquireCar(car), new(x, 0, 0), Quaternion.Identity);
+        }
+    }
+
     /// <summary>All press the same key as they arrive: the last one's word may reach somebody who has just let go of the car.</summary>
     [Fact]
     public void Whoever_gets_out_has_left_his_seat_for_everybody()
