@@ -265,7 +265,10 @@ public sealed class OwnedCarSwitchCoordinator : Component
         string key = car.carManager.carValuesManager.ownedCarKey;
         await EnforceSingleCarAfterPurchaseAsync(car);
         await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer, sellerHandsOverWithinSeconds);
-        if (car != null && !car.IsOwnedByLocalPlayer) await FetchAgain(key, wasDriven: false);
+        if (car == null) return;
+        var present = References.OwnedVehicle.VehicleManager;
+        if (!car.IsOwnedByLocalPlayer) await FetchAgain(key, wasDriven: false);
+        else if (present != null && present != car) await RetirePrevious(car); // he has bought or called another one since
     }
 
     /// <summary>

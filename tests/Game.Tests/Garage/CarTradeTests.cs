@@ -304,6 +304,23 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal(["35000 1 1/1", "40000 0 0/0"], buyers.Order());
     }
 
+    [Fact]
+    public void Whoever_buys_two_cars_at_once_has_one_of_them_in_the_room()
+    {
+        var (ann, bob) = WithAnOffer();
+        var cid = Enter("cid", -9);
+        cid.Do(OfferCar);
+        Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Count(static car => car.IsForSale)) == 2));
+        bob.Do(static () =>
+        {
+            foreach (var car in VehicleManager.All) MarketplaceService.TryBuyVehicleLobby(car);
+        });
+        Assert.True(Until(() => bob.Ask(Purse) == "30000 2 2/2"), bob.Ask(Purse));
+        town.Run(5);
+        Assert.Equal((1, 1, 1), (ann.Ask(static () => VehicleManager.All.Count), bob.Ask(static () => VehicleManager.All.Count),
+            cid.Ask(static () => VehicleManager.All.Count)));
+    }
+
     /// <summary>Who is cut off when the buyer has set his money aside, what both have in the end, and whether the car has changed hands.</summary>
     [Theory]
     [InlineData("the buyer's word comes too late", "cut", "40000 2 2/2", "40000 0 0/0")]
