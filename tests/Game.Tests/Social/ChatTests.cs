@@ -96,6 +96,26 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void Who_opens_the_chat_still_sees_from_whom_he_has_unread_lines()
+    {
+        Enter("dan");
+        ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
+        town.Run(0.5);
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "dan"), "there is room for two"));
+        town.Run(0.5);
+        bob.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "help"));
+        town.Run(0.5);
+        cem.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "cem"), "hello"));
+        town.Run(0.5);
+        Assert.Equal("bob 1, cem 0", ann.Ask(static () =>
+        {
+            ChatUIController.Instance!.SetChatVisibility(true);
+            return string.Join(", ", ChatUIController.Instance.chatTargetSelector.Items.Where(static tab => tab.UserId.Length > 0)
+                .Select(static tab => $"{tab.UserId} {tab.UnreadCount}"));
+        }));
+    }
+
+    [Fact]
     public void A_line_for_somebody_who_has_left_is_not_shown_as_said()
     {
         string unsaid = ann.Ask(static () =>

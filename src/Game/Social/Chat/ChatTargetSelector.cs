@@ -81,6 +81,9 @@ public sealed class ChatTargetSelector : Component
 
     // ---- players one talks to alone
 
+    /// <summary>Another tab would cost none of those that are there.</summary>
+    public bool HasRoom => maxDirectTargets <= 0 || _items.Count(static item => item.Channel.Type == ChatChannel.ChannelType.Direct) < maxDirectTargets;
+
     /// <summary>A tab that is there keeps its name.</summary>
     public ChatTargetItem? EnsureDirectTarget(string displayName, PlayerRef playerRef, string userId)
     {
@@ -100,13 +103,13 @@ public sealed class ChatTargetSelector : Component
         if (EnsureDirectTarget(displayName, playerRef, userId) is ChatTargetItem item) SelectTarget(item);
     }
 
-    /// <summary>The oldest go, but neither the one that is read nor the new one.</summary>
+    /// <summary>The oldest go, rather those without news, but neither the one that is read nor the new one.</summary>
     void EnforceLimit(ChatTargetItem spared)
     {
         if (maxDirectTargets <= 0) return;
         var direct = _items.FindAll(static item => item.Channel.Type == ChatChannel.ChannelType.Direct);
         int excess = direct.Count - maxDirectTargets;
-        foreach (var item in direct)
+        foreach (var item in direct.OrderBy(static item => item.UnreadCount > 0))
         {
             if (excess <= 0) return;
             if (item == spared || item == _currentItem || item.UserId.Length == 0) continue;

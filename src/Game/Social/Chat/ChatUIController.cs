@@ -193,7 +193,8 @@ public sealed partial class ChatUIController : Component
         {
             chatTargetSelector.EnsureInitialized();
             if (ChatService.Instance != null)
-                foreach (var message in ChatService.Instance.GetHistory()) EnsureDirectTab(message);
+                foreach (var message in ChatService.Instance.GetHistory().Reverse())
+                    if (chatTargetSelector.HasRoom) EnsureDirectTab(message); // else those with unread lines would make way for old ones
             FocusLastChannel();
             foreach (var other in hideOnChatRestore.Concat(hideOnChatNoRestore)) other.SetActive(false);
         }
