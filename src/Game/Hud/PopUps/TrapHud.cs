@@ -123,7 +123,7 @@ public sealed class TrapHud : HudEntity
             foreach (var entry in (ReadOnlySpan<LeaderboardEntry>)[room.entry0, room.entry1])
                 if (entry.IsValid && IsSame(entry.playerUserId, userId)) all[0] = own = own with { score = Math.Max(own.score, entry.score) };
                 else if (entry.IsValid) all.Add(new(entry.playerDisplayName, entry.playerUserId, entry.score));
-        all.Sort(static (a, b) => b.score.CompareTo(a.score));
+        all.Sort(static (a, b) => a.score != b.score ? b.score.CompareTo(a.score) : string.CompareOrdinal(b.userId, a.userId)); // as the room ranks equals
         int lastKnown = RoomRunner.Players.Count > 3 ? 2 : 3; // the room tells only its best two
         return
         [
