@@ -95,6 +95,21 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
+    public void A_room_keeps_its_row_while_others_come_and_go()
+    {
+        Menu.GoPlay();
+        var play = Menu.playPanel!.Get<PlayPanelManager>()!;
+        play.ShowJoinRoomView();
+        var rooms = Menu.playPanel.FindInChildren<JoinPanelManager>()!;
+        rooms.DisplaySessions([new("one", 1, 8), new("two", 2, 8)]);
+        var row = rooms.roomListParent.Object.Children[1].Get<RoomItemUI>()!;
+        rooms.DisplaySessions([new("two", 8, 8), new("three", 1, 8)]);
+        Assert.Equal(("two", "8/8", "Full"), (row.roomNameText.Content, row.playerCountText.Content, row.joinButton.Get<ButtonLook>()!.Label));
+        Assert.Equal(row.Object, rooms.roomListParent.Object.Children[0]);
+        Assert.True(rooms.roomListParent.Object.Get<Group>()!.StopsTouches); // it has moved up under the finger
+    }
+
+    [Fact]
     public void The_garage_tells_what_the_car_has_become()
     {
         Menu.GoGarage();

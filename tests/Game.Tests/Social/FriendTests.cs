@@ -52,6 +52,21 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_about_to_join_a_friend_does_not_join_the_one_who_comes_up_in_his_place() => Assert.Equal((false, true), ann.Ask(static () =>
+    {
+        var menu = Canvas.New("menu").Area;
+        FriendListManager.Build(menu);
+        var list = menu.Object.FindInChildren<FriendListManager>()!.friendListContainer;
+        FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+        FriendManager.Instance.OnFriendRequestAccepted("2", "cem", "Cem");
+        bool wasShielded = IsShielded();
+        FriendManager.Instance.ApplyFriendPresence(new() { FriendId = "cem", AppOnline = true });
+        return (wasShielded, IsShielded());
+
+        bool IsShielded() => list.Object.Get<Group>() is Group group && group.StopsTouches;
+    }));
+
+    [Fact]
     public void A_question_goes_when_it_is_answered_elsewhere_or_taken_back()
     {
         ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));

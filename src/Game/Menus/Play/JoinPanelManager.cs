@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
@@ -16,8 +17,7 @@ public sealed class JoinPanelManager : Component
     [Needed] public Button joinByPassButton = null!, noRoomCreateButton = null!;
     [Needed] public PlayPanelManager playPanelManager = null!;
 
-    readonly List<RoomItemUI> roomItems = [];
-    IReadOnlyList<SessionInfo>? shown;
+    readonly Dictionary<string, RoomItemUI> roomItems = []; // by name
 
     protected override void Created()
     {
@@ -47,17 +47,22 @@ public sealed class JoinPanelManager : Component
         noRoomText.Content = isConnected ? NoRoom : "No connection";
     }
 
-    /// <summary>A list that says the same stays: a finger may be on it.</summary>
+    /// <summary>Every other second somebody comes or goes somewhere. A room keeps its row: a finger may be on it.</summary>
     public void DisplaySessions(List<SessionInfo> sessions)
     {
-        if (shown is not null && shown.SequenceEqual(sessions)) return;
-        shown = sessions;
-        foreach (var item in roomItems) item.Object.Destroy();
-        roomItems.Clear();
         noRoomToJoinPanel.SetActive(sessions.Count == 0);
         roomList.SetActive(sessions.Count > 0);
-        foreach (var session in sessions)
-            roomItems.Add(RoomItemUI.New(roomListParent, new(session.Name, session.Name, session.PlayerCount, session.MaxPlayers), OnRoomClicked));
+        foreach (string gone in roomItems.Keys.Except(sessions.Select(static room => room.Name)).ToArray())
+        {
+            roomItems[gone].Object.Destroy();
+            roomItems.Remove(gone);
+            roomListParent.Object.Shield(); // those below move up
+        }
+        foreach (var room in sessions)
+        {
+            if (!roomItems.TryGetValue(room.Name, out var row)) row = roomItems[room.Name] = RoomItemUI.New(roomListParent);
+            row.Setup(new(room.Name, room.Name, room.PlayerCount, room.MaxPlayers), OnRoomClicked);
+        }
     }
 
     static void OnRoomClicked(RoomInfo room)

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Menus.Play;
 
@@ -17,7 +18,10 @@ public sealed class RoomItemUI : Component
     [Needed] public Image statusIndicator = null!;
     [Needed] public Button joinButton = null!;
 
-    public static RoomItemUI New(Area list, RoomInfo room, Action<RoomInfo> onJoinClicked)
+    RoomInfo room = null!;
+    Action<RoomInfo>? onJoinClicked;
+
+    public static RoomItemUI New(Area list)
     {
         var row = list.Panel("Room", Ground.Card, 0);
         row.SizeDelta = new(0, 52);
@@ -29,23 +33,22 @@ public sealed class RoomItemUI : Component
         var name = inside.Text("", Letters.BodyBold);
         (name.IsLiteral, name.Cuts, name.Area.Grow) = (true, true, 1);
         var count = inside.Text("", Letters.LabelBold, Ink.Soft);
-        bool isFull = room.playerCount >= room.maxPlayers;
-        var button = inside.Button(isFull ? "Full" : "Join");
+        var button = inside.Button("Join");
         button.Area.SizeDelta = new(72, 40);
-        var item = row.Object.Add<RoomItemUI>(item =>
+        return row.Object.Add<RoomItemUI>(item =>
             (item.roomNameText, item.playerCountText, item.statusIndicator, item.joinButton) = (name, count, dot, button));
-        item.Setup(room, onJoinClicked);
-        return item;
     }
+
+    protected override void Created() => joinButton.Clicked += () => onJoinClicked?.Invoke(room);
 
     public void Setup(RoomInfo room, Action<RoomInfo> onJoinClicked)
     {
+        (this.room, this.onJoinClicked) = (room, onJoinClicked);
         bool isFull = room.playerCount >= room.maxPlayers;
-        roomNameText.Content = room.displayName;
-        if (isFull) roomNameText.Color = Ink.Faint;
+        (roomNameText.Content, roomNameText.Color) = (room.displayName, isFull ? Ink.Faint : Ink.Text);
         playerCountText.Content = $"{room.playerCount}/{room.maxPlayers}";
         statusIndicator.Color = isFull ? Ink.Error : room.playerCount >= NearlyFull * room.maxPlayers ? Ink.Warning : Ink.Success;
         joinButton.IsInteractable = !isFull;
-        joinButton.Clicked += () => onJoinClicked(room);
+        joinButton.Get<ButtonLook>()!.Label = isFull ? "Full" : "Join";
     }
 }

@@ -66,7 +66,9 @@ public sealed class FriendListManager : Component
             string userId = friends[i].UserId;
             if (!_friendItems.TryGetValue(userId, out var row)) row = _friendItems[userId] = FriendListItemUI.New(friendListContainer);
             row.Setup(friends[i]);
+            if (row.Object.SiblingIndex == i) continue;
             row.Object.SiblingIndex = i;
+            friendListContainer.Object.Shield(); // another friend's "Join" stands where he was about to press
         }
     }
 }

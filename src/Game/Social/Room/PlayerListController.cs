@@ -101,6 +101,7 @@ public sealed class PlayerListController : Component
     {
         if (!_playerListItems.Remove(player, out var item)) return;
         item.Object.Destroy();
+        content.Object.Shield(); // those below move up
         UpdatePlayerCount();
     }
 
