@@ -1,5 +1,6 @@
 using Kestrava.Game.Backend;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
 
@@ -40,6 +41,20 @@ public sealed class StakeTests : SaveFolder
             Assert.Empty(UserDetails.Instance!.OpenStakes);
             Assert.True(UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance));
         }
+    }
+
+    [Theory]
+    [InlineData(300, 300, false, false)] // too little, though all of it is earned
+    [InlineData(1000, 200, true, true)]
+    [InlineData(1000, 900, true, false)]
+    public void Whoever_cannot_race_for_a_pot_reads_the_true_reason(int cash, int earned, bool canPay, bool isUnearned)
+    {
+        StartWithAccount();
+        UserDetails.Instance!.Account.UserId = "me";
+        UserDetails.Instance.Books["me"] = new() { Told = Balances.Of(CurrencyType.Cash, cash), FreeCash = earned };
+        CurrencyManager.Cash = cash;
+        var entrance = new OnlineRaceEventManager.EntranceState(true, false, 0, 8, EntryFee: 750, false, default, null);
+        Assert.Equal((canPay, isUnearned), (entrance.CanPayFee, entrance.IsFeeUnearned));
     }
 
     /// <summary>The others race on, and his word against theirs would take the winner's money.</summary>

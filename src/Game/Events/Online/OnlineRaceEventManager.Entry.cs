@@ -21,8 +21,10 @@ public abstract partial class OnlineRaceEventManager
     {
         public bool HasLobby => Session != null;
 
-        /// <summary>A pot asks for more than the player has earned.</summary>
-        public bool IsPotTooDear { get; } = !Ledger.CanGoToOthers(EntryFee);
+        public bool CanPayFee { get; } = CurrencyManager.HasEnough(CurrencyType.Cash, EntryFee);
+
+        /// <summary>The player has the fee for a pot, but has not earned it.</summary>
+        public bool IsFeeUnearned { get; } = CurrencyManager.HasEnough(CurrencyType.Cash, EntryFee) && !Ledger.CanGoToOthers(EntryFee);
     }
 
     bool usesPotForNext;

@@ -37,9 +37,9 @@ public static class RaceScreens
     // ---- the way in
 
     /// <param name="lobby">how it stands with a lobby that is open already; its host has chosen the prize</param>
-    /// <param name="isTooDear">the player has not earned the fee, and reads so in its place</param>
+    /// <param name="isUnearned">the player has not earned the fee, and reads so in its place</param>
     public static Area AddEntrance(
-        Area screen, Icon icon, string race, string course, bool isPot, string fee, string? lobby, bool isTooDear, bool canGo,
+        Area screen, Icon icon, string race, string course, bool isPot, string fee, bool canPay, string? lobby, bool isUnearned, bool canGo,
         Action<RacePress> pressed)
     {
         var panel = EventScreens.AddCard(screen, new(icon, race, course));
@@ -47,9 +47,9 @@ public static class RaceScreens
         Mode("POT RACE", "Everybody pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);
         var below = panel.Row();
-        var says = below.Text(isTooDear ? Ledger.OnlyEarned : fee, isTooDear ? Letters.Label : Letters.BodyBold, isTooDear ? Ink.Falling : null);
+        var says = below.Text(isUnearned ? Ledger.OnlyEarned : fee, isUnearned ? Letters.Label : Letters.BodyBold, isUnearned || !canPay ? Ink.Falling : null);
         (says.SmallestSize, says.Area.Grow) = (10, 1);
-        if (lobby is not null && !isTooDear) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
+        if (lobby is not null && !isUnearned) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
         bool isNew = lobby is null;
         EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
             () => pressed(RacePress.Go), () => pressed(RacePress.Exit)).IsInteractable = canGo;

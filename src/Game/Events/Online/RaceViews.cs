@@ -31,8 +31,8 @@ public sealed class OnlineEventEntranceView : EventUIPanel
         string? lobby = !state.HasLobby ? null : state.SessionState != RaceSessionState.Waiting ? "Race is on"
             : state.CurrentParticipants >= state.MaxParticipants ? "Full"
             : state.CurrentParticipants == 1 ? "1 is waiting" : $"{state.CurrentParticipants} are waiting";
-        bool isTooDear = isPot && state.IsPotTooDear, canGo = (state.CanCreateLobby || state.CanJoinLobby) && !isTooDear;
-        Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, lobby, isTooDear, canGo, press =>
+        bool isUnearned = isPot && state.IsFeeUnearned, canGo = (state.CanCreateLobby || state.CanJoinLobby) && !isUnearned;
+        Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, !isPot || state.CanPayFee, lobby, isUnearned, canGo, press =>
         {
             if (press == RacePress.Go) CreateClicked?.Invoke();
             else if (press == RacePress.Exit) PressExit();
