@@ -132,9 +132,7 @@ public sealed partial class CustomizePanelManager
         if (!initialized) return;
         BeginVisitIfNeeded();
         partsManager.RefreshCounts();
-        if (pending is not { } change) return;
-        if (change.IsPart) change.Exchange = Reckon(shown!);
-        Propose(change);
+        if (pending is not null) Propose(pending);
     }
 
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>

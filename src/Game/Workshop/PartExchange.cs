@@ -3,44 +3,51 @@ using Kestrava.Game.Economy;
 namespace Kestrava.Game.Workshop;
 
 /// <summary>
-/// What comes onto a car and what comes off it, with its price. Wallet, backpack and the car's save change together, or none of them does.
+/// What comes onto a car and what comes off it, with its price as things are now: what waits to be bought may be won in a crate meanwhile. Wallet, backpack
+/// and the car's save change together, or none of them does.
 /// </summary>
 public sealed class PartExchange
 {
     readonly List<StoreItem> taken = [];
     readonly List<StoreItem> returned = [];
-    readonly List<(StoreItem Item, int Amount)> backpack = []; // how it changes besides
-    CurrencyCostBundle cost;
+    CurrencyCostBundle fees; // besides the things
 
-    public CurrencyCostBundle Cost => cost;
+    /// <summary>Each with how many of its kind come before it.</summary>
+    IEnumerable<(StoreItem Item, int AlreadyTaken)> Taken => taken.Select((item, index) => (item, taken.Take(index).Count(other => other == item)));
+
+    public CurrencyCostBundle Cost
+    {
+        get
+        {
+            var cost = fees;
+            foreach (var (item, alreadyTaken) in Taken)
+                cost.Add(item.ownership == OwnershipModel.Licensed ? CurrencyType.Cash : item.currency, GetDisplayPrice(item, alreadyTaken));
+            return cost;
+        }
+    }
+
+    /// <summary>How the backpack changes, besides what comes off the car.</summary>
+    IEnumerable<(StoreItem Item, int Amount)> Backpack => Taken
+        .Select(static one => (one.Item, (one.Item.ownership, IsNew: InventoryService.GetCount(one.Item) <= one.AlreadyTaken) switch
+        {
+            (OwnershipModel.ReusablePart or OwnershipModel.Consumable, IsNew: false) => -1,
+            (OwnershipModel.Permanent or OwnershipModel.UpgradeToken or OwnershipModel.Car, IsNew: true) => 1,
+            _ => 0,
+        }));
 
     /// <summary>Something of the backpack is gone for good.</summary>
-    public bool UsesUpAnItem { get; private set; }
+    public bool UsesUpAnItem => Backpack.Any(static change => change is { Amount: < 0, Item.ownership: OwnershipModel.Consumable });
 
     /// <summary>The first thing that the player may not have yet.</summary>
     public StoreItem? Locked => taken.Find(static item => ItemLocks.ResolveLockBadge(item) != ItemLockBadge.None);
 
     /// <summary>What an advert can pay for: one thing alone.</summary>
-    public StoreItem? ForAdvert => taken is [{ allowRewardedPurchase: true } only] && !cost.IsEmpty ? only : null;
+    public StoreItem? ForAdvert => taken is [{ allowRewardedPurchase: true } only] && !Cost.IsEmpty ? only : null;
 
     /// <summary>Comes onto the car: out of the backpack, or bought.</summary>
     public PartExchange Take(StoreItem? item)
     {
-        if (item is null or { ownership: OwnershipModel.StockDefault }) return this;
-        int alreadyTaken = taken.Count(other => other == item);
-        taken.Add(item);
-        cost.Add(item.ownership == OwnershipModel.Licensed ? CurrencyType.Cash : item.currency, GetDisplayPrice(item, alreadyTaken));
-        bool isNew = InventoryService.GetCount(item) <= alreadyTaken;
-        switch (item.ownership)
-        {
-            case OwnershipModel.ReusablePart or OwnershipModel.Consumable when !isNew:
-                backpack.Add((item, -1));
-                UsesUpAnItem |= item.ownership == OwnershipModel.Consumable;
-                break;
-            case OwnershipModel.Permanent or OwnershipModel.UpgradeToken or OwnershipModel.Car when isNew:
-                backpack.Add((item, 1));
-                break;
-        }
+        if (item is not (null or { ownership: OwnershipModel.StockDefault })) taken.Add(item);
         return this;
     }
 
@@ -53,7 +60,7 @@ public sealed class PartExchange
 
     public PartExchange Charge(CurrencyType currency, int amount)
     {
-        cost.Add(currency, amount);
+        fees.Add(currency, amount);
         return this;
     }
 
@@ -67,12 +74,12 @@ public sealed class PartExchange
 
     /// <param name="commit">writes the car's save; false leaves wallet and backpack as they were too</param>
     public bool TryComplete(string ownedCarKey, Func<bool> commit, bool isPaidByAdvert = false) =>
-        (isPaidByAdvert || CurrencyManager.HasEnough(cost)) && backpack.TrueForAll(static change => InventoryService.Has(change.Item, -change.Amount))
-        && CarPurchase.TryComplete(ownedCarKey, () => Pay(isPaidByAdvert), commit);
+        (isPaidByAdvert || CurrencyManager.HasEnough(Cost)) && CarPurchase.TryComplete(ownedCarKey, () => Pay(isPaidByAdvert), commit);
 
     void Pay(bool isPaidByAdvert)
     {
-        if (!isPaidByAdvert) CurrencyManager.TryRemoveCurrency(cost);
+        var backpack = Backpack.ToArray(); // as it is before anything changes
+        if (!isPaidByAdvert) CurrencyManager.TryRemoveCurrency(Cost);
         foreach (var item in returned) InventoryService.Add(item, 1);
         foreach (var (item, amount) in backpack)
         {

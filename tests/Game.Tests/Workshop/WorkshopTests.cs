@@ -585,6 +585,22 @@ public sealed class WorkshopTests : WholeGame
         }
     }
 
+    [Fact]
+    public void A_pattern_that_is_won_while_it_waits_on_the_car_is_there_once()
+    {
+        var textures = References.PaintTextureDatabase!.GetTexturesForGroup(RendererGroupType.Paint);
+        var forged = textures.Find(static texture => texture.displayName == "Forged carbon")!;
+        Open("Paint");
+        var cards = new List<TexturePresetItem>();
+        Workshop.Object.FindInChildren(cards);
+        cards[textures.IndexOf(forged) + 1].button.Press();
+        Answer("Crates");
+        InventoryService.Add(forged, 1);
+        Menu.GoBack();
+        Steps(2);
+        Assert.Equal((false, forged.id, 0), (Question.IsShown, Car.GetPaint(0).customMaterialId, InventoryService.GetCount(forged)));
+    }
+
     [Theory]
     [InlineData(0, "Triple bar", 2600, 260)]
     [InlineData(2, "Full neon", 3800, 380)]
