@@ -877,9 +877,11 @@ public sealed class GameTests : Town, IDisposable
     public void Whatever_two_devices_put_on_one_car_each_part_is_there_once(bool isLastChoiceToldFirst)
     {
         var spoilers = content.Spoilers.customSpoilers.FindAll(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })[..3];
+        var finishes = content.PaintFinishes.finishes.FindAll(static finish => finish.ownership == OwnershipModel.ReusablePart)[..3];
         StartOnline();
         string key = Mint();
-        foreach (var spoiler in spoilers) InventoryService.Add(spoiler!.store, 1);
+        StoreItem[] parts = [.. spoilers.Select(static spoiler => spoiler!.store!), .. finishes];
+        foreach (var part in parts) InventoryService.Add(part, 1);
         Fit(0);
         Do(Ledger.Settle);
         Do(() => APIManager.Instance!.SendCarAsync(key));
@@ -895,7 +897,8 @@ public sealed class GameTests : Town, IDisposable
             PutSavesBack(device);
             StartGame(server: null);
             Assert.Equal(spoilers[2], content.Spoilers.customSpoilers[Looks().spoilerId]);
-            Assert.Equal([1, 1, 0], spoilers.Select(static spoiler => UserDetails.Instance!.Inventory.ItemCounts.GetValueOrDefault(spoiler!.store!.id)));
+            Assert.Equal(finishes[2], InstalledFinish());
+            Assert.Equal([1, 1, 0, 1, 1, 0], parts.Select(static part => UserDetails.Instance!.Inventory.ItemCounts.GetValueOrDefault(part.id)));
             EndGame();
         }
 
@@ -904,15 +907,17 @@ public sealed class GameTests : Town, IDisposable
         void Fit(int next)
         {
             var old = InstalledSpoiler();
-            var exchange = new PartExchange().Take(spoilers[next]!.store).Return(old);
+            var exchange = new PartExchange().Take(spoilers[next]!.store).Return(old).Take(finishes[next]).Return(InstalledFinish());
             Assert.True(exchange.TryComplete(key, () => CarJsonHandler.TryPatchDocument(key, car =>
             {
                 car.carValues.visual!.spoilerId = content.Spoilers.customSpoilers.IndexOf(spoilers[next]);
+                car.carValues.visual.paints = [new() { material = finishes[next].materialType }];
                 car.NoteChosenLooks();
             }, createIfMissing: false)));
         }
 
         StoreItem? InstalledSpoiler() => Looks().spoilerId is >= 0 and var id ? content.Spoilers.customSpoilers[id]?.store : null;
+        StoreItem? InstalledFinish() => Looks().paints is [{ } paint] ? content.PaintFinishes.GetFinish(paint.material) : null;
 
         Dictionary<string, byte[]> Sync(Dictionary<string, byte[]> device) => PlayOn(device, isOnline: true, () =>
         {

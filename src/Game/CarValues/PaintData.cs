@@ -27,6 +27,15 @@ public record struct PaintData
     public static PaintData FromJson(PaintDataJson saved) => saved.ToPaintData();
 }
 
+/// <summary>The places of a car's paints, one for each group of its surfaces.</summary>
+public static class PaintSlots
+{
+    const int Body = 0, Rims = 1, RearRims = 6; // then what can be added to the body
+
+    /// <summary>A finish or pattern is bought once for all surfaces of a kind: for all rims, or for the body with its wings and bumpers.</summary>
+    public static int KindOf(int slot) => slot == RearRims ? Rims : slot > RearRims ? Body : slot;
+}
+
 /// <summary>The same paint in a save file, where it also remembers the name of its group.</summary>
 public sealed class PaintDataJson
 {

@@ -73,7 +73,7 @@ static class CarLooksBook
     {
         var parts = new Dictionary<string, int>(StringComparer.Ordinal);
         if (car.visual is not null)
-            InstalledCosmeticParts.Visit(car.visual, CarJsonHandler.FindModel(ownedCarKey), item =>
+            InstalledCosmeticParts.VisitWithPaints(car.visual, CarJsonHandler.FindModel(ownedCarKey), item =>
             {
                 if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) parts[item.id] = parts.GetValueOrDefault(item.id) + 1;
             });

@@ -19,6 +19,18 @@ public static class InstalledCosmeticParts
         visitor(kits.GetBodyKitByNetIdAndType(visual.fenderId, BodyKitType.Fender)?.store);
     }
 
+    /// <summary>With the finishes and patterns of its paints, as often as each was bought for it.</summary>
+    public static void VisitWithPaints(VisualData visual, CarScriptableData? car, Action<StoreItem?> visitor)
+    {
+        Visit(visual, car, visitor);
+        var paints = (visual.paints ?? []).SelectMany(static (paint, slot) => paint is null ? [] : new[]
+        {
+            (PaintSlots.KindOf(slot), Id: $"{StoreCategory.PaintFinish}/{paint.material}"),
+            (PaintSlots.KindOf(slot), Id: paint.customMaterialId ?? ""),
+        });
+        foreach (var (_, id) in paints.Distinct()) visitor(References.StoreItemDatabase?.GetById(id));
+    }
+
     static void VisitWheels(VisualData visual, Action<StoreItem?> visitor)
     {
         int front = visual.frontWheel.rimId, rear = visual.rearWheel.rimId;

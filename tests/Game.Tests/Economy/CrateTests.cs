@@ -113,18 +113,24 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void No_crate_gives_a_part_that_the_only_car_which_it_fits_wears_already()
+    public void No_crate_gives_what_the_only_car_that_it_fits_wears_already()
     {
         var kit = Model("hatch").bodyKitDatabase!.frontBumpers[^1]!;
+        var texture = Content.PaintTextures.textures.Find(static texture => texture.acquisition == StoreAcquisition.Crate)!;
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         string key = CarOwnershipManager.AcquireCar(Model("hatch"));
-        Assert.True(CanBeWon());
-        Assert.True(CarJsonHandler.TryPatchDocument(key, document => document.carValues.visual!.frontBumperId = kit.netId, createIfMissing: false));
-        Assert.False(CanBeWon());
-        CarOwnershipManager.AcquireCar(Model("hatch")); // it could wear one too
-        Assert.True(CanBeWon());
+        Assert.Equal((true, true), CanBeWon());
+        Assert.True(CarJsonHandler.TryPatchDocument(key, document =>
+        {
+            document.carValues.visual!.frontBumperId = kit.netId;
+            document.carValues.visual.paints![0]!.customMaterialId = texture.id;
+        }, createIfMissing: false));
+        Assert.Equal((false, false), CanBeWon());
+        CarOwnershipManager.AcquireCar(Model("hatch")); // it could wear them too
+        Assert.Equal((true, true), CanBeWon());
 
-        bool CanBeWon() => CrateService.GetDropChanceViews(Crate("focus")).Any(line => line.reward.storeItem == kit.store);
+        (bool Kit, bool Texture) CanBeWon() => (IsIn("focus", kit.store), IsIn("junkyard", texture));
+        bool IsIn(string crate, StoreItem? item) => CrateService.GetDropChanceViews(Crate(crate)).Any(line => line.reward.storeItem == item);
     }
 
     /// <summary>Whoever reads on a part where it comes from pays for that crate.</summary>

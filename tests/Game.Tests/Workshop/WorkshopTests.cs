@@ -8,6 +8,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -599,6 +600,18 @@ public sealed class WorkshopTests : WholeGame
         Menu.GoBack();
         Steps(2);
         Assert.Equal((false, forged.id, 0), (Question.IsShown, Car.GetPaint(0).customMaterialId, InventoryService.GetCount(forged)));
+    }
+
+    [Fact]
+    public void Whoever_sells_a_car_is_offered_something_for_its_paint()
+    {
+        int unpainted = Offer();
+        Open("Paint");
+        Tool<PaintPanelController>().OnMaterialChanged(MaterialType.Chrome);
+        Answer("Buy");
+        Assert.Equal((15400, 39900), (unpainted, Offer())); // 70 % of 22,000, and of 35,000 more
+
+        static int Offer() => MarketplaceService.GetFairPrice(References.CurrentVehicle.VehicleManager!).amount;
     }
 
     [Theory]

@@ -75,7 +75,7 @@ public sealed class CrateUserState
                 partsWithHeadroom.Add(part);
                 if (car.carId == focusCarModelId) focusPartsWithHeadroom.Add(part);
             }
-            if (document?.carValues.visual is { } visual) InstalledCosmeticParts.Visit(visual, car, Wear);
+            if (document?.carValues.visual is { } visual) InstalledCosmeticParts.VisitWithPaints(visual, car, Wear);
         }
     }
 

@@ -3,6 +3,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
@@ -34,11 +35,19 @@ public static class MarketplaceService
             for (int step = 1; step < upgrade?.tiers.Count; step++)
                 if (bought?.HasPurchasedTier(upgrade.partType, step) == true
                     && upgrade.tiers[step]!.TryGetEconomy(store.tier, out var economy) && economy.currency == CurrencyType.Cash) worth += economy.price;
-        InstalledCosmeticParts.Visit(vehicle.carManager.carValuesManager.CopyLiveVisual(), car, item =>
-        {
-            if (item is { currency: CurrencyType.Cash, ownership: OwnershipModel.ReusablePart }) worth += item.price;
-        });
+        worth += PriceOf(vehicle.carManager.carValuesManager.CopyLiveVisual(), car) - PriceOf(car.ToCarValuesData().visual!, car);
         return new((int)(worth * FairShare / 100) * 100, CurrencyType.Cash);
+    }
+
+    /// <summary>Of all parts and paints that it wears.</summary>
+    static long PriceOf(VisualData looks, CarScriptableData car)
+    {
+        long sum = 0;
+        InstalledCosmeticParts.VisitWithPaints(looks, car, item =>
+        {
+            if (item is { currency: CurrencyType.Cash, ownership: OwnershipModel.ReusablePart }) sum += item.price;
+        });
+        return sum;
     }
 
     /// <summary>The server is being asked; everything else has to wait.</summary>

@@ -215,26 +215,20 @@ public sealed class PaintPanelController : WorkshopPanel
         Tell(change);
     }
 
-    /// <summary>
-    /// One finish serves all surfaces of a kind, front and rear rims, or the body with its wings and bumpers. So it comes onto the car with the first that
-    /// wears it, and off with the last.
-    /// </summary>
+    /// <summary>One finish serves all surfaces of a kind. So it comes onto the car with the first that wears it, and off with the last.</summary>
     (List<T> Added, List<T> Gone) Compare<T>(Func<PaintData, T> look)
     {
-        HashSet<(RendererGroupType, T)> saved = Wear(index => equippedPaints[index]), now = Wear(Values.GetPaint);
+        HashSet<(int, T)> saved = Wear(index => equippedPaints[index]), now = Wear(Values.GetPaint);
         return ([.. now.Except(saved).Select(static worn => worn.Item2)], [.. saved.Except(now).Select(static worn => worn.Item2)]);
 
-        HashSet<(RendererGroupType, T)> Wear(Func<int, PaintData> paintOf) =>
-            [.. Enumerable.Range(0, Math.Min(equippedPaints.Length, Paints.rendererGroups.Length)).Select(index => (KindOf(index), look(paintOf(index))))];
+        HashSet<(int, T)> Wear(Func<int, PaintData> paintOf) =>
+            [.. Enumerable.Range(0, equippedPaints.Length).Select(index => (PaintSlots.KindOf(index), look(paintOf(index))))];
     }
 
     /// <summary>On any surface of the kind in hand, as the car is saved.</summary>
     bool IsOnCar(Func<PaintData, bool> look) =>
-        Enumerable.Range(0, Math.Min(equippedPaints.Length, Paints.rendererGroups.Length))
-            .Any(index => KindOf(index) == KindOf(CurrentPaintIndex) && look(equippedPaints[index]));
-
-    static RendererGroupType KindOf(int group) =>
-        Paints.rendererGroups[group].groupType is var type && type == RendererGroupType.Exterior ? RendererGroupType.Paint : type;
+        Enumerable.Range(0, equippedPaints.Length)
+            .Any(index => PaintSlots.KindOf(index) == PaintSlots.KindOf(CurrentPaintIndex) && look(equippedPaints[index]));
 
     void ConfirmEquipped()
     {
