@@ -75,10 +75,13 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     /// <summary>
     /// When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road, or a stranger
-    /// spoil a race, be it with a car that he has left on its course.
+    /// spoil a race, be it with a car that he has left on its course. An event that one drives alone is a race against the clock.
     /// </summary>
     bool IsNoObstacle => carManager.motionSync.IsAstray
-        || RaceSessionTracker.Instance?.AreApart(RoomRunner.LocalPlayer, HasDriver ? NetworkedObject.StateAuthority : PlayerRef.None) == true;
+        || RaceSessionTracker.Instance?.AreApart(RoomRunner.LocalPlayer, HasDriver ? NetworkedObject.StateAuthority : PlayerRef.None) == true
+        || UsedInstance != this && (IsInOwnEvent || UsedInstance != null && UsedInstance.IsInOwnEvent);
+
+    bool IsInOwnEvent => currentDriver is var driver && driver != null && driver.IsInOwnEvent;
 
     bool isOutOfReach; // on this peer only
 

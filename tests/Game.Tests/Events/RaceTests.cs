@@ -394,16 +394,37 @@ public sealed class RaceTests : IDisposable
         Everybody("Both are home", static () => Races.Session == null && Screens.resultView.IsVisible, 10);
         Assert.InRange(stranger.Ask(static () => CharacterManager.LocalInstance!.Transform.Position.Z), 38, 42);
         if (how != Bar.OnFoot) Assert.InRange(stranger.Ask(static () => HisCar.Transform.Position.Z), 39, 41);
+    }
 
-        static void BarTheWay()
-        {
-            var stranger = CharacterManager.LocalInstance!;
-            if (!stranger.IsInVehicle) stranger.Transform.Position = new(0, 0, 40);
-            else stranger.currentVehicle!.vehicleRigidbody.Teleport(new(2.5f, 0.05f, 40), Quaternion.CreateFromYawPitchRoll(MathF.PI / 2, 0, 0));
-        }
+    static void BarTheWay()
+    {
+        var stranger = CharacterManager.LocalInstance!;
+        if (!stranger.IsInVehicle) stranger.Transform.Position = new(0, 0, 40);
+        else stranger.currentVehicle!.vehicleRigidbody.Teleport(new(2.5f, 0.05f, 40), Quaternion.CreateFromYawPitchRoll(MathF.PI / 2, 0, 0));
     }
 
     static VehicleManager HisCar => VehicleManager.FindVehicleOwnedBy("cid")!;
+
+    /// <summary>Ann drives against the clock, and Cid knows nothing of it.</summary>
+    [Theory]
+    [InlineData(Bar.ByDriving)]
+    [InlineData(Bar.ByParking)]
+    public void Strangers_cannot_spoil_an_event_that_one_drives_alone(Bar how)
+    {
+        Meet(Speed);
+        var (ann, stranger) = (peers[0], peers[2]);
+        stranger.Do(BarTheWay);
+        if (how == Bar.ByParking) stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
+        ann.Do(static () =>
+        {
+            var trial = new SceneObject("trial");
+            EventStateController.Instance!.TryBeginSession(trial.Add<TimeTrialEventManager>(), new() { Mode = EventMode.TimeTrial, GroupRoot = trial }, out _);
+        });
+        town.Run(3);
+        ann.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance!.Transform.Position.Z) > 60, 10), "Somebody is in her way");
+        Assert.InRange(stranger.Ask(static () => HisCar.Transform.Position.Z), 39, 41);
+    }
 
     /// <summary>He has changed his game, and keeps the list of races as well.</summary>
     [Fact]
