@@ -15,6 +15,7 @@ public sealed class CarChunkPresentationController : Component
 {
     const float CheckInterval = 0.05f; // real seconds
     const float InOneAnother = 1.5f; // metres between their middles: less than any car is wide
+    const float LowestRoof = 0.8f;   // metres, dented
 
     [Needed] public CarManager carManager = null!;
 
@@ -41,9 +42,16 @@ public sealed class CarChunkPresentationController : Component
         if (GameState.IsInMenu || carManager.IsDrivenHere) return true;
         var own = References.CurrentVehicle.CarManager;
         if (own != null && own == carManager) return true;
-        if (own != null && !carManager.HasRuntimeStateAuthority && Vector3.Distance(own.Transform.Position, Transform.Position) < InOneAnother) return false;
+        if (own != null && !carManager.HasRuntimeStateAuthority && IsIn(own.Transform.Position)) return false;
         var world = References.WorldChunkStreamingManager;
         return !References.HasBakedWorld || world == null || world.IsChunkLoadedWorld(WorldOriginManager.WorldFromLocal(Transform.Position));
+    }
+
+    /// <summary>Whoever has landed on a roof is on it, not in it.</summary>
+    bool IsIn(Vector3 other)
+    {
+        var way = Transform.Position - other;
+        return MathF.Abs(way.Y) < LowestRoof && way.Length() < InOneAnother;
     }
 
     public void SetPresentationActive(bool active)

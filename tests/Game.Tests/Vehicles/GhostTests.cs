@@ -94,17 +94,24 @@ public sealed class GhostTests
         static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
     }
 
-    /// <summary>In a car wash, say.</summary>
+    /// <summary>In a car wash, say. Whoever lands on her roof is seen there.</summary>
     [Theory]
-    [InlineData(0.3f, false)]
-    [InlineData(6, true)]
-    public void Nobody_sees_another_car_in_his_own(float ahead, bool isSeen)
+    [InlineData(0.3f, 0, false)]
+    [InlineData(0.3f, 1.25f, true)]
+    [InlineData(6, 0, true)]
+    public void Nobody_sees_another_car_in_his_own(float ahead, float above, bool isSeen)
     {
         using var town = new PeerTown(RoadQuality.Everyday);
-        var (ann, bob) = Meet(town, ahead);
+        var (ann, bob) = Meet(town, ahead: 6);
         PeerWorld[] both = [ann, bob];
         foreach (var peer in both) peer.Do(static () => References.SetCurrentVehicle(VehicleManager.UsedInstance));
-        town.Run(0.2f);
+        ann.Do(static place =>
+        {
+            Own.IsKinematic = true;
+            Own.Transform.Position = place;
+        }, new Vector3(0, 0.05f + above, 10 + ahead));
+        bob.Do(static () => Own.IsKinematic = true);
+        town.Run(0.5f);
         Assert.All(both, peer => Assert.Equal(isSeen, peer.Ask(static () =>
             VehicleManager.All.First(static car => !car.HasRuntimeStateAuthority).carManager.chunkPresentationController.IsPresentationActive)));
     }
