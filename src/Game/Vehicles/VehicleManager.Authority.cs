@@ -84,13 +84,16 @@ public sealed partial class VehicleManager
 
     const float LooksAgain = 1; // s
 
-    /// <summary>People come, go and change seats while the car changes hands. Should an answer be lost in between, nobody may sit in a dead car.</summary>
+    /// <summary>
+    /// People come, go and change seats while the car changes hands. Should an answer be lost in between, nobody may sit in a dead car. Nor does anybody
+    /// tell when the last reason ends for which an empty one is a ghost.
+    /// </summary>
     IEnumerator<Wait> KeepDriven()
     {
         while (true)
         {
             yield return Wait.Seconds(LooksAgain);
-            if (PassengerCount == 0 && !HasRuntimeStateAuthority) continue;
+            if (PassengerCount == 0 && !HasRuntimeStateAuthority && !NeedsCare) continue;
             TickVehicle();
             if (PassengerCount == 0) continue;
             EvaluateLocalDriverControl();

@@ -116,6 +116,27 @@ public sealed class GhostTests
             VehicleManager.All.First(static car => !car.HasRuntimeStateAuthority).carManager.chunkPresentationController.IsPresentationActive)));
     }
 
+    /// <summary>She has got out at the finish while others still race, and nobody simulates it any more.</summary>
+    [Fact]
+    public void An_empty_car_is_no_ghost_for_good()
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = Meet(town, ahead: 20);
+        ann.Do(static () =>
+        {
+            var car = VehicleManager.UsedInstance!;
+            IntangibilityUtility.AddIntangibilitySource(car, car);
+            car.DisableLocalDriverMode();
+            car.AllowEmptyParkRelease();
+        });
+        town.Run(2);
+        Assert.Equal((true, true), bob.Ask(static () => (HerCar.NetworkedObject.StateAuthority.IsNone, HerCar.IsIntangible)));
+        ann.Do(static () => IntangibilityUtility.RemoveIntangibilitySource(HerCar, HerCar));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !HerCar.IsIntangible), 5));
+    }
+
+    static VehicleManager HerCar => VehicleManager.All.First(static car => car.Transform.Position.Z > 20);
+
     /// <summary>Bob follows her closely, and all that he still sees of her is where she was.</summary>
     [Fact]
     public void Nobody_crashes_into_where_somebody_was_when_her_line_broke()
