@@ -34,6 +34,7 @@ public sealed partial class CarsPanelManager : Component
     int chosen = -1;
     bool isCatalogue;
     string selectedOwnedCarKey = "";
+    string[] listedKeys = []; // of the player's cars
     float ftueIdleTimer = -1;
 
     public static CarsPanelManager Build(Area screen)
@@ -91,12 +92,21 @@ public sealed partial class CarsPanelManager : Component
 
     void ShowOwnedCars()
     {
+        listedKeys = [.. UserDetails.Instance?.OwnedCarKeys ?? []];
         cars = GarageCarDataUtility.GetOwnedCarsData();
         selectedOwnedCarKey = UserDetails.Instance?.SelectedOwnedCarKey ?? "";
         garageManager.NoteOwnedCarBrowsed(selectedOwnedCarKey);
         PopulateCarCards();
         int selected = cars.FindIndex(car => car.OwnedCarKey == selectedOwnedCarKey);
         if (!TrySelectOwnedCar(selected, allowMainMenuTransition: false) && !TrySelectOwnedCar(0, allowMainMenuTransition: false)) ShowNothing();
+    }
+
+    /// <summary>A sale of last evening may become known while the player looks at the list: nobody chooses a car that he no longer has.</summary>
+    void HearOfTrade()
+    {
+        if (isCatalogue || UserDetails.Instance is not { } player || player.OwnedCarKeys.SetEquals(listedKeys)) return;
+        ShowPanel(CarGarageManager.GarageState.Owned);
+        strip.Object.Shield(); // another car may stand where he was about to press
     }
 
     void ShowCatalogue(int first)
@@ -166,7 +176,11 @@ public sealed partial class CarsPanelManager : Component
     }
 
     /// <summary>The list is filled while the screen is still closed.</summary>
-    protected override void Enabled() => StartRoutine(CenterChosenCard());
+    protected override void Enabled()
+    {
+        UserDetailsJsonHandler.OnUserDetailsChanged += HearOfTrade;
+        StartRoutine(CenterChosenCard());
+    }
 
     IEnumerator<Wait> CenterChosenCard()
     {
@@ -237,6 +251,7 @@ public sealed partial class CarsPanelManager : Component
 
     protected override void Disabled()
     {
+        UserDetailsJsonHandler.OnUserDetailsChanged -= HearOfTrade;
         ftueIdleTimer = -1;
         Confirmation.Hide();
     }

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
@@ -16,6 +17,7 @@ using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Social;
 using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Tests.Menus;
@@ -63,7 +65,7 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoBack();
         Steps(5);
         Assert.False(Stage.vehicleManager!.Object.IsActive);
-        Assert.NotNull(Find<PreviewCharacter>().Object.FindInChildren<SkinnedRenderer>());
+        Until(static () => Find<PreviewCharacter>().Object.FindInChildren<SkinnedRenderer>() != null, "the person");
         Find<IntroCharacterCustomizationPanel>().finishButton.Press();
         Steps(5);
         Assert.Equal((MenuState.Profile, true), (Menu.CurrentState, Stage.vehicleManager!.Object.IsActive));
@@ -243,6 +245,24 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoBack();
         Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null && car.ownedCarKey == Chosen, "the car that was won");
         Assert.Equal("coupe", Stage.vehicleAddress);
+    }
+
+    /// <summary>The news of a sale from last evening come a few seconds after the start.</summary>
+    [Fact]
+    public void Nobody_chooses_a_car_in_the_garage_that_was_sold_meanwhile()
+    {
+        string sold = Chosen;
+        Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
+        string kept = CarOwnershipManager.AcquireCar(coupe);
+        Menu.GoGarage();
+        var garage = Menu.garagePanel!.Get<CarsPanelManager>()!;
+        Assert.True(garage.TrySelectOwnedCar(0, allowMainMenuTransition: true));
+        Assert.Equal(sold, Chosen);
+        NotificationManager.Instance!.ProcessNotification(new() { Payload = new APIManager.CarSoldPayload { CarName = sold, Price = 9_000 } });
+        Until(() => Chosen == kept, "the other car");
+        Steps(5);
+        garage.TrySelectOwnedCar(0, allowMainMenuTransition: true); // where it stood
+        Assert.Equal(kept, Chosen);
     }
 
     /// <summary>A friend asks him to come while the menu makes way for a new car, or for a crate.</summary>

@@ -57,7 +57,9 @@ public sealed class PhoneGarageApp : Component
     /// <summary>Somebody may buy one of them while their owner looks at the list.</summary>
     void HearOfTrade()
     {
-        if (UserDetails.Instance is { } player && !player.OwnedCarKeys.SetEquals(listedKeys)) RefreshList();
+        if (UserDetails.Instance is not { } player || player.OwnedCarKeys.SetEquals(listedKeys)) return;
+        RefreshList();
+        carCardParent.Object.Shield(); // another car may stand where he was about to press
     }
 
     public void RefreshList()
