@@ -67,6 +67,23 @@ public sealed class FriendTests : IDisposable
     }));
 
     [Fact]
+    public void Friends_who_come_and_go_take_no_request_out_of_the_players_hand() => Assert.Equal((true, false), ann.Ask(static () =>
+    {
+        var menu = Canvas.New("menu").Area;
+        FriendPanelManager.Build(menu);
+        FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+        FriendManager.Instance.AddOrUpdateReceivedRequest("2", "cem", "Cem");
+        FriendPanelManager.Instance!.SwitchToRequestsTab();
+        var row = menu.Object.FindInChildren<FriendRequestItem>();
+        FriendManager.Instance.ApplyFriendPresence(new() { FriendId = "bob", AppOnline = true });
+        bool couldPress = CanPress();
+        FriendManager.Instance.AddOrUpdateReceivedRequest("3", "dora", "Dora");
+        return (couldPress, CanPress());
+
+        bool CanPress() => row != null && Focus.IsOpenToTouches(row.Object);
+    }));
+
+    [Fact]
     public void A_question_goes_when_it_is_answered_elsewhere_or_taken_back()
     {
         ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));

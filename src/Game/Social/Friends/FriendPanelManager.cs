@@ -23,6 +23,7 @@ public sealed partial class FriendPanelManager : Component
 
     readonly Dictionary<string, FriendPanelItem> _friendPanelItems = [];
     bool _isShowingIncomingRequests = true;
+    object[] shownRequests = []; // what the rows were made from
 
     public static FriendPanelManager? Instance => Only<FriendPanelManager>.Living;
 
@@ -145,11 +146,8 @@ public sealed partial class FriendPanelManager : Component
     {
         CountRequests();
         if (friendsTabContent.Object.IsActive) PopulateFriendsList();
-        else if (requestsTabContent.Object.IsActive)
-        {
+        else if (requestsTabContent.Object.IsActive && PopulateFriendRequests())
             friendRequestListContainer.Object.Shield(); // another request may stand where he was about to press
-            PopulateFriendRequests();
-        }
     }
 
     void CountRequests()
@@ -180,13 +178,19 @@ public sealed partial class FriendPanelManager : Component
 
     // ---- requests
 
-    void PopulateFriendRequests()
+    /// <summary>Friends who come and go change nothing here. False when all rows stay.</summary>
+    bool PopulateFriendRequests()
     {
-        friendRequestListContainer.Clear();
         var friends = FriendManager.Instance;
         var requests = friends == null ? [] : _isShowingIncomingRequests ? friends.GetReceivedRequests() : friends.GetSentRequests();
         friendRequestPanel.SetActive(requests.Count > 0);
         noFriendRequestPanel.SetActive(requests.Count == 0);
+        object[] now = [_isShowingIncomingRequests,
+            .. requests.Select(static request => (request.RequestId, request.OtherUserId, request.OtherUsername, request.SelectedProfilePictureId))];
+        if (now.SequenceEqual(shownRequests)) return false;
+        shownRequests = now;
+        friendRequestListContainer.Clear();
         foreach (var request in requests) FriendRequestItem.New(friendRequestListContainer, _isShowingIncomingRequests).Setup(request);
+        return true;
     }
 }
