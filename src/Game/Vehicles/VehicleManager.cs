@@ -74,10 +74,11 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     }
 
     /// <summary>
+    /// Pictures come late: whoever has just driven out of somebody, and is no ghost any more, may still be seen in him.
     /// When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road, or a stranger
     /// spoil a race, be it with a car that he has left on its course. An event that one drives alone is a race against the clock.
     /// </summary>
-    bool IsNoObstacle => carManager.motionSync.IsAstray
+    bool IsNoObstacle => IsIntangible || carManager.motionSync.IsAstray
         || RaceSessionTracker.Instance?.AreApart(RoomRunner.LocalPlayer, HasDriver ? NetworkedObject.StateAuthority : PlayerRef.None) == true
         || UsedInstance != this && (IsInOwnEvent || UsedInstance != null && UsedInstance.IsInOwnEvent);
 

@@ -153,6 +153,31 @@ public sealed class GhostTests
         static void Roll() => Own.Velocity = new(0, 0, 20);
     }
 
+    /// <summary>She has just come to him, and they set off together, she a little ahead. He sees her where she was a moment ago: in his own car.</summary>
+    [Fact]
+    public void A_ghost_is_solid_for_each_once_he_sees_it_outside_himself()
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = Meet(town, ahead: 5);
+        ann.Do(static () => IntangibilityUtility.RequestPhaseFor(VehicleManager.UsedInstance!, 1, 0.15f));
+        town.Run(0.5);
+        ann.Do(Roll);
+        bob.Do(Roll);
+        for (float time = 0; time < 2; time += TestDrive.Step)
+        {
+            float before = bob.Ask(static () => Own.Velocity.Z);
+            town.Run(TestDrive.Step);
+            Assert.InRange(bob.Ask(static () => Own.Velocity.Z), before - 0.5f, before + 0.5f);
+        }
+        Assert.False(ann.Ask(static () => VehicleManager.UsedInstance!.IsIntangible));
+
+        static void Roll()
+        {
+            Own.Wake();
+            Own.Velocity = new(0, 0, 20);
+        }
+    }
+
     /// <summary>She stands in his way, and his changed game lets nothing stop him.</summary>
     [Theory]
     [InlineData(60, true)]
