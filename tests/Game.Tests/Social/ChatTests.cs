@@ -71,6 +71,26 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void A_line_that_was_begun_for_friends_is_not_told_to_all_after_a_look_at_the_road()
+    {
+        ann.Do(static () =>
+        {
+            var window = ChatUIController.Build(Canvas.New("road").Area);
+            window.OpenChatAndFocusChannel(ChatChannel.Friends(), "", default, "");
+            window.inputField.Text = "Cem must ";
+            window.SetChatVisibility(false);
+        });
+        bob.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "hello"));
+        town.Run(0.3);
+        Assert.Equal(("friends", 9), ann.Ask(static () =>
+        {
+            var window = ChatUIController.Instance!;
+            window.SetChatVisibility(true);
+            return (window.CurrentChannel.ConversationKey, window.inputField.Selection.Start);
+        }));
+    }
+
+    [Fact]
     public void A_pad_that_leaves_the_line_closes_the_chat()
     {
         Assert.False(ann.Ask(static () =>

@@ -203,11 +203,19 @@ public sealed partial class ChatUIController : Component
         chatBox.SetActive(visible);
         chatButton.SetActive(!visible);
         unread.Count = chatTargetSelector.UnreadCount;
-        if (visible) inputField.BeginWriting();
+        if (!visible) return;
+        inputField.BeginWriting();
+        inputField.Caret = inputField.Text.Length; // he goes on with what he had begun
     }
 
+    /// <summary>Whoever has begun a line finds it with those for whom it is meant: the last word may be a stranger's.</summary>
     void FocusLastChannel()
     {
+        if (inputField.Text.Length > 0)
+        {
+            chatTargetSelector.SelectChannel(_currentChannel);
+            return;
+        }
         if (ChatService.Instance == null || ChatService.Instance.GetHistory() is not [.., var newest]) return;
         SetCurrentChannel(newest.Channel);
         if (newest.Channel.Type != ChatChannel.ChannelType.Direct) chatTargetSelector.SelectChannel(newest.Channel);
