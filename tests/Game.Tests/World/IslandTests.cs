@@ -1,7 +1,10 @@
 using System.Diagnostics;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;
+using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Placing;
+using Kestrava.Baker.World.Roads;
+using Kestrava.Engine.Drawing;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Roadside;
 using Kestrava.Tests.Driving;
@@ -33,6 +36,21 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
             .Where(p => world.Island.Land.At(p) > junction.HeightOf(p))
             .Select(p => $"{junction.Mouths[0].Link.Road.Name} at {p}"));
         Assert.Empty(buried);
+    }
+
+    /// <summary>Headlights would otherwise end a few metres ahead of a car that drives uphill.</summary>
+    [Fact]
+    public void Asphalt_is_lit_as_it_lies_on_slopes_too()
+    {
+        var chunks = new Chunks();
+        foreach (var link in world.Island.Roads.Links)
+            foreach (var piece in new Ribbon(link).Pieces(chunks, Detail.Near, 0, link.Length, 4)) piece.Strip(Surface.Asphalt, new(-1, 0), new(1, 0));
+        var strips = chunks.All.SelectMany(chunk => chunk[Detail.Near].Vertices.Chunk(4)).ToArray();
+        Assert.Contains(strips, strip => Lies(strip).Y < 0.995f);
+        Assert.DoesNotContain(strips, strip => Vector3.Dot(Lies(strip), strip[0].Normal) < 0.998f);
+
+        static Vector3 Lies(Vertex[] strip) =>
+            Vector3.Normalize(Vector3.Cross(strip[2].Position - strip[0].Position, strip[1].Position - strip[3].Position));
     }
 
     [Fact]

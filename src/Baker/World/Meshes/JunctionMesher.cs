@@ -38,7 +38,8 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         uint tint = Tint.Of(0.5f, 0, 0.75f);
         int count = junction.Outline.Length, rings = detail == Detail.Near ? 5 : 1;
         var (origin, along, shift) = WearOf(junction);
-        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y), Vector3.UnitY,
+        uint Put(Vector2 p) => mesh.Add(new(p.X, junction.HeightOf(p) + raise, p.Y),
+            Vector3.Normalize(new(-Climb(junction, p, Vector2.UnitX), 1, -Climb(junction, p, Vector2.UnitY))),
             V(Vector2.Dot(p - origin, Right(along)), Vector2.Dot(p - origin, along)) + shift, surface, tint);
 
         var heart = junction.Heart;
@@ -55,6 +56,13 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
                 mesh.Triangle(here, next + (uint)count, here + (uint)count);
             }
         }
+    }
+
+    /// <summary>Metres up for each metre along, found towards the middle: outside the junction there is no height.</summary>
+    static float Climb(JunctionArea junction, Vector2 at, Vector2 along)
+    {
+        float step = Vector2.Dot(junction.Heart - at, along) < 0 ? -0.5f : 0.5f;
+        return (junction.HeightOf(at + along * step) - junction.HeightOf(at)) / step;
     }
 
     /// <summary>Where the widest road comes in of those that run straight on.</summary>
@@ -86,7 +94,8 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
             if (i > 0) s += Vector2.Distance(line[i - 1], line[i]);
             float wide = walk > 0 ? Mix(first, last, i / (line.Length - 1f)) / walk : 1;
             var right = Right(along) * wide;
-            var cut = new Slice(new(line[i].X, junction.HeightOf(line[i]), line[i].Y), new(right.X, 0, right.Y), s);
+            var cut = new Slice(new(line[i].X, junction.HeightOf(line[i]), line[i].Y), new(right.X, 0, right.Y), s,
+                Climb(junction, line[i], along));
             if (before is { } a && Vector3.Distance(a.Middle, cut.Middle) > 0.02f)
             {
                 var piece = new Piece(a, cut, chunks.At(line[i]), Detail.Near);
@@ -127,8 +136,10 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         {
             var c = Curve(new(from.Centre, 0), new(from.Centre - from.Outward * handle, 0), new(to.Centre - to.Outward * handle, 0),
                 new(to.Centre, 0), t);
-            var right = Right(Unit(Vector2.Lerp(-from.Outward, to.Outward, t)));
-            return new(new(c.X, junction.HeightOf(V(c.X, c.Y)), c.Y), new(right.X, 0, right.Y), t * handle * 3);
+            var along = Unit(Vector2.Lerp(-from.Outward, to.Outward, t));
+            var right = Right(along);
+            return new(new(c.X, junction.HeightOf(V(c.X, c.Y)), c.Y), new(right.X, 0, right.Y), t * handle * 3,
+                Climb(junction, V(c.X, c.Y), along));
         }
         // an edge is drawn where no other road joins
         bool IsClosed(int side) => Walk(from) == 0 &&

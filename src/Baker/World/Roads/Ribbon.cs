@@ -10,9 +10,13 @@ namespace Kestrava.Baker.World.Roads;
 /// A cut across a road: its middle, how far along it lies, and a metre to its right, which leans with the road and is shorter where the
 /// road narrows.
 /// </summary>
-public readonly record struct Slice(Vector3 Middle, Vector3 Right, float S)
+/// <param name="Climb">metres up for each metre along</param>
+public readonly record struct Slice(Vector3 Middle, Vector3 Right, float S, float Climb = 0)
 {
     public Vector3 Along => Vector3.Normalize(new(-Right.Z, 0, Right.X));
+
+    /// <summary>Where the asphalt faces: on a slope, headlights would not reach far over one that faces straight up.</summary>
+    public Vector3 Up => Vector3.Normalize(Vector3.Cross(Along + Vector3.UnitY * Climb, Right));
     public Vector2 OnPlan => new(Middle.X, Middle.Z);
 
     public Vector3 At(float side, float up) => Middle + Right * side + Vector3.UnitY * up;
@@ -34,7 +38,7 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
         uint leftB, uint rightB)
     {
         var across = Vector2.Normalize(right - left);
-        Vector3 normalA = A.Right * -across.Y + Vector3.UnitY * across.X, normalB = B.Right * -across.Y + Vector3.UnitY * across.X;
+        Vector3 normalA = A.Right * -across.Y + A.Up * across.X, normalB = B.Right * -across.Y + B.Up * across.X;
         uint first = Mesh.Add(A.At(left.X, left.Y), normalA, new(uvLeft, A.S + shift), surface, leftA);
         Mesh.Add(A.At(right.X, right.Y), normalA, new(uvRight, A.S + shift), surface, rightA);
         Mesh.Add(B.At(right.X, right.Y), normalB, new(uvRight, B.S + shift), surface, rightB);
@@ -101,7 +105,9 @@ public sealed class Ribbon(Link link)
             float width = link.WidthAt(s);
             var right = Right(Unit(Point(s + 1.5f) - Point(s - 1.5f))) * width;
             var middle = Point(s);
-            return new(new(middle.X, link.HeightAt(s), middle.Y), new(right.X, link.LeanAt(s) * width, right.Y), s);
+            float before = MathF.Max(s - 1.5f, 0), after = MathF.Min(s + 1.5f, link.Length);
+            float climb = (link.HeightAt(after) - link.HeightAt(before)) / (after - before);
+            return new(new(middle.X, link.HeightAt(s), middle.Y), new(right.X, link.LeanAt(s) * width, right.Y), s, climb);
         }
     }
 
