@@ -60,6 +60,7 @@ public sealed class FriendListManager : Component
         {
             _friendItems[gone].Object.Destroy();
             _friendItems.Remove(gone);
+            friendListContainer.Object.Shield(); // those below move up
         }
         for (int i = 0; i < friends.Length; i++)
         {
