@@ -20,7 +20,7 @@ static class CarPictures
     public static byte[] Screen() => Artist.Draw(artist =>
     {
         SKColor street = new(34, 44, 56), route = new(20, 120, 150);
-        artist.Canvas.Clear(new(5, 8, 12));
+        artist.Canvas.Clear(new(1, 2, 3)); // it glows: more would be a pale pane at night
         artist.InField(0, 0, 2 * Cell, Cell, () =>
         {
             for (int i = -1; i < 5; i++)

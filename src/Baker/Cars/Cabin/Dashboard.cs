@@ -160,7 +160,8 @@ sealed class Dashboard
         mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, screen, 2);
         AddPicture(screen, half, 0.0085f, dark, dark);
         foreach (int side in (ReadOnlySpan<int>)[-1, 1]) AddFace(Matrix4x4.CreateTranslation(x - middle + side * apart, 0, 0) * screen, 0.043f, 0.009f, side);
-        if (style.WideScreen) AddMap(Matrix4x4.CreateTranslation(half.X - 0.08f, 0, 0) * screen, 0.076f, 0.009f);
+        // halfway between the dials and the end: there the mirror of a low car does not hide it
+        if (style.WideScreen) AddMap(Matrix4x4.CreateTranslation((x + apart + 0.043f + right) / 2 - middle, 0, 0) * screen, 0.076f, 0.009f);
         mesh.RoundBox(new(0, -half.Y - 0.014f, 0.016f), new(half.X * 0.6f, 0.030f, 0.010f), 0.009f, Surface.Dash, screen, 1); // its foot
     }
 
@@ -192,7 +193,7 @@ sealed class Dashboard
         Vector3 eyes = plan.DriverEyes, column = CabinPlan.Column;
         var rim = plan.SteeringWheel + new Vector3(0, column.Z, -column.Y) * (CabinPlan.WheelRadius + 0.02f);
         float z = plan.Dash - 0.01f, hidden = eyes.Y + (rim.Y - eyes.Y) * (z - eyes.Z) / (rim.Z - eyes.Z);
-        float y = MathF.Max(hidden, top + (style.RoundDials ? style.Hood - 0.006f : 0.002f)) + halfHeight;
+        float y = MathF.Max(hidden, top + style.Hood + (style.RoundDials ? -0.006f : 0.002f)) + halfHeight;
         var away = Vector3.Normalize(new(0, -lean, 1));
         var up = Vector3.Normalize(Vector3.UnitY - away * away.Y);
         return new(1, 0, 0, 0, 0, up.Y, up.Z, 0, 0, away.Y, away.Z, 0, x, y, z, 1);
@@ -208,6 +209,7 @@ sealed class Dashboard
         AddMap(turned, half.X, 0.0085f);
     }
 
+    static readonly uint shaded = Tint.Grey(1, 0.25f); // a screen looks back into the cabin: it mirrors little of the sky
     static readonly Vector2 dark = new(1 / 3f, 2 / 3f); // a place of the screens' texture between the dials
 
     void AddPicture(Matrix4x4 pose, Vector2 half, float lift, Vector2 uvFrom, Vector2 uvTo)
@@ -216,7 +218,8 @@ sealed class Dashboard
         uint first = (uint)mesh.Vertices.Count;
         foreach (var (x, y) in (ReadOnlySpan<(int, int)>)[(-1, -1), (-1, 1), (1, 1), (1, -1)])
             mesh.Add(Vector3.Transform(new(x * half.X, y * half.Y, -lift), pose), normal,
-                new(float.Lerp(uvFrom.X, uvTo.X, (x + 1) / 2f), float.Lerp(uvTo.Y, uvFrom.Y, (y + 1) / 2f)), Surface.Screen);
+                new(float.Lerp(uvFrom.X, uvTo.X, (x + 1) / 2f), float.Lerp(uvTo.Y, uvFrom.Y, (y + 1) / 2f)), Surface.Screen,
+                shaded);
         mesh.Triangle(first, first + 1, first + 2);
         mesh.Triangle(first, first + 2, first + 3);
     }
@@ -226,12 +229,12 @@ sealed class Dashboard
     {
         const int around = 24;
         var normal = Vector3.TransformNormal(-Vector3.UnitZ, pose);
-        uint middle = mesh.Add(Vector3.Transform(new(0, 0, -lift), pose), normal, uvMiddle, Surface.Screen);
+        uint middle = mesh.Add(Vector3.Transform(new(0, 0, -lift), pose), normal, uvMiddle, Surface.Screen, shaded);
         for (uint i = 0; i <= around; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / around); // clockwise from the top
             mesh.Add(Vector3.Transform(new(sin * radius, cos * radius, -lift), pose), normal, uvMiddle + new Vector2(sin, -cos) * uvHalf,
-                Surface.Screen);
+                Surface.Screen, shaded);
             if (i > 0) mesh.Triangle(middle, middle + i, middle + i + 1);
         }
     }

@@ -14,6 +14,7 @@ namespace Kestrava.Baker.Cars.Cabin;
 sealed class DoorCards
 {
     const float Thickness = 0.065f, Tolerance = 0.0015f;
+    const float Top = 0.009f; // metres over the belt: painted metal is folded inwards below it
 
     readonly CarDesign design;
     readonly CabinPlan plan;
@@ -44,8 +45,8 @@ sealed class DoorCards
     /// <summary>The inner face; x is smaller than that of the metal.</summary>
     Vector3 At(float z, float y, float armrest)
     {
-        // close to the window the metal leans in
-        float belt = lines.Belt[z], glass = lines.ShoulderWidth(z) - design.Shoulder - 0.012f;
+        // close to the window the metal leans in, and is folded further inwards than the card is thick
+        float belt = lines.Belt[z], glass = body.On(Sheet.Flank, new(z, belt)).Position.X - 0.078f;
         float metal = body.On(Sheet.Flank, new(z, MathF.Min(y, belt - 0.01f))).Position.X - Thickness,
             x = MathF.Min(metal, glass + MathF.Max(0, belt - y) * 0.9f);
         float below = ArmrestHeight - y; // the rest has a flat top and a long belly
@@ -59,7 +60,7 @@ sealed class DoorCards
         const int columns = 22, rows = 24;
         return Skin.Grid(columns, rows, (column, row) =>
         {
-            float z = float.Lerp(back, front, column / (columns - 1f)), top = lines.Belt[z] + 0.004f;
+            float z = float.Lerp(back, front, column / (columns - 1f)), top = lines.Belt[z] + Top;
             // the armrest fades out towards the hinges
             float share = Math.Clamp((front - z) / 0.22f, 0, 1) * Math.Clamp((z - back) / 0.06f, 0, 1);
             return At(z, float.Lerp(top, low(z), row / (rows - 1f)), armrest * Maths.SmoothStep(share));
@@ -69,8 +70,9 @@ sealed class DoorCards
     void AddCard(MeshBuilder mesh, float front, float back, bool hasSpeaker)
     {
         float low = plan.Floor + 0.05f;
-        var card = Sheet3D(front, back, _ => low, 0.055f);
-        AddTopEdge(mesh, front, back);
+        float edge = hasSpeaker ? MathF.Max(front, lines.DoorFront) : front; // beside the dashboard it has nothing to show
+        var card = Sheet3D(edge, back, _ => low, 0.055f);
+        AddTopEdge(mesh, edge, back);
 
         // drawn from the side: the band of the dashboard runs on, below it lies leather
         float bandTop = ArmrestHeight + 0.175f;
@@ -96,13 +98,13 @@ sealed class DoorCards
         const int steps = 10;
         for (int i = 0; i < steps; i++)
         {
-            Vector3 Inner(int k)
+            (Vector3 Inner, Vector3 Outer) Across(int k)
             {
-                float z = float.Lerp(back, front, k / (float)steps);
-                return At(z, lines.Belt[z] + 0.004f, 0);
+                float z = float.Lerp(back, front, k / (float)steps), y = lines.Belt[z] + Top;
+                return (At(z, y, 0), new(body.On(Sheet.Flank, new(z, y)).Position.X - 0.004f, y + 0.002f, z));
             }
-            Vector3 a = Inner(i), b = Inner(i + 1), over = new(0.025f, 0.002f, 0);
-            mesh.Quad(a, b, b + over, a + over, Surface.Dash);
+            var (a, b) = (Across(i), Across(i + 1));
+            mesh.Quad(a.Inner, b.Inner, b.Outer, a.Outer, Surface.Dash);
         }
     }
 
