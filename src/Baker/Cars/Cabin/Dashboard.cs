@@ -87,13 +87,14 @@ sealed class Dashboard
         sheet.To(mesh, surface, 0, tint, uv: p => new(p.X, p.Y - p.Z));
     }
 
-    /// <summary>A frame that stands on the dashboard as the driver sees it: x to the right, y up, z away from him.</summary>
+    /// <summary>A frame that stands on the dashboard and turns with it: x to the right, y up, z away from the driver.</summary>
     Matrix4x4 Frame(float x, float along, float lift, float lean = 0)
     {
-        var away = Vector3.Normalize(new(0, -lean, 1));
+        var right = Vector3.Normalize((At(x + 0.03f, along) - At(x - 0.03f, along)) with { Y = 0 });
+        var away = Vector3.Normalize(new(-right.Z, -lean, right.X));
         var up = Vector3.Normalize(Vector3.UnitY - away * away.Y);
         var place = At(x, along) - away * lift;
-        return new(1, 0, 0, 0, 0, up.Y, up.Z, 0, 0, away.Y, away.Z, 0, place.X, place.Y, place.Z, 1);
+        return new(right.X, 0, right.Z, 0, up.X, up.Y, up.Z, 0, away.X, away.Y, away.Z, 0, place.X, place.Y, place.Z, 1);
     }
 
     /// <summary>Turned bodies have their axis along x; here it points at the driver.</summary>
