@@ -115,7 +115,7 @@ public static class CarTemplate
             (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody, isRight, model.wheelRadius);
             (wheel.WeightShare, wheel.Wing) = (anchor.weightShare, chassis.Wings[anchor.isFront ? 0 : 1] - anchor.localPosition.Y);
             wheel.SideHold = anchor.isFront ? hold.Front : hold.Rear;
-            wheel.BrakeServo = MathF.Max(1, model.weight * model.wheelRadius / CommonLoad);
+            wheel.BrakeServo = MathF.Max(1 / model.wheelRadius, model.weight / CommonLoad);
             if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;
             wheel.KeepsSteering = anchor.isFront && model.driveTrain == 2 && !IsWeak(model); // with the front wheels alone, spinning is what holds a drift
             return wheel;

@@ -50,6 +50,18 @@ public class HandlingTests
     [Theory, InlineData("pickup"), InlineData("suv")]
     public void A_heavy_car_stops_too(string car) => Assert.InRange(Manoeuvres.Brake(new(car)), 35, 55);
 
+    [Fact]
+    public void Small_tyres_are_no_better_brakes()
+    {
+        float stock = Manoeuvres.Brake(new("hatch"));
+        var drive = new TestDrive("hatch");
+        var values = drive.Car.carValuesManager;
+        values.FrontWheel = values.RearWheel = values.RearWheel with { tireWidth = 175, tireAspectRatio = 25, tireDiameter = 14 };
+        values.WheelRadius = values.RearWheel.MeasureRadius();
+        drive.Run(1);
+        Assert.InRange(Manoeuvres.Brake(drive), 0.93f * stock, 1.07f * stock);
+    }
+
     [Theory, MemberData(nameof(Cars))]
     public void Its_tail_moves_at_the_limit_and_can_be_caught(string car)
     {

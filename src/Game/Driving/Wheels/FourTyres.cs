@@ -51,7 +51,7 @@ sealed class FourTyres
         load = new(a.Load, b.Load, c.Load, d.Load);
         motor = new(a.MotorTorque, b.MotorTorque, c.MotorTorque, d.MotorTorque);
         brake = new(a.BrakeTorque, b.BrakeTorque, c.BrakeTorque, d.BrakeTorque);
-        servo = new(a.BrakeServo, b.BrakeServo, c.BrakeServo, d.BrakeServo);
+        servo = radius * new Vector4(a.BrakeServo, b.BrakeServo, c.BrakeServo, d.BrakeServo);
         locking = new(a.LockingTorque, b.LockingTorque, c.LockingTorque, d.LockingTorque);
         keepsSteering = new(a.KeepsSteering ? 1 : 0, b.KeepsSteering ? 1 : 0, c.KeepsSteering ? 1 : 0, d.KeepsSteering ? 1 : 0);
         holds = new(a.HoldsAtRest ? 1 : 0, b.HoldsAtRest ? 1 : 0, c.HoldsAtRest ? 1 : 0, d.HoldsAtRest ? 1 : 0);

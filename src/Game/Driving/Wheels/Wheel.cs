@@ -78,8 +78,11 @@ public sealed class Wheel : Component
     public bool IsSteered = true;
     /// <summary>kg m² that the engaged gear adds to the wheel; 0 with an open clutch.</summary>
     public float DrivelineInertia;
-    /// <summary>Heavy cars have bigger discs: what the wheel gets for each N·m of brake torque.</summary>
-    public float BrakeServo = 1;
+    /// <summary>
+    /// What the wheel gets for each N·m of brake torque and metre of its radius. Heavy cars have bigger discs. With the radius in it, the smallest tyres
+    /// stop a car no sooner than the usual ones: better brakes are for sale.
+    /// </summary>
+    public float BrakeServo = 3;
     /// <summary>A brake torque from here on means to lock the wheel; below it, the anti-lock works.</summary>
     public float LockingTorque = float.PositiveInfinity;
 
