@@ -27,6 +27,7 @@ sealed class DoorCards
         var cards = new DoorCards(design, plan, style, body);
         float front = design.Cowl - 0.14f, post = cards.lines.DoorPost, arch = design.RearAxle + design.ArchRadius + 0.05f;
         cards.AddCard(parts.Half(PartMeshes.FrontDoor), front, MathF.Max(post, arch - 0.1f) + 0.012f, hasSpeaker: true);
+        cards.AddTopEdge(parts.Half(PartName.Interior), design.Cowl - 0.03f, MathF.Max(front, cards.lines.DoorFront)); // on to the windscreen
         if (design.Doors == 4)
             cards.AddCard(parts.Half(PartMeshes.RearDoor), post - 0.012f, MathF.Min(arch, post - 0.35f), hasSpeaker: false);
         // behind the doors the panels stand above the wheels
