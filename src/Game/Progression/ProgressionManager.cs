@@ -52,12 +52,16 @@ public sealed partial class ProgressionManager : Component
     const double LongestUnsaved = 60; // seconds on the road; a power cut costs no more
 
     double lastSave;
+    bool wasOnRoad;
 
     public void Save() => ProgressionJsonHandler.Save();
 
+    /// <summary>In the menu once: nothing else there would keep the end of the drive before the game is left, however long that takes.</summary>
     void SaveNowAndThen()
     {
-        if (GameState.IsInMenu || Clock.SinceStart < lastSave + LongestUnsaved) return;
+        bool isDue = GameState.IsInMenu ? wasOnRoad : Clock.SinceStart >= lastSave + LongestUnsaved;
+        wasOnRoad = !GameState.IsInMenu;
+        if (!isDue) return;
         lastSave = Clock.SinceStart;
         Save();
     }

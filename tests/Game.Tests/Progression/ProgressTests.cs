@@ -3,6 +3,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
@@ -420,6 +421,21 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.Single(Data.UnlockedAchievements);
         Assert.Equal((cash, true, true, 1), (CurrencyManager.Cash, Tasks.Slot0!.IsClaimed, Days.IsDayClaimed(1), Adverts.ClaimedCount));
         Assert.False(Tasks.TryClaimTask(0) || Days.TryClaim(1, out _));
+    }
+
+    [Fact]
+    public void The_end_of_a_drive_is_kept_although_the_game_dies_in_the_menu()
+    {
+        Assert.True(IsWritten("0.0")); // on the road, a moment ago
+        StatisticsTracker.AddDistance(500); // which completes nothing
+        GameState.IsInMenu = true;
+        Assert.True(IsWritten("0.5"));
+
+        bool IsWritten(string km) => SpinWait.SpinUntil(() =>
+        {
+            for (int i = 0; i < 5; i++) GameLoop.Step(0.01f);
+            return LocalSaveJsonCache.TryGetUpToDateJson(PathOf("progression.json"), out string? json) && json!.Contains($"\"DriveDistanceKm\":{km}");
+        }, TimeSpan.FromSeconds(5));
     }
 
     [Fact]
