@@ -1,6 +1,7 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Input;
 using SDL;
 using Silk.NET.OpenGL;
@@ -11,6 +12,8 @@ namespace Kestrava.Engine.Window;
 /// <summary>The window, its graphics context, and the player's devices, whose events it hands to <see cref="Devices"/>.</summary>
 public sealed unsafe class GameWindow : IDisposable
 {
+    const string FullscreenKey = "fullscreen";
+
     readonly SDL_Window* window;
     readonly SDL_GLContextState* context;
     readonly Dictionary<SDL_JoystickID, nint> pads = [];
@@ -41,7 +44,7 @@ public sealed unsafe class GameWindow : IDisposable
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_STENCIL_SIZE, 8); // the interface clips with it
 
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
-        if (fullscreen) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
+        if (fullscreen || Preferences.GetInt(FullscreenKey) == 1) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
         if (hidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
         float scale = FittingScale(width, height);
         window = SDL_CreateWindow(title, (int)(width * scale), (int)(height * scale), flags);
@@ -68,6 +71,13 @@ public sealed unsafe class GameWindow : IDisposable
         float fits = Math.Min((float)free.w / width, (float)free.h / height);
         if (fits < 1 || mode->pixel_density > 1) return Math.Min(1, fits); // other systems count in larger units there
         return Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * fits));
+    }
+
+    /// <summary>The next start begins as the player left it.</summary>
+    void ToggleFullscreen()
+    {
+        bool isFull = (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_FULLSCREEN) != 0;
+        if (SDL_SetWindowFullscreen(window, !isFull)) Preferences.SetInt(FullscreenKey, isFull ? 0 : 1);
     }
 
     /// <summary>The same as a click on the cross of its frame.</summary>
@@ -196,7 +206,7 @@ public sealed unsafe class GameWindow : IDisposable
                 break;
 
             case SDL_EventType.SDL_EVENT_KEY_DOWN when e.key.scancode == SDL_Scancode.SDL_SCANCODE_RETURN && (e.key.mod & SDL_Keymod.SDL_KMOD_ALT) != 0:
-                if (!e.key.repeat) SDL_SetWindowFullscreen(window, (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_FULLSCREEN) == 0);
+                if (!e.key.repeat) ToggleFullscreen();
                 break;
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
                 if (!KeyCodes.ByScancode.TryGetValue(e.key.scancode, out var key)) break;
