@@ -202,14 +202,14 @@ public sealed partial class CarValuesManager
             var stock = rebuilt.visual ?? new();
             if (!CarDriveReady.HasDriveReadyTires(visual.frontWheel)) visual.frontWheel = stock.frontWheel;
             if (!CarDriveReady.HasDriveReadyTires(visual.rearWheel)) visual.rearWheel = stock.rearWheel;
-            rebuilt.visual = visual;
+            (rebuilt.visual, rebuilt.looksChosen) = (visual, existing.looksChosen); // else older looks of another device would count as newer
         }
         rebuilt.fuelType = existing.fuelType;
         rebuilt.currentFuelLiters = Math.Clamp(existing.currentFuelLiters, 0, rebuilt.iceSystem?.fuelTankCapacity ?? 0);
         rebuilt.grimeAmount = existing.grimeAmount;
         rebuilt.oilCondition = existing.oilCondition;
         if (CarDriveReady.HasSuspension(existing.suspensionSettings) && CarLimits.Allows(existing.suspensionSettings))
-            rebuilt.suspensionSettings = existing.suspensionSettings;
+            (rebuilt.suspensionSettings, rebuilt.buildChosen) = (existing.suspensionSettings, existing.buildChosen);
     }
 
     // ---- applying a record; silently, so that listeners hear once at the end

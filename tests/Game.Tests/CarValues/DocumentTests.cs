@@ -81,6 +81,7 @@ public sealed class DocumentTests : IDisposable
             file.carValues.visual.rearWheel = new(2, 305, 30, 20);
             file.carValues.currentFuelLiters = 17;
             file.carValues.weight = 555;
+            file.carValues.looksChosen = file.carValues.buildChosen = 7;
         }, createIfMissing: false);
         BreakSuspension(path);
 
@@ -89,6 +90,7 @@ public sealed class DocumentTests : IDisposable
         Assert.Equal((1300, 5, 17, 0.35f), (car.Weight, car.SpoilerId, car.CurrentFuelLiters, car.SuspensionSettings.front.damping.rideHeight));
         Assert.Equal(0.3f * 0.305f + 10 * 0.0254f, car.WheelRadius, 1e-5f);
         Assert.True(CarParts.Saved!.IsDriveReady());
+        Assert.Equal((7, 0), (CarParts.Saved.looksChosen, CarParts.Saved.buildChosen)); // the springs may come back from another device, old looks may not
     }
 
     [Fact]
