@@ -17,7 +17,7 @@ public sealed class JoinPanelManager : Component
     [Needed] public Button joinByPassButton = null!, noRoomCreateButton = null!;
     [Needed] public PlayPanelManager playPanelManager = null!;
 
-    readonly Dictionary<string, RoomItemUI> roomItems = []; // by name
+    readonly KeptRows<RoomItemUI> rooms = new(RoomItemUI.New);
 
     protected override void Created()
     {
@@ -47,22 +47,12 @@ public sealed class JoinPanelManager : Component
         noRoomText.Content = isConnected ? NoRoom : "No connection";
     }
 
-    /// <summary>Every other second somebody comes or goes somewhere. A room keeps its row: a finger may be on it.</summary>
     public void DisplaySessions(List<SessionInfo> sessions)
     {
         noRoomToJoinPanel.SetActive(sessions.Count == 0);
         roomList.SetActive(sessions.Count > 0);
-        foreach (string gone in roomItems.Keys.Except(sessions.Select(static room => room.Name)).ToArray())
-        {
-            roomItems[gone].Object.Destroy();
-            roomItems.Remove(gone);
-            roomListParent.Object.Shield(); // those below move up
-        }
-        foreach (var room in sessions)
-        {
-            if (!roomItems.TryGetValue(room.Name, out var row)) row = roomItems[room.Name] = RoomItemUI.New(roomListParent);
-            row.Setup(new(room.Name, room.Name, room.PlayerCount, room.MaxPlayers), OnRoomClicked);
-        }
+        rooms.Show(roomListParent, sessions, static room => room.Name,
+            static (row, room) => row.Setup(new(room.Name, room.Name, room.PlayerCount, room.MaxPlayers), OnRoomClicked));
     }
 
     static void OnRoomClicked(RoomInfo room)

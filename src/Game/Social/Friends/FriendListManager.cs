@@ -16,7 +16,7 @@ public sealed class FriendListManager : Component
     [Needed] public Area friendListContainer = null!, panel = null!;
     [Needed] public CountBadge friendRequestCount = null!;
 
-    readonly Dictionary<string, FriendListItemUI> _friendItems = [];
+    readonly KeptRows<FriendListItemUI> rows = new(FriendListItemUI.New);
 
     public static void Build(Area screen)
     {
@@ -56,21 +56,7 @@ public sealed class FriendListManager : Component
         friendRequestCount.Count = service == null ? 0 : service.GetReceivedRequests().Count;
         panel.Object.SetActive(friends.Length > 0 || friendRequestCount.Count > 0);
         panel.SizeDelta = new(Width, MathF.Min(HeadHeight + friends.Length * RowHeight, Height));
-        foreach (string gone in _friendItems.Keys.Except(friends.Select(static friend => friend.UserId)).ToArray())
-        {
-            _friendItems[gone].Object.Destroy();
-            _friendItems.Remove(gone);
-            friendListContainer.Object.Shield(); // those below move up
-        }
-        for (int i = 0; i < friends.Length; i++)
-        {
-            string userId = friends[i].UserId;
-            if (!_friendItems.TryGetValue(userId, out var row)) row = _friendItems[userId] = FriendListItemUI.New(friendListContainer);
-            row.Setup(friends[i]);
-            if (row.Object.SiblingIndex == i) continue;
-            row.Object.SiblingIndex = i;
-            friendListContainer.Object.Shield(); // another friend's "Join" stands where he was about to press
-        }
+        rows.Show(friendListContainer, friends, static friend => friend.UserId, static (row, friend) => row.Setup(friend), inOrder: true);
     }
 }
 

@@ -21,7 +21,7 @@ public sealed partial class FriendPanelManager : Component
     [Needed] public Area friendListContainer = null!, friendRequestListContainer = null!;
     [Needed] public SceneObject friendPanel = null!, noFriendPanel = null!, friendRequestPanel = null!, noFriendRequestPanel = null!;
 
-    readonly Dictionary<string, FriendPanelItem> _friendPanelItems = [];
+    readonly KeptRows<FriendPanelItem> friendRows = new(FriendPanelItem.New);
     bool _isShowingIncomingRequests = true;
     object[] shownRequests = []; // what the rows were made from
 
@@ -157,23 +157,12 @@ public sealed partial class FriendPanelManager : Component
 
     // ---- friends
 
-    /// <summary>Whoever stays keeps his row; new friends come below.</summary>
     void PopulateFriendsList()
     {
         var friends = FriendManager.Instance?.GetAllFriends() ?? [];
         friendPanel.SetActive(friends.Count > 0);
         noFriendPanel.SetActive(friends.Count == 0);
-        foreach (string gone in _friendPanelItems.Keys.Except(friends.Select(static friend => friend.UserId)).ToArray())
-        {
-            _friendPanelItems[gone].Object.Destroy();
-            _friendPanelItems.Remove(gone);
-            friendListContainer.Object.Shield(); // those below move up
-        }
-        foreach (var friend in friends)
-        {
-            if (!_friendPanelItems.TryGetValue(friend.UserId, out var row)) row = _friendPanelItems[friend.UserId] = FriendPanelItem.New(friendListContainer);
-            row.Setup(friend);
-        }
+        friendRows.Show(friendListContainer, friends, static friend => friend.UserId, static (row, friend) => row.Setup(friend));
     }
 
     // ---- requests

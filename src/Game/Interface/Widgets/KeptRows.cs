@@ -1,0 +1,33 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+
+namespace Kestrava.Game.Interface.Widgets;
+
+/// <summary>
+/// The rows of a list that changes while somebody looks at it. Whoever stays keeps his row, for a finger may be on it, and no press goes to another one
+/// that has just moved below it.
+/// </summary>
+public sealed class KeptRows<TRow>(Func<Area, TRow> make) where TRow : Component
+{
+    readonly Dictionary<string, TRow> rows = [];
+
+    /// <param name="inOrder">otherwise new ones come below</param>
+    public void Show<TItem>(Area list, IReadOnlyList<TItem> items, Func<TItem, string> keyOf, Action<TRow, TItem> fill, bool inOrder = false)
+    {
+        foreach (string gone in rows.Keys.Except(items.Select(keyOf)).ToArray())
+        {
+            rows[gone].Object.Destroy();
+            rows.Remove(gone);
+            list.Object.Shield();
+        }
+        for (int i = 0; i < items.Count; i++)
+        {
+            string key = keyOf(items[i]);
+            if (!rows.TryGetValue(key, out var row)) row = rows[key] = make(list);
+            fill(row, items[i]);
+            if (!inOrder || row.Object.SiblingIndex == i) continue;
+            row.Object.SiblingIndex = i;
+            list.Object.Shield();
+        }
+    }
+}
