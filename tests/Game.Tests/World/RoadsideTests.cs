@@ -278,6 +278,35 @@ public sealed class RoadsideTests : SaveFolder
         static string State() => $"{RoomFlash.Instance!.State} {won > 0}";
     }
 
+    [Fact]
+    public void Scores_of_the_challenge_are_read_in_their_units()
+    {
+        var drive = new TestDrive("coupe");
+        GeneralSettingsRuntime.SetSpeedUnit(1);
+        RoomRunner.AddTemplate("flash", static () =>
+        {
+            var made = new SceneObject("flash");
+            made.Add<NetworkedObject>();
+            made.Add<RoomFlash>(static flash => flash.minPlayersToStart = 1);
+            return made;
+        });
+        var flash = RoomRunner.Spawn("flash").Get<RoomFlash>()!;
+        var hud = RoomFlashHud.New(Canvas.New("road").Area);
+        Assert.Equal("100 MPH", Read(RoomFlash.FlashObjective.TopSpeed, 161));
+        Assert.Equal("2.5s", Read(RoomFlash.FlashObjective.Airtime, 25));
+        Assert.Equal("1,234", Read(RoomFlash.FlashObjective.Drift, 1234));
+
+        string Read(RoomFlash.FlashObjective objective, int score)
+        {
+            flash.StartRound(objective);
+            flash.TrySubmitLocalScore(score, "ann", "Ann");
+            drive.Run(0.1f);
+            var texts = new List<Text>();
+            hud.rows.Object.FindInChildren(texts);
+            return texts[^1].Content;
+        }
+    }
+
     static string seen = "";
     static int won;
 }

@@ -11,6 +11,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Settings;
 using static Kestrava.Game.Roadside.Challenge.RoomFlash;
 
 namespace Kestrava.Game.Hud.PopUps;
@@ -68,7 +69,7 @@ public sealed class RoomFlashHud : HudEntity
             return;
         }
         objectiveDescText.Content = GetObjectiveDescription(now.Objective);
-        rows.Ranks(FindRows());
+        rows.Ranks(FindRows(now.Objective));
         ShowTime(now);
         if (!IsVisible) RequestShow();
     }
@@ -92,7 +93,7 @@ public sealed class RoomFlashHud : HudEntity
 
     // ---- the best, and always oneself
 
-    static List<RankedPlayer> FindRows()
+    static List<RankedPlayer> FindRows(FlashObjective objective)
     {
         bool hasScore = Instance!.TryGetPlayerScoreAndRank(RoomRunner.LocalPlayer, out int score, out int rank);
         List<RankedPlayer> shown = [];
@@ -100,11 +101,19 @@ public sealed class RoomFlashHud : HudEntity
             if (TryGetWinner(place - 1, out var winner))
             {
                 bool isYou = winner.playerRef == RoomRunner.LocalPlayer;
-                shown.Add(new(place, isYou ? "You" : winner.displayName, winner.score.ToString("N0"), isYou));
+                shown.Add(new(place, isYou ? "You" : winner.displayName, Tell(winner.score, objective), isYou));
             }
-        if (hasScore && rank > 3) shown.Add(new(rank, "You", score.ToString("N0"), true));
+        if (hasScore && rank > 3) shown.Add(new(rank, "You", Tell(score, objective), true));
         return shown;
     }
+
+    /// <summary>Speeds are counted in km/h, and seconds by tenths.</summary>
+    static string Tell(int score, FlashObjective objective) => objective switch
+    {
+        FlashObjective.TopSpeed => UnitSettingsUtility.FormatSpeed(score / UnitSettingsUtility.MsToKph, "0"),
+        FlashObjective.Airtime or FlashObjective.ConstantSpeed => $"{score / 10f:0.0}s",
+        _ => score.ToString("N0"),
+    };
 
     // ---- the prize
 
