@@ -226,6 +226,34 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void The_key_that_says_Z_takes_a_step_back_unless_a_question_lies_over_the_editor()
+    {
+        Keycaps.Report(Key.Z, "y"); // as on a German board
+        Keycaps.Report(Key.Y, "z");
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Assert.Equal(1, DecalsAfterCtrl(Key.Z));
+        QuitQuestion.Ask();
+        Steps(2);
+        Assert.Equal(1, DecalsAfterCtrl(Key.Y));
+        ConfirmationDialog.Instance!.OnNoClicked();
+        Steps(2);
+        Assert.Equal(0, DecalsAfterCtrl(Key.Y));
+
+        static int DecalsAfterCtrl(Key key)
+        {
+            Key[] both = [Key.LeftCtrl, key];
+            foreach (bool isDown in (bool[])[true, false])
+            {
+                foreach (var one in both) Devices.ReportKey(one, isDown);
+                Steps(2);
+            }
+            return Editor.GetVinylCount();
+        }
+    }
+
+    [Fact]
     public void A_copied_group_turned_over_fits_the_other_side_of_the_car()
     {
         Open("Vinyls");

@@ -20,12 +20,14 @@ public sealed partial class VinylPanelController
     {
         const int MostFrames = 6; // more would be a tangle: they get one round all that lie on this side
         FollowTaps();
-        if (Devices.WasPressed(Key.Z) && (Devices.IsHeld(Key.LeftCtrl) || Devices.IsHeld(Key.RightCtrl))) scene.Undo();
+        if (Focus.Reaches(Object) && !Devices.IsTyping && Devices.Typed.Any(IsUndo)) scene.Undo();
         handles.Awaited = scene.AwaitedPlace is { } place && scene.TryFindPoint(place, out var point) ? point : null;
         int[] chosen = [.. scene.SelectedIndices];
         handles.Edge = chosen.Length > MostFrames ? FrameOfSide(chosen) : chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
         handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
     }
+
+    static bool IsUndo(Keystroke stroke) => stroke.WithCtrl && Keycaps.ByLetter(stroke.Key) == Key.Z;
 
     void FollowTaps()
     {
