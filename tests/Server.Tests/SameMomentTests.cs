@@ -33,6 +33,38 @@ public sealed class SameMomentTests : Town
         }
     }
 
+    /// <summary>A lobby that stood open for an hour is closed while its only driver leaves it.</summary>
+    [Fact]
+    public async Task A_stake_comes_back_once()
+    {
+        if (!Book.IsShared) return; // a file has one writer
+        var (ann, _) = await EnterBoth();
+        await using var next = neighbour;
+        await ann.Earn(10_000);
+        await ann.Post("/pots/lobby/stake", new { cash = 1000 });
+        Write($"UPDATE pots SET opened_at = '{DateTime.UtcNow.AddHours(-2):yyyy-MM-ddTHH:mm:ss.fffZ}'");
+        var busy = Task.Run(() => Write("SELECT 1 FROM pots FOR UPDATE; SELECT pg_sleep(6)"));
+        await Task.Delay(100);
+        await ann.Call("POST", "/pots/lobby/stake", new { cash = 0 });
+        await busy;
+        await Task.Delay(1000);
+        Assert.Equal(50_000, await ann.Cash());
+    }
+
+    /// <summary>The server was silent, and his game has asked again.</summary>
+    [Fact]
+    public async Task A_device_opens_one_account()
+    {
+        await EnterBoth();
+        await using var _ = neighbour;
+        for (int i = 0; i < Times; i++)
+        {
+            var logins = await Task.WhenAll(Enumerable.Range(0, 2).Select(_ =>
+                new Caller(Next).Post("/login", new { device_id = $"the secret device {i}", username = "Ann" })));
+            Assert.Single(logins.Select(static login => login["user_id"]!.GetValue<string>()).Distinct());
+        }
+    }
+
     /// <summary>The first machine was slow to answer, and his game asked the next one.</summary>
     [Fact]
     public async Task One_wish_counts_once()

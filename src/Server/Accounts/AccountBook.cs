@@ -22,6 +22,7 @@ sealed class AccountBook(Database database)
     public Task<Login> LogIn(string place, string? deviceId, string? name) => database.Write(async change =>
     {
         string device = Device(deviceId);
+        await change.TakeTurn(Convert.ToInt64(device[..15], 16)); // a game that hears nothing asks again, and must not get a second account
         string? user = await Find(change, device);
         bool isNew = user is null;
         user ??= await Register(change, place, device, name);

@@ -151,7 +151,10 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
                 SELECT id FROM pots WHERE winner IS NULL AND (opened_at < {Moment.Ago(longestRace)}
                 OR id IN (SELECT pot FROM verdicts GROUP BY pot HAVING min(said_at) < {Moment.Ago(patience)}))
                 """, row => row.GetString(0)))
+            {
+                await change.Hold(new("pots"), pot); // or whoever takes his stake back just now would get it twice
                 moved.AddRange(await Judge(change, pot, isOver: true));
+            }
             await change.Run($"DELETE FROM pots WHERE opened_at < {Moment.Ago(memory)}");
             return moved.ToArray();
         }));
