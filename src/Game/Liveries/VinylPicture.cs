@@ -21,8 +21,8 @@ public static class VinylPicture
         if (whole is null) return null;
         if (width <= largestSide && height <= largestSide) return Texture.FromBitmap(whole, "livery");
         float share = largestSide / (float)Math.Max(width, height);
-        using var smaller = whole.Resize(
-            new SKImageInfo((int)(width * share), (int)(height * share)), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+        int Smaller(uint side) => Math.Max((int)(side * share), 1);
+        using var smaller = whole.Resize(new SKImageInfo(Smaller(width), Smaller(height)), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
         return Texture.FromBitmap(smaller, "livery");
     }
 
