@@ -50,8 +50,11 @@ public static class FriendRooms
 
     static async Task ChangeRooms(NetworkConnectionManager sessions, string userId, string room, string? region)
     {
-        bool isStillLoading = sessions.Runner != null && sessions.Runner.SessionName == room;
-        if ((isStillLoading ? OnTheWay : await WhyStay(userId, room)) is { } reason)
+        var session = sessions.Runner;
+        bool isStillLoading = session != null && session.SessionName == room;
+        string? reason = isStillLoading ? OnTheWay : await WhyStay(userId, room);
+        if (sessions == null || sessions.Runner != session) return; // he went elsewhere meanwhile
+        if (reason is not null)
         {
             sessions.ReportConnectionError(reason);
             return;
