@@ -101,9 +101,9 @@ public static class Devices
                 Switch(held, pressed, released, report);
                 LastUsed = DeviceKind.Keyboard;
                 break;
-            case About.KeyRepeat:
-                pressed[report.Code] |= IsTyping;
-                if (IsTyping) Type((Key)report.Code);
+            case About.KeyRepeat when IsTyping && (Key)report.Code != Key.Enter: // the press that opened a field does not send it too
+                pressed[report.Code] = true;
+                Type((Key)report.Code);
                 break;
             case About.Text:
                 Type(Key.None, report.Text);

@@ -729,6 +729,26 @@ public class ControlTests
     }
 
     [Fact]
+    public void Whoever_holds_the_key_that_led_him_into_a_field_has_not_sent_it_yet()
+    {
+        var panel = screen.Child("panel").Fill();
+        var field = New<InputField>(panel, 0, 0);
+        panel.Object.Add<FocusPanel>();
+        GameLoop.Step(0.01f);
+        int sent = 0;
+        field.Submitted += _ => sent++;
+        Devices.ReportKey(Key.Enter, true);
+        GameLoop.Step(0.01f);
+        Devices.ReportKeyRepeat(Key.Enter);
+        GameLoop.Step(0.01f);
+        Assert.Equal((true, 0), (field.IsWriting, sent));
+        Devices.ReportKey(Key.Enter, false);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Enter);
+        Assert.Equal((false, 1), (field.IsWriting, sent));
+    }
+
+    [Fact]
     public void A_click_finds_its_letter_also_where_text_runs_to_the_left()
     {
         var field = New<InputField>(screen, 0, 0, 600);
