@@ -17,6 +17,7 @@ public sealed class ElectricDriveSound : Component
     [Needed] public AudioSource Source = null!;
 
     ElectricVoice? voice;
+    float heardRpm;
 
     protected override void Started()
     {
@@ -26,9 +27,9 @@ public sealed class ElectricDriveSound : Component
 
     protected override void Frame()
     {
-        float rpm = carManager.IsIgnitionOn ? ReadRpm() : 0;
-        voice!.Controls = new(rpm, carManager.gasInput);
-        if (rpm < AudibleRpm)
+        heardRpm = !carManager.IsIgnitionOn ? 0 : carManager.IsDrivenHere ? ReadRpm() : EngineSoundManager.Settle(heardRpm, ReadRpm());
+        voice!.Controls = new(heardRpm, carManager.gasInput);
+        if (heardRpm < AudibleRpm)
         {
             if (Source.IsPlaying) Source.Stop();
             return;

@@ -253,12 +253,15 @@ public sealed partial class EngineSoundManager : Component
             _lastGear = gear;
             _shiftEndTime = Clock.Time + (gearbox != null ? gearbox.ShiftDelay : UnknownShiftDelay);
         }
-        _heardRpm += (rpm - _heardRpm) * (1 - MathF.Exp(-Clock.FrameTime / RpmSettles));
+        _heardRpm = Settle(_heardRpm, rpm);
         Write(_heardRpm, speed, gas, gear, Clock.Time < _shiftEndTime);
     }
 
     const float RpmSettles = 0.12f; // s; others' revolutions arrive some eight times a second
     float _heardRpm;
+
+    /// <summary>Told as they are, they would climb like a scale.</summary>
+    internal static float Settle(float heardRpm, float rpm) => heardRpm + (rpm - heardRpm) * (1 - MathF.Exp(-Clock.FrameTime / RpmSettles));
 
     const float Flare = 0.08f, FlaresAfter = 0.18f, Shake = 0.012f, ShakesPerSecond = 6.5f, Catches = 5; // shares of the revolutions, s, a second
     float _slip, _slipTime;

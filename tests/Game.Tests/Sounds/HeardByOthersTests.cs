@@ -8,6 +8,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Sounds;
+using Kestrava.Game.Sounds.Engines;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 using Kestrava.Tests;
@@ -106,6 +107,26 @@ public sealed class HeardByOthersTests : IDisposable
         ann.Do(static () => Street.Car!.SetIgnitionState(false));
         town.Run(0.5);
         Assert.False(bob.Ask(static () => Street.Engine.Object.IsActive));
+    }
+
+    /// <summary>What he is told of its motor comes some eight times a second, in steps of up to three half-tones.</summary>
+    [Fact]
+    public void Bob_hears_Anns_electric_car_glide_up()
+    {
+        ann.Do(static () => TestDrive.SpawnCar("arc", new(20, 0.05f, 0)).vehicleManager.EnableLocalDriverMode());
+        town.Run(1);
+        ann.Do(static () => InputManager.GasInput = 1);
+        town.Run(1);
+        float steepest = 0, before = bob.Ask(Heard), first = before;
+        for (int frame = 0; frame < 90; frame++, before = bob.Ask(Heard))
+        {
+            town.Run(1 / 60.0);
+            steepest = MathF.Max(steepest, bob.Ask(Heard) / before);
+        }
+        Assert.True(before > 2 * first);
+        Assert.InRange(steepest, 1, 1.05f);
+
+        static float Heard() => ((ElectricVoice)SceneLoader.FindFirst<ElectricDriveSound>()!.Source.Voice!).Controls.Rpm;
     }
 
     [Fact]
