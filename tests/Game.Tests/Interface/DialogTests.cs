@@ -1,11 +1,14 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Sound;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Tests.Interface;
@@ -41,6 +44,29 @@ public class DialogTests
         ConfirmationDialog.Show("Three?", "YES", "NO", yes => answers.Add($"three {yes}"));
         dialog.Hide();
         Assert.Equal(["two False"], answers);
+    }
+
+    [Fact]
+    public void What_warns_is_heard_and_nothing_else()
+    {
+        References.UiButtonTapAudioSource = new SceneObject("sounds").Add<AudioSource>();
+        var refusal = AudioClip.Baked(ButtonTapSound.Refuse);
+        refusal.Load();
+        Assert.True(SpinWait.SpinUntil(() => refusal.IsLoaded, 10_000));
+        Assert.Equal([true, true, true, false, false], new Action[]
+        {
+            static () => InfoToast.Show(InfoToast.ToastId.NotEnoughCash),
+            static () => { InfoToast.Because("It is sold."); InfoToast.Show(InfoToast.ToastId.PurchaseFailed); },
+            static () => InfoToast.Show("You missed a gate.", sign: Icons.Warning),
+            static () => InfoToast.Show(InfoToast.ToastId.Purchased),
+            static () => InfoToast.Show("Parked."),
+        }.Select(show =>
+        {
+            var tape = Audio.Recording = new();
+            show();
+            Step(0.5f);
+            return tape.Left.Max() > 0.01f;
+        }));
     }
 
     [Fact]

@@ -77,22 +77,22 @@ public sealed class InfoToast : Component
     public static void Show(ToastId id)
     {
         if (Instance == null) return;
-        bool isRefusal = id is <= ToastId.TransactionFailed or ToastId.AdNotAvailable;
-        if (isRefusal) ButtonTapSound.Play(ButtonTapSound.Refuse);
-        if (id <= ToastId.TransactionFailed && reason.Frame == Clock.Frame)
-        {
-            Show(reason.Text, sign: Icons.Warning);
-            return;
-        }
-        Instance.Sign.Icon = isRefusal ? Icons.Warning : Icons.Check;
-        Instance.ShowToast(MessageFor(id), ToastType.Info, DefaultDuration);
+        bool isFailure = id <= ToastId.TransactionFailed;
+        if (isFailure && reason.Frame == Clock.Frame) Show(reason.Text, sign: Icons.Warning);
+        else Tell(MessageFor(id), DefaultDuration, isFailure || id == ToastId.AdNotAvailable ? Icons.Warning : Icons.Check);
     }
 
     public static void Show(string message, float seconds = DefaultDuration, Icon? sign = null)
     {
-        if (Instance == null) return;
-        Instance.Sign.Icon = sign ?? Icons.Info;
-        Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, ReadingTime(message)));
+        if (Instance != null) Tell(message, MathF.Max(seconds, ReadingTime(message)), sign ?? Icons.Info);
+    }
+
+    /// <summary>A driver who has missed a gate does not look up there: what warns is heard too.</summary>
+    static void Tell(string message, float seconds, Icon sign)
+    {
+        if (sign == Icons.Warning) ButtonTapSound.Play(ButtonTapSound.Refuse);
+        Instance!.Sign.Icon = sign;
+        Instance.ShowToast(message, ToastType.Info, seconds);
     }
 
     /// <summary>For whoever knows only that it failed: a reason that was told in this frame stays.</summary>
