@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
@@ -153,11 +154,13 @@ public sealed partial class OfflineEventUIController : EventUIController
             else StatisticsTracker.AddDriftChallengeCompleted();
             KeepPrizesOpen(binding);
             failureView.Hide();
+            ButtonTapSound.Play(ButtonTapSound.Triumph);
             completionView.Present(HeadOf(binding), result with { Next = FindNext()?.EventKey ?? "" }, allowDoubleReward: WouldDoubleChangeReward(reward));
         }
         else
         {
             completionView.Hide();
+            if (reason != EventEndReason.Cancelled) ButtonTapSound.Play(ButtonTapSound.Refuse);
             failureView.Present(HeadOf(binding), result with
             {
                 Why = reason == EventEndReason.Cancelled ? "You left the event." : ((OfflineEventManager)session.Manager).WhyLost,

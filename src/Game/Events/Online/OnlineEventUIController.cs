@@ -16,6 +16,7 @@ using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
@@ -289,6 +290,7 @@ public sealed class OnlineEventUIController : EventUIController
         _committedRaceBinding = binding;
         HoldCar(true);
         entranceView.OfferAgain(usesPot);
+        if (outcome.Result == RaceSessionInstance.RaceOutcomeResult.Win) ButtonTapSound.Play(ButtonTapSound.Triumph);
         resultView.Configure(binding.EventKey, usesPot, outcome);
     }
 
