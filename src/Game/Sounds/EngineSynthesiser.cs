@@ -16,6 +16,7 @@ public sealed class EngineSynthesiser : Component
     const float StarterSeconds = 0.9f, RiseSeconds = 0.4f; // the recording of the start turns into the live engine
     const float Kph = 3.6f; // of one m/s
     const float OwnWidth = 0.15f; // of the driver's own engine: two pipes, and a road that answers
+    const float FliesOff = 15; // m from the own car, beyond any place behind it
 
     [Needed] public AudioSource Source = null!;
     public string carId = "";
@@ -66,17 +67,19 @@ public sealed class EngineSynthesiser : Component
         voice!.Controls = new(Rpm, Load, IsShifting);
         if (RevLimit > 0) voice.LimitRpm = RevLimit;
         (voice.MetresPerSecond, voice.TopMetresPerSecond, voice.IsReversing) = (Speed / Kph, MathF.Max(TopSpeed / Kph, 1), IsReversing);
-        (voice.Inside, voice.Behind) = (IsInterior ? 1 : 0, FindListener());
+        (float behind, float metres) = FindListener();
+        (voice.Inside, voice.Behind) = (IsInterior ? 1 : 0, behind);
         Source.Volume = Loudness * MasterVolume * Maths.Clamp01((float)(Clock.Time - startedAt - StarterSeconds) / RiseSeconds);
-        (Source.SpatialBlend, Source.Width) = (IsDynamic ? 1 : 0, OwnWidth);
+        (Source.SpatialBlend, Source.Width) = (IsDynamic ? 1 : Maths.Clamp01(metres / FliesOff - 1), OwnWidth);
         Source.Output = IsOwnCar ? OwnCarOutput : OtherCarOutput;
     }
 
-    /// <summary>0 when the listener stands before the bonnet, 1 behind the tail pipe.</summary>
-    float FindListener()
+    /// <summary>0 when the listener stands before the bonnet, 1 behind the tail pipe; and how far off.</summary>
+    (float Behind, float Metres) FindListener()
     {
-        if (AudioListener.Ears is not { } ears) return 0.5f;
+        if (AudioListener.Ears is not { } ears) return (0.5f, 0);
         var way = Transform.InverseTransformDirection(ears.Position - Transform.Position);
-        return 0.5f - 0.5f * way.Z / MathF.Max(way.Length(), 1);
+        float metres = way.Length();
+        return (0.5f - 0.5f * way.Z / MathF.Max(metres, 1), metres);
     }
 }
