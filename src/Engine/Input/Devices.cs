@@ -57,6 +57,15 @@ public static class Devices
 
     /// <summary>Acceleration of the device in g; zero where there is no such sensor.</summary>
     public static Vector3 Acceleration { get; private set; }
+    /// <summary>The window listens, and lets the pads tremble: how strongly, 0 to 1, and for how many seconds.</summary>
+    public static event Action<float, float>? Shaken;
+
+    /// <summary>Whoever plays with keys feels nothing, even if a pad lies beside them.</summary>
+    public static void Shake(float strength, float seconds)
+    {
+        if (LastUsed == DeviceKind.Pad) Shaken?.Invoke(strength, seconds);
+    }
+
     /// <summary>In this frame the player came back from another window.</summary>
     public static bool GotFocus { get; private set; }
 

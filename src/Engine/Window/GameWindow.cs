@@ -56,6 +56,7 @@ public sealed unsafe class GameWindow : IDisposable
         Gl = GL.GetApi(name => SDL_GL_GetProcAddress(name));
         Measure();
         ReadKeycaps();
+        Devices.Shaken += ShakePads;
         var mode = SDL_GetCurrentDisplayMode(SDL_GetDisplayForWindow(window));
         RefreshRate = mode == null || mode->refresh_rate <= 0 ? 60 : mode->refresh_rate;
     }
@@ -283,6 +284,12 @@ public sealed unsafe class GameWindow : IDisposable
         };
     }
 
+    void ShakePads(float strength, float seconds)
+    {
+        ushort force = (ushort)(ushort.MaxValue * Math.Clamp(strength, 0, 1));
+        foreach (nint pad in pads.Values) SDL_RumbleGamepad((SDL_Gamepad*)pad, force, force, (uint)(1000 * seconds));
+    }
+
     void ReportFinger(in SDL_TouchFingerEvent finger, TouchPhase phase) =>
         Devices.ReportTouch((long)finger.fingerID, phase, new(finger.x * Width, finger.y * Height));
 
@@ -290,6 +297,7 @@ public sealed unsafe class GameWindow : IDisposable
     {
         StickyKeys.MayAsk(true);
         SDL_RemoveEventWatch(&HearHold, 0);
+        Devices.Shaken -= ShakePads;
         foreach (nint pad in pads.Values) SDL_CloseGamepad((SDL_Gamepad*)pad);
         if (context != null) SDL_GL_DestroyContext(context);
         if (window != null) SDL_DestroyWindow(window);

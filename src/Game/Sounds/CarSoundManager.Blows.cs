@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
@@ -18,6 +19,7 @@ public sealed partial class CarSoundManager
     const double ImpactCooldown = 0.15; // s
     const float ImpactPitchSpread = 0.2f, BumpPitchSpread = 0.12f;
     const double TogetherSeconds = 0.06;
+    const float WeakestBlow = 0.35f, StrongestBump = 0.3f, BlowFelt = 0.25f, BumpFelt = 0.1f; // shares of what a pad can do; s
 
     const double ScrapeLasts = 0.12; // s without a touch, for a body that bounces along a wall
 
@@ -111,6 +113,13 @@ public sealed partial class CarSoundManager
         if (level >= impactClips.Length || oneShotSource == null) return;
         float volume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx);
         oneShotSource.PlayOneShot(impactClips[level], (0.6f + level * 0.1f) * volume, Around(ImpactPitchSpread));
+        ShakeHands(Maths.Lerp(WeakestBlow, 1, (level + 1f) / impactClips.Length), BlowFelt);
+    }
+
+    /// <summary>The player's, in the car that is hit, if he wants to feel it.</summary>
+    void ShakeHands(float strength, float seconds)
+    {
+        if (_isCurrentVehicle && ControlSettingsRuntime.GetIsHapticFeedbackEnabled()) Devices.Shake(strength, seconds);
     }
 
     /// <summary>All wheels that land together make one sound.</summary>
@@ -118,6 +127,7 @@ public sealed partial class CarSoundManager
     {
         if (Clock.Time - _lastBumpTime < TogetherSeconds) return;
         _lastBumpTime = Clock.Time;
+        ShakeHands(StrongestBump * intensity, BumpFelt);
         if (oneShotSource == null) return;
         float volume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx);
         oneShotSource.PlayOneShot(bumpClip, volume, Around(BumpPitchSpread));

@@ -1,8 +1,10 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
 using Kestrava.Engine.Sound.Signals;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
 using Kestrava.Tests.Driving;
@@ -118,6 +120,49 @@ public class CarSoundTests
                 source => Assert.Same(expected, source.Output));
             Assert.Same(isInside ? mixer.EngineInterior : mixer.EngineExterior, engine.Source.Output);
         }
+    }
+
+    [Fact]
+    public void The_own_engine_stays_behind_when_the_camera_flies_off()
+    {
+        var drive = new TestDrive("muscle");
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        var eye = new SceneObject("drone").Add<AudioListener>().Transform;
+        float behind = HeardFrom(10), above = HeardFrom(100);
+        Assert.InRange(HeardFrom(4), 0.8f * behind, 1.25f * behind);
+        Assert.InRange(above, 0.03f * behind, 0.15f * behind);
+
+        float HeardFrom(float metres)
+        {
+            eye.Position = drive.Car.Transform.Position - metres * drive.Car.Transform.Forward;
+            drive.Run(0.5f);
+            var tape = Audio.Recording = new();
+            drive.Run(1);
+            return Level(tape.Left);
+        }
+    }
+
+    [Fact]
+    public void Blows_are_felt_in_the_pad_by_whoever_wants_it()
+    {
+        var drive = new TestDrive("saloon");
+        References.SetCurrentVehicle(drive.Car.vehicleManager);
+        var felt = new List<float>();
+        void Feel(float strength, float seconds) => felt.Add(strength);
+        Devices.Shaken += Feel;
+        var settings = GameSettingsJsonHandler.GetData();
+        foreach (var (isWanted, hasPad, speed) in (ReadOnlySpan<(bool, bool, float)>)[(true, false, 30), (false, true, 30), (true, true, 3), (true, true, 30)])
+        {
+            settings.ImpactVibration = isWanted;
+            if (hasPad) Devices.ReportPad(PadButton.South, true);
+            else Devices.ReportKey(Key.W, true);
+            drive.Run(0.3f);
+            Sounds(drive).TryPlayImpactSound(speed, isSide: false);
+        }
+        settings.ImpactVibration = false;
+        Devices.Shaken -= Feel;
+        Assert.Equal(2, felt.Count);
+        Assert.True(felt[0] < felt[1] && felt[1] == 1);
     }
 
     [Fact]
