@@ -80,7 +80,7 @@ public static class BakedWorld
             chunk.Things.AsSpan().Sort(static (one, other) => one.Kind.CompareTo(other.Kind)); // those of one kind are shown together
             return chunk;
         }
-        catch (Exception fault) when (fault is IOException or InvalidDataException)
+        catch (Exception fault) // a damaged file can fail in any way
         {
             return ChunkData.Unreadable(fault.Message);
         }

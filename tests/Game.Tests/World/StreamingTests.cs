@@ -30,8 +30,9 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
             {
                 string address = $"island/chunks/{x}-{z}";
                 manifest.chunks.Add(new((int)(Size * (x + 0.5f)), (int)(Size * (z + 0.5f)), address));
-                // one is missing, one comes from another bake
+                // one is missing, one comes from another bake, one is damaged
                 if ((x, z) != (4, 4)) WriteChunk(address, (x, z) == (4, 3) ? Bake + 1 : Bake);
+                if ((x, z) == (4, 2)) Damage(address);
             }
         References.SetWorldBakeRuntimeReferences(new() { chunkStreamingManifest = manifest });
         BakedWorld.RegisterContent();
@@ -60,6 +61,14 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
             [1, 2]);
         using var file = new BinaryWriter(File.Create(path));
         PackedFile.Write(file, packed => ChunkData.Write(packed, bake, Solids.Box(new(1), Surface.Asphalt), [], [], square));
+    }
+
+    static void Damage(string address)
+    {
+        string path = Path.Combine(Storage.BakedFolder, address);
+        byte[] bytes = File.ReadAllBytes(path);
+        bytes.AsSpan(8).Fill(0xFF);
+        File.WriteAllBytes(path, bytes);
     }
 
     void Run(float seconds)
@@ -115,6 +124,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
         Assert.False(streaming.IsChunkLoadedWorld(new(4.5f * Size, 0, 4.5f * Size)));
         Assert.Single(lines, line => line.Contains("\"island/chunks/4-4\""));
         Assert.Single(lines, line => line.Contains("\"island/chunks/4-3\"") && line.Contains("another bake"));
+        Assert.Single(lines, line => line.Contains("\"island/chunks/4-2\""));
         Assert.True(HasGround(2.5f, 2.5f));
     }
 
