@@ -84,6 +84,21 @@ public class RecoveryTests
         }
     }
 
+    [Fact]
+    public void Whoever_asks_at_the_lights_keeps_his_place_on_the_grid()
+    {
+        var grid = new Vector3(30, 0.1f, 50);
+        var drive = new TestDrive("hatch", start: grid, yaw: 180, layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
+        new CourseProgressTracker(LayCourse(), new SceneObject("course").Transform).Track(new(30, 0, 100), default); // it begins behind the grid
+        drive.Car.carController.SetRaceStagingHold(true);
+        for (int i = 0; i < 2; i++)
+        {
+            drive.Car.PerformSnapRecovery();
+            drive.Run(1.5f);
+        }
+        Assert.InRange(Vector3.Distance(drive.Last.Position, grid), 0, 1);
+    }
+
     static CourseRoadLineRenderer LayCourse()
     {
         var line = new SceneObject("line").Add<RoadLineRenderer>(static line => line._materialTemplate = RoadLineLook.ForCourse());

@@ -179,6 +179,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     public void SnapRecoverNow()
     {
         if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority || manualRecoverGuardTimer > 0) return;
+        if (carManager.carController.IsHeldForRace) return; // his place on the grid is where he starts
         manualRecoverGuardTimer = ManualRecoverGuardSeconds;
         bool insists = Clock.Time - lastAskedTime < InsistSeconds;
         lastAskedTime = Clock.Time;
