@@ -64,6 +64,20 @@ public sealed class CompanyTests : Town
         Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
     }
 
+    /// <summary>To a server that began an hour later by its clock, everybody was there before it.</summary>
+    [Fact]
+    public async Task A_clock_that_is_set_back_throws_nobody_out()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        foreach (var (one, other) in new[] { (ann, bob), (bob, ann) }) await one.Post("/friends/requests", new { receiver_id = other.Id });
+        using var channel = await ann.Listen();
+        await channel.Hear("auth_ok");
+        await Task.Delay(6000);
+        Write("UPDATE presence SET seen_at = '2000-01-01T00:00:00.000Z'");
+        await Task.Delay(6000);
+        Assert.True((await bob.Get("/friends/presence"))[0]!["app_online"]!.GetValue<bool>());
+    }
+
     /// <summary>A game says nothing as long as it hears enough.</summary>
     [Fact]
     public async Task Who_only_listens_stays_and_who_answers_nothing_is_gone()

@@ -28,7 +28,7 @@ sealed class Presence : Rounds
     readonly RoomDirectory rooms;
     readonly Settings settings;
     readonly ConcurrentDictionary<(string User, Func<string, Task> Deed), bool> undone = []; // what the database could not take or tell, for the next round
-    readonly string begun = Moment.Now;
+    string? begun = Moment.Now; // null once those are gone whom an earlier life of this machine has left
     long toldOnline;
 
     readonly SemaphoreSlim[] turns = [.. Enumerable.Range(0, 64).Select(static _ => new SemaphoreSlim(1))]; // news of one player leaves in its order
@@ -197,9 +197,10 @@ sealed class Presence : Rounds
     {
         await database.Write(async change =>
         {
-            await change.Run($"DELETE FROM presence WHERE machine = {settings.Machine} AND seen_at < {begun}"); // of a life before this one
+            if (begun is not null) await change.Run($"DELETE FROM presence WHERE machine = {settings.Machine} AND seen_at < {begun}");
             await change.Run($"UPDATE presence SET seen_at = {Moment.Now} WHERE machine = {settings.Machine}");
         });
+        begun = null; // a clock that is set back would throw out everybody, again and again
         await SayWhoHasGone();
         foreach (var (user, deed) in undone.Keys)
             if (undone.TryRemove((user, deed), out _)) await TryUntilDone(user, deed);
