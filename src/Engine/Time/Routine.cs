@@ -70,10 +70,25 @@ public sealed class Routine
     {
         Wait.Kind.Seconds => Clock.Time >= dueTime,
         Wait.Kind.RealSeconds => Clock.UnscaledTime >= dueTime,
-        Wait.Kind.Until => ((Func<bool>)wait.Subject!)(),
+        Wait.Kind.Until => IsSo((Func<bool>)wait.Subject!),
         Wait.Kind.Routine => wait.Subject is not Routine { IsDone: false },
         _ => true,
     };
+
+    /// <summary>One that throws ends the routine, as a step does.</summary>
+    bool IsSo(Func<bool> condition)
+    {
+        try
+        {
+            return condition();
+        }
+        catch (Exception fault)
+        {
+            Log.Fault(owner, fault);
+            Stop();
+            return false;
+        }
+    }
 
     void Advance()
     {

@@ -99,6 +99,29 @@ public class RoutineTests
     }
 
     [Fact]
+    public void A_condition_that_throws_ends_its_routine_alone()
+    {
+        var broken = actor.StartRoutine(Ask());
+        actor.StartRoutine(Tell());
+        GameLoop.Step(0.01f);
+        Assert.True(broken!.IsDone);
+        Assert.Contains("asked no more", story);
+        Assert.Contains("next frame", story);
+    }
+
+    IEnumerator<Wait> Ask()
+    {
+        try
+        {
+            yield return Wait.Until(static () => throw new InvalidOperationException("gone"));
+        }
+        finally
+        {
+            story.Add("asked no more");
+        }
+    }
+
+    [Fact]
     public void Awaited_signals_resume_in_a_later_pump_on_the_main_thread()
     {
         GameLoop.Begin();
