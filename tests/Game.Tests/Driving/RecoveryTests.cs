@@ -85,6 +85,20 @@ public class RecoveryTests
     }
 
     [Fact]
+    public void The_key_beside_that_for_nitro_stops_nobody_who_drives()
+    {
+        var drive = new TestDrive("hatch", start: new(12, 0.1f, -50), layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+        drive.Body.Velocity = new(0, 0, 30);
+        for (int i = 0; i < 2; i++)
+        {
+            drive.Car.PerformSnapRecovery();
+            drive.Run(1.2f);
+        }
+        Assert.InRange(drive.Body.Velocity.Z, 8, 30); // it rolls out, with the foot off the gas
+    }
+
+    [Fact]
     public void Whoever_asks_at_the_lights_keeps_his_place_on_the_grid()
     {
         var grid = new Vector3(30, 0.1f, 50);
