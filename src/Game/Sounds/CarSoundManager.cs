@@ -4,6 +4,7 @@ using Kestrava.Engine.Sound;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Driving.Surfaces;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds.Road;
@@ -47,7 +48,7 @@ public sealed partial class CarSoundManager : Component
     // ---- Loops
     public LoopSettings wind = new();
     public SkidSettings tireSkid = new();
-    public LoopSettings nitro = new(), brake = new(), surface = new(), sideScrape = new();
+    public LoopSettings nitro = new(), brake = new(), surface = new(), sideScrape = new(), water = new();
 
     // ---- Output groups
     public MixerGroup? sfxExteriorMixer, sfxInteriorMixer;
@@ -69,7 +70,7 @@ public sealed partial class CarSoundManager : Component
 
     protected override void Started()
     {
-        loops = [wind, tireSkid, nitro, brake, surface, sideScrape];
+        loops = [wind, tireSkid, nitro, brake, surface, sideScrape, water];
 
         ListenToBlows();
         _visualChanger.OnVisualChanged += UpdateAllMixers;
@@ -132,7 +133,9 @@ public sealed partial class CarSoundManager : Component
         float engineVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Engine);
         var values = carManager.carValuesManager;
         ApplyLoopRatio(tireSkid, skid, tireVolume);
-        ApplyLoopRatio(sideScrape, scrape, AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx));
+        float effectsVolume = AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.VehicleSfx);
+        ApplyLoopRatio(sideScrape, scrape, effectsVolume);
+        ApplyLoopRatio(water, WaterSplash.DepthAt(carManager.Transform.Position) > 0 ? water.RatioOf(speed) : 0, effectsVolume);
         ApplyLoopRatio(nitro, values.NitroActive ? 1 : 0, engineVolume);
         if (!_isCurrentVehicle)
         {
@@ -160,6 +163,9 @@ public sealed partial class CarSoundManager : Component
         }
         if (sideScrape.source != null && sideScrape.source.Voice is ScrapeVoice metal) metal.Amount = scrape;
         if (wind.source != null && wind.source.Voice is WindVoice air) air.MetresPerSecond = metresPerSecond;
+        if (water.source == null || water.source.Voice is not WaterVoice sea) return;
+        sea.MetresPerSecond = metresPerSecond;
+        sea.IsStill |= !water.source.IsPlaying;
     }
 
     AudioClip? ClipOf(Ground ground) => ground switch

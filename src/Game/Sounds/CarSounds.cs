@@ -61,6 +61,8 @@ public static class CarSounds
         // m/s
         sounds.sideScrape = new() { source = AddSource(place, 1), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 1, maxVal = 15 };
         sounds.sideScrape.source.Voice = new ScrapeVoice((uint)place.Id);
+        sounds.water = new() { source = AddSource(place, 1), minVolume = 0.7f, maxVolume = 0.7f, minPitch = 1, maxPitch = 1, minVal = 3 }; // km/h
+        sounds.water.source.Voice = new WaterVoice((uint)place.Id);
         sounds.nitro = new() { source = AddSource(place, 1), maxVolume = 1.8f, minPitch = 1, maxPitch = 1 };
         sounds.nitro.source.Clip = AudioClip.Baked("sounds/car/nitro");
 

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Sound;
@@ -163,6 +164,36 @@ public class CarSoundTests
         Devices.Shaken -= Feel;
         Assert.Equal(2, felt.Count);
         Assert.True(felt[0] < felt[1] && felt[1] == 1);
+    }
+
+    /// <summary>Loudest where the car drives in, then a rush that ends with the water.</summary>
+    [Fact]
+    public void Water_is_heard_while_a_car_drives_through_it()
+    {
+        var drive = new TestDrive("dot");
+        References.SetCurrentVehicle(null);
+        var sea = new SceneObject("sea").Add<Sky>();
+        float dry = Heard(-10), splash = Heard(0.4f);
+        drive.Run(1);
+        float rush = Heard(0.4f);
+        Assert.True(dry < 0.5f * rush && rush < 0.7f * splash, $"{dry} {rush} {splash}");
+        Assert.InRange(splash, 0.03f, 0.15f);
+        drive.Run(0.2f);
+        sea.SeaLevel = -10;
+        drive.Run(0.2f);
+        Assert.False(Sounds(drive).water.source!.IsPlaying);
+
+        float Heard(float level)
+        {
+            sea.SeaLevel = level;
+            var tape = Audio.Recording = new();
+            drive.Run(0.4f, null, () =>
+            {
+                drive.Body.Velocity = new(0, 0, 12);
+                return false;
+            });
+            return Level(tape.Left);
+        }
     }
 
     [Fact]
