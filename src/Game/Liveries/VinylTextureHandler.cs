@@ -33,7 +33,7 @@ public static class VinylTextureHandler
         {
             return File.Exists(GetTexturePath(id)) ? File.ReadAllBytes(GetTexturePath(id)) : null;
         }
-        catch (IOException fault)
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
             GameLog.Warn($"[VinylTextureHandler] Failed reading vinyl bytes at {GetTexturePath(id)}: {fault.Message}");
             return null;
