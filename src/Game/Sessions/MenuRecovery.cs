@@ -44,7 +44,14 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
     async Task ReturnAsync(string source, Func<Task> farewell)
     {
         await Task.Yield(); // from now on everybody can see that he is on his way
-        await farewell();
+        try
+        {
+            await farewell();
+        }
+        catch (Exception fault)
+        {
+            GameLog.Fault(fault, $"The farewell failed: {fault}");
+        }
         endSession();
         AnalyticsContext.QueueMenuEnterSource(source);
         if (!await ShowMenuAsync()) say("Timed out returning to the menu.");

@@ -50,6 +50,17 @@ public sealed class SessionTests : Stage
 
     void Refuse(string room, params StartGameResult[] results) => Rooms.Refusals[room] = new(results);
 
+    [Fact]
+    public void Whatever_fails_on_the_way_out_the_menu_comes()
+    {
+        Open();
+        SceneLoader.Load("GameplayCore");
+        Run(0.1);
+        var line = new OnlineLine(null, new(Rooms, "1", Told.Add), Told.Add);
+        new MenuRecovery(line, static () => { }, Told.Add).ReturnToMenuAsync("road", static () => throw new InvalidOperationException("lost"));
+        RunUntil(() => IsInMenu);
+    }
+
     // ---- alone
 
     [Fact]
