@@ -359,6 +359,8 @@ public sealed class GameTests : Town, IDisposable
         var answers = new[] { APIManager.Instance!.GetUserProfileAsync(), APIManager.Instance!.GetUserProfileAsync() };
         Until(() => answers.All(answer => answer.IsCompleted), seconds: 5);
         Assert.All(answers, answer => Assert.True(answer.Result.IsSuccess));
+        EndTokens();
+        Assert.True(Ask(() => APIManager.Instance!.LookIntoLobbyAsync(new("1", "eu"))).IsSuccess);
     }
 
     void EndTokens() => Write("UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'");
@@ -374,6 +376,15 @@ public sealed class GameTests : Town, IDisposable
             return APIManager.Instance.GetAuthToken() != first;
         }, seconds: 60);
         Assert.True(APIManager.IsLoggedIn && APIManager.IsRealtimeReady);
+    }
+
+    [Fact]
+    public void A_server_whose_clock_is_set_back_keeps_its_players()
+    {
+        StartOnline();
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(5), "test");
+        Assert.Null(Ask(() => APIManager.Instance!.GetAuthTokenForRealtimeAsync()));
+        Until(() => APIManager.IsLoggedIn, seconds: 20); // for the next try
     }
 
     [Theory]

@@ -13,12 +13,15 @@ public sealed partial class APIManager
 
     public sealed record RoomListing(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties);
 
-    public sealed record LobbyRequest([property: JsonPropertyName("AuthCookie")] string AuthCookie, string AppVersion, string Region);
+    public record LobbyRequest(string AppVersion, string Region)
+    {
+        /// <summary>Read when it is sent: one that is sent again brings the token that was renewed for it.</summary>
+        [JsonPropertyName("AuthCookie")] public string? AuthCookie => Instance?._authToken;
+    }
 
-    public sealed record SeatRequest(
-        [property: JsonPropertyName("AuthCookie")] string AuthCookie, string AppVersion, string Region, string Name, bool MayCreate,
+    public sealed record SeatRequest(string AppVersion, string Region, string Name, bool MayCreate,
         bool IsVisible, int? Seats, RoomProperties? Properties, bool SeeksCompany, string? Lost, // the address of the room that has ended under the player
-        uint Edition); // of what rooms and games say to each other
+        uint Edition) : LobbyRequest(AppVersion, Region); // of what rooms and games say to each other
 
     /// <summary>Where the room is, what opens its door once, the key to what is said there, and the machines beside the one that answers.</summary>
     public sealed record SeatResponse(string Room, string Address, string Ticket, byte[] Key, string[]? Neighbours);

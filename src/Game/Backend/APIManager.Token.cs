@@ -49,7 +49,8 @@ public sealed partial class APIManager
         if (!HasAuthTokenLifetime(RealtimeTokenMinimumValiditySeconds))
         {
             RealtimeLogInfo($"realtime_token_refresh_needed | minimum_validity_ms={RealtimeTokenMinimumValiditySeconds * 1000}");
-            await RefreshTokenAsync(tokenOnly: true);
+            bool isNew = await RefreshTokenAsync(tokenOnly: true);
+            if (isNew && !IsLoggedIn) TryStartNetworkTimeSync(isDoubtful: true); // it can't be over: the server's clock was set back
         }
         return GetAuthToken();
     }

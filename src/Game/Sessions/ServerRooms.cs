@@ -20,8 +20,8 @@ sealed class ServerRooms : RoomService
     public override async Task<LobbyView> LookAroundAsync(AppSettings settings)
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone), []);
-        if (await api.GetAuthTokenForRealtimeAsync() is not { } cookie) return new(new(ShutdownReason.NotAuthenticated), []);
-        var answer = await api.LookIntoLobbyAsync(new(cookie, settings.AppVersion, settings.FixedRegion));
+        if (await api.GetAuthTokenForRealtimeAsync() is null) return new(new(ShutdownReason.NotAuthenticated), []);
+        var answer = await api.LookIntoLobbyAsync(new(settings.AppVersion, settings.FixedRegion));
         return new(ResultOf(answer), [.. (answer.Data ?? []).Select(room =>
             new SessionInfo(room.Name, room.PlayerCount, room.MaxPlayers, room.Properties is { } told ? new(told.L, told.P) : null))]);
     }
@@ -30,9 +30,9 @@ sealed class ServerRooms : RoomService
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone));
         if (lost is not null && !await APIManager.FindServerAsync()) return new(new(ShutdownReason.ServerGone));
-        if (await api.GetAuthTokenForRealtimeAsync() is not { } cookie) return new(new(ShutdownReason.NotAuthenticated));
+        if (await api.GetAuthTokenForRealtimeAsync() is null) return new(new(ShutdownReason.NotAuthenticated));
         var properties = args.Properties is { } told ? new APIManager.RoomProperties(told.Language, told.Private, told.PassCode) : null;
-        var answer = await api.TakeSeatAsync(new(cookie, args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
+        var answer = await api.TakeSeatAsync(new(args.Settings!.AppVersion, args.Settings.FixedRegion, args.SessionName, args.MayCreate,
             args.IsVisible, args.PlayerCount, properties, args.SeeksCompany && lost is null,
             lost is null ? null : $"{place}", NetworkedKind.Vocabulary.Edition));
         if (answer is not { IsSuccess: true, Data: { } seat }) return new(ResultOf(answer));
