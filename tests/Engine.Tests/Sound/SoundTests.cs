@@ -323,7 +323,8 @@ public class SoundTests
             source.Stop();
             Run(0.1f);
             float[] heard = Audio.Recording.Left;
-            return heard.AsSpan(Array.FindIndex(heard, static sample => MathF.Abs(sample) > 1e-6f), 38 * Rate.Hertz).ToArray(); // it begins when it is read
+            int begin = Array.FindIndex(heard, static sample => MathF.Abs(sample) > 1e-6f); // when it is read; then it rises over a block, be it short or long
+            return heard.AsSpan(begin + Rate.Hertz / 100, 38 * Rate.Hertz).ToArray();
         }
     }
 
