@@ -10,6 +10,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 
@@ -41,6 +42,8 @@ public sealed class PhoneGarageApp : Component
         GeneralSettingsRuntime.SettingsChanged += HandleSettings;
         UserDetailsJsonHandler.OnUserDetailsChanged += HearOfTrade;
         RefreshList();
+        int driven = _cardUIs.FindIndex(static card => card.IsChosen);
+        if (driven >= 0) ScrollRectSmoothCenterer.Center(carCardParent.Object.FindInParents<ScrollView>(), _cardUIs[driven].Area, instant: true);
     }
 
     protected override void Disabled()
@@ -94,7 +97,7 @@ public sealed class PhoneGarageApp : Component
 
     public void SetSelectedCard(string? ownedCarKey)
     {
-        for (int i = 0; i < _cardUIs.Count; i++) _cardUIs[i].IsChosen = _ownedCars[i].OwnedCarKey == ownedCarKey;
+        for (int i = 0; i < _cardUIs.Count; i++) _cardUIs[i].SetChosen(_ownedCars[i].OwnedCarKey == ownedCarKey);
     }
 
     async void OnCarSelected(int index)

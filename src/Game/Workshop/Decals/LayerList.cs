@@ -5,6 +5,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Liveries;
 using SkiaSharp;
 
@@ -61,6 +62,14 @@ public sealed class LayerList : Component
         shown = now;
         list.Content.Clear();
         for (int i = decals.Count - 1; i >= 0; i--) AddRow(decals[i], i, ground, chosen.Contains(i), isGrouping);
+        if (chosen.Count == 1) Reveal(Area.Of(list.Content.Object.Children[^(chosen.First() + 1)]));
+    }
+
+    /// <summary>It may have been chosen on the car. A row that was pressed stays where it is.</summary>
+    void Reveal(Area row)
+    {
+        Canvases.Layout();
+        if (!list.Window.Contains(row.ScreenPoint(At.Middle))) ScrollRectSmoothCenterer.Center(list, row, instant: true);
     }
 
     void AddRow(VinylDecalData decal, int index, SKColor ground, bool isChosen, bool isGrouping)
