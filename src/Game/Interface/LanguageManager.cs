@@ -42,6 +42,11 @@ public sealed class LanguageManager : Component
         Apply(IsLocalizationEnabled && !string.IsNullOrEmpty(saved) ? saved : defaultLocaleCode);
         if (wasEnabled != IsLocalizationEnabled) OnLocalizationAvailabilityChanged?.Invoke(IsLocalizationEnabled);
         if (!IsLocalizationEnabled) OnLanguageChanged?.Invoke(defaultLocaleCode);
+        foreach (string code in AvailableLocales) // their letters are found one a frame, before the settings ask for all of them at once
+        {
+            yield return Wait.NextFrame;
+            Wording.CanWrite(CultureOf(code).NativeName);
+        }
     }
 
     public string GetCurrentLocaleCode() => IsLocalizationEnabled ? selectedLocale : defaultLocaleCode;

@@ -12,30 +12,39 @@ public sealed class Typeface
     const char UsualHangul = '한'; // some fonts hold only the first syllable
 
     static readonly float[] hangulPens = [0.075f, 0.088f, 0.1f, 0.112f]; // for each weight, in parts of the size; dense letters need finer ones than ours
-    static readonly Typeface?[] own = new Typeface?[4], hangul = new Typeface?[4];
+    static readonly Typeface[] own = ReadOwn(); // all weights at once, since the package that holds them is loaded whole
+    static readonly Typeface?[] hangul = new Typeface?[4];
     static readonly Dictionary<(int Character, Weight Weight), Typeface> found = [];
     static readonly Dictionary<string, Typeface> fromSystem = [];
     static readonly HashSet<Script> missing = [];
 
     public readonly SKTypeface Face;
-    public readonly HarfBuzzSharp.Font Shaper;
     public readonly int UnitsPerEm;
     readonly SKFont asker;
+    HarfBuzzSharp.Font? shaper;
 
     Typeface(SKTypeface face)
     {
         Face = face;
         asker = new(face);
         UnitsPerEm = Math.Max(1, face.UnitsPerEm);
-        using var stream = face.OpenStream(out int index);
-        Shaper = new(new Face(stream.ToHarfBuzzBlob(), index));
-        Shaper.SetScale(UnitsPerEm, UnitsPerEm);
-        Shaper.SetFunctionsOpenType();
+    }
+
+    /// <summary>It holds the whole file, so there is none for a face that was only asked what it has.</summary>
+    public HarfBuzzSharp.Font Shaper => shaper ??= MakeShaper();
+
+    HarfBuzzSharp.Font MakeShaper()
+    {
+        using var stream = Face.OpenStream(out int index);
+        var font = new HarfBuzzSharp.Font(new Face(stream.ToHarfBuzzBlob(), index));
+        font.SetScale(UnitsPerEm, UnitsPerEm);
+        font.SetFunctionsOpenType();
+        return font;
     }
 
     public bool Has(int character) => asker.ContainsGlyph(character);
 
-    public static Typeface Own(Weight weight) => own[(int)weight] ??= new(SKTypeface.FromData(SKData.CreateCopy(ReadFile($"/Assets/Inter-{weight}.ttf"))));
+    public static Typeface Own(Weight weight) => own[(int)weight];
 
     /// <summary>The game's own face, or the system's best one for a character that it lacks. With neither, its box.</summary>
     public static Typeface For(int character, Weight weight)
@@ -68,22 +77,23 @@ public sealed class Typeface
     /// <summary>
     /// The font's package, itself inside this assembly, keeps its files in one resource: an index of path, place and length, then the files.
     /// </summary>
-    static byte[] ReadFile(string path)
+    static Typeface[] ReadOwn()
     {
-        using var package = new MemoryStream();
-        using (var packed = typeof(Typeface).Assembly.GetManifestResourceStream("Typeface")!) packed.CopyTo(package);
-        using var stream = Assembly.Load(package.ToArray()).GetManifestResourceStream("!AvaloniaResources")!;
+        using var packed = typeof(Typeface).Assembly.GetManifestResourceStream("Typeface")!;
+        byte[] package = new byte[packed.Length];
+        packed.ReadExactly(package);
+        using var stream = Assembly.Load(package).GetManifestResourceStream("!AvaloniaResources")!;
         using var reader = new BinaryReader(stream, Encoding.UTF8);
         int indexLength = reader.ReadInt32();
         reader.ReadInt32(); // version of the index
-        for (int left = reader.ReadInt32(); left > 0; left--)
+        var files = new Dictionary<string, (int Place, int Length)>();
+        for (int left = reader.ReadInt32(); left > 0; left--) files[reader.ReadString()] = (reader.ReadInt32(), reader.ReadInt32());
+        return [.. Enum.GetNames<Weight>().Select(weight => Read(files[$"/Assets/Inter-{weight}.ttf"]))];
+
+        Typeface Read((int Place, int Length) file)
         {
-            string name = reader.ReadString();
-            int place = reader.ReadInt32(), length = reader.ReadInt32();
-            if (name != path) continue;
-            stream.Position = 4 + indexLength + place;
-            return reader.ReadBytes(length);
+            stream.Position = 4 + indexLength + file.Place;
+            return new(SKTypeface.FromData(SKData.CreateCopy(reader.ReadBytes(file.Length))));
         }
-        throw new FileNotFoundException($"The font package has no {path}");
     }
 }
