@@ -5,7 +5,7 @@ namespace Kestrava.Game.Workshop;
 
 /// <summary>A thing to choose. Without an item it is free: the factory's own part, or none.</summary>
 /// <param name="Name">in place of the item's own</param>
-public readonly record struct PartChoice(StoreItem? Store, string Name = "")
+public sealed record PartChoice(StoreItem? Store, string Name = "")
 {
     /// <summary>None: the item's own.</summary>
     public Texture? Photo { get; init; }
