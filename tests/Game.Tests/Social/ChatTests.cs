@@ -54,18 +54,20 @@ public sealed class ChatTests : IDisposable
         Assert.Equal("global/ann: a:b", Heard(cem));
     }
 
-    [Fact]
-    public void What_was_meant_for_one_is_not_told_to_all_when_he_leaves()
+    [Theory]
+    [InlineData("Cem must ")]
+    [InlineData("")] // about to begin
+    public void What_was_meant_for_one_is_not_told_to_all_when_he_leaves(string begun)
     {
-        ann.Do(static () =>
+        ann.Do(static begun =>
         {
             var window = ChatUIController.Build(Canvas.New("road").Area);
             window.OpenChatAndFocusChannel(ChatChannel.Direct("ann", "bob"), "Bob", default, "bob");
-            window.inputField.Text = "Cem must ";
+            window.inputField.Text = begun;
             window.OnRemotePlayerLeft(default, "bob");
             window.inputField.Text += "not know";
             window.SendMessage();
-        });
+        }, begun);
         town.Run(0.3);
         Assert.Equal("", Heard(cem));
     }

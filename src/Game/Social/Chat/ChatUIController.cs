@@ -248,10 +248,10 @@ public sealed partial class ChatUIController : Component
             character != null ? character.NetworkedObject.InputAuthority : PlayerRef.None, partner);
     }
 
-    /// <summary>Whoever is writing to him stays with him: the rest of his line would go to everybody.</summary>
+    /// <summary>Whoever talks to him stays with him: what he writes next would go to everybody.</summary>
     public void OnRemotePlayerLeft(PlayerRef playerRef, string userId)
     {
-        if (inputField.Text.Length > 0 && _currentChannel.OtherThan(LocalUserId) == userId) return;
+        if ((_isVisible || inputField.Text.Length > 0) && _currentChannel.OtherThan(LocalUserId) == userId) return;
         if (userId.Length > 0) chatTargetSelector.RemoveDirectTarget(userId);
         else chatTargetSelector.RemoveDirectTarget(playerRef);
     }
