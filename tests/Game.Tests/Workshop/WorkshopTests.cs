@@ -254,6 +254,22 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_decal_that_is_taken_in_hand_on_the_car_is_seen_in_the_long_list()
+    {
+        Open("Vinyls");
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        Editor.PlaceGroup(Enumerable.Range(0, 40).Select(_ => new VinylDecalData { netId = shark }));
+        foreach (int layer in (int[])[0, 39, 20])
+        {
+            Editor.SelectVinylAtIndex(layer);
+            Steps(3);
+            var list = Editor.Object.FindInChildren<LayerList>()!.Object.FindInChildren<ScrollView>()!;
+            var row = list.Content.Object.Children.Single(static row => row.Get<Button>()!.IsChosen);
+            Assert.True(list.Window.Contains(Area.Of(row).ScreenPoint(At.Middle)), $"layer {layer}");
+        }
+    }
+
+    [Fact]
     public void A_copied_group_turned_over_fits_the_other_side_of_the_car()
     {
         Open("Vinyls");
