@@ -1050,13 +1050,20 @@ public sealed class GameTests : Town, IDisposable
     [Fact]
     public void A_car_that_was_sold_elsewhere_is_not_sent_back_by_whoever_has_not_heard_of_it()
     {
+        var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
         StartOnline();
         string sold = Mint(), kept = Mint();
         Do(() => APIManager.Instance!.SendCarAsync(sold));
         SellElsewhere(sold);
+        Assert.True(CarJsonHandler.TryPatchDocument(sold, document =>
+        {
+            document.carValues.visual!.spoilerId = content.Spoilers.customSpoilers.IndexOf(spoiler);
+            document.NoteChosenLooks();
+        }, createIfMissing: false));
         Do(() => APIManager.Instance!.SendCarAsync(sold));
         Do(() => APIManager.Instance!.SendCarAsync(kept));
         Assert.Equal((1, false), (ServerCars(), UserDetails.Instance!.OwnedCarKeys.Contains(sold)));
+        Assert.Equal(1, InventoryService.GetCount(spoiler.store)); // he has paid for it
     }
 
     void SellElsewhere(string car)

@@ -110,11 +110,13 @@ public sealed partial class APIManager
         }
         var player = UserDetails.Instance!;
         int known = player.KnownSales.Count;
-        foreach (var car in cars) CarLooksBook.Forget(car.CarName, car.CarData!);
+        var agreed = cars.ConvertAll(static car => CarLooksBook.Forget(car.CarName, car.CarData!));
         var answer = await SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/me/cars?sales={known}", new SaveUserCarsRequest(cars));
         if (answer.IsSuccess)
             foreach (var car in cars) CarLooksBook.Hear(car.CarName, car.CarData!);
-        if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed || !await HearOtherDevicesAsync() || player.KnownSales.Count == known) return answer;
+        if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed) return answer;
+        for (int i = 0; i < cars.Count; i++) CarLooksBook.Remember(cars[i].CarName, agreed[i]); // by which the parts of a sold one come off
+        if (!await HearOtherDevicesAsync() || player.KnownSales.Count == known) return answer;
         return await SaveCarsAsync(cars.FindAll(car => player.OwnedCarKeys.Contains(car.CarName))); // without what was sold there
     }
 

@@ -40,12 +40,19 @@ static class CarLooksBook
         PayBack(ownedCarKey, agreed, here.upgrades, here.upgrades);
     }
 
-    /// <summary>Until the server has answered, nobody knows which looks it has.</summary>
-    public static void Forget(string ownedCarKey, CarValuesData sent)
+    /// <summary>Until the server has answered, nobody knows which looks it has. Returns what was known of them.</summary>
+    public static AgreedLooks? Forget(string ownedCarKey, CarValuesData sent)
     {
-        if (Ledger.AgreedLooks is not { } book || !book.TryGetValue(ownedCarKey, out var agreed) || IsAgreed(agreed, sent)) return;
+        if (Ledger.AgreedLooks is not { } book || !book.TryGetValue(ownedCarKey, out var agreed) || IsAgreed(agreed, sent)) return null;
         book.Remove(ownedCarKey);
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
+        return agreed;
+    }
+
+    /// <summary>The server has taken nothing of what was sent.</summary>
+    public static void Remember(string ownedCarKey, AgreedLooks? agreed)
+    {
+        if (agreed is not null) Ledger.AgreedLooks?.TryAdd(ownedCarKey, agreed);
     }
 
     static bool IsAgreed(AgreedLooks? agreed, CarValuesData car) =>
