@@ -850,6 +850,29 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_not_let_in_by_an_invitation_reads_on_in_his_result_and_can_drive_after_it()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        bob.Do(HearOfInvitations);
+        OpenLobby();
+        Everybody("The race is on", static () => State == RaceSessionState.Active);
+        foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No second lobby");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session!.SecondsInLobby > 0), 5), "No countdown");
+        ann.Do(static () => Races.TryInviteEveryone());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session!.SecondsInLobby < 0.05f)), "No start");
+        bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.IsBusy), 1), "He has not asked");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.IsBusy), 10), "He still waits");
+        Assert.Equal((true, true), bob.Ask(static () => (Screens.resultView.IsVisible, EventUIController.ShowsResult)));
+        EverybodyTaps(Key.Escape);
+        Assert.False(bob.Ask(static () => EventUIController.ShowsResult || VehicleManager.UsedInstance!.carManager.carController.IsHeldForRace));
+    }
+
+    [Fact]
     public void Whoever_accepts_an_invitation_after_the_start_reads_why_he_stays_out()
     {
         Meet(Speed);

@@ -262,6 +262,7 @@ public sealed class OnlineEventUIController : EventUIController
 
     public void HideLobby(EventSceneRegistry.Binding binding)
     {
+        if (ShowsResult) return; // over which he was invited, and not let in
         if (_committedRaceBinding != binding && _committedRaceBinding is not null) return;
         HideAll();
         _committedRaceBinding = null;
