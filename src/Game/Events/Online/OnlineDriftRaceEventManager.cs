@@ -14,6 +14,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     EventTriggerObject[] bonuses = [];
     int score, scorePerTrigger;
+    bool wasInDriftMode; // before the race
 
     public override EventMode Mode => EventMode.OnlineDriftRace;
 
@@ -44,6 +45,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
             bend.ResetForSession();
             bend.Register(HandleBonus);
         }
+        wasInDriftMode = InputManager.IsDriftMode;
         InputManager.SetDriftMode(true);
     }
 
@@ -67,7 +69,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
         foreach (var bend in bonuses)
             if (bend != null) bend.Unregister(HandleBonus);
         bonuses = [];
-        InputManager.SetDriftMode(false);
+        InputManager.SetDriftMode(wasInDriftMode);
         InfoToast.Withdraw(Waits);
         base.OnSessionDetached(context);
     }
