@@ -16,8 +16,6 @@ public sealed partial class DailyTasksManager
     public bool CanClaimBonus =>
         IsRuntimeReady && !Data!.IsRefreshDue && !IsBonusClaimed && CompletedTaskCount == Slots && !BonusReward.IsEmpty;
 
-    bool HasOpenRewards => CompletedTaskCount == Slots && !IsBonusClaimed || IsOpen(Slot0) || IsOpen(Slot1) || IsOpen(Slot2);
-
     static int Count(ActiveTaskState? slot) => slot is { IsCompleted: true } ? 1 : 0;
     static bool IsOpen(ActiveTaskState? slot) => slot is { IsCompleted: true, IsClaimed: false };
     string ClaimOf(int slotIndex) => ClaimOf(GetSlot(slotIndex)?.TaskId, GetSlot(slotIndex)?.LevelIndex);

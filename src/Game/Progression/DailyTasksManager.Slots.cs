@@ -1,3 +1,4 @@
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Interface.Dialogs;
@@ -60,14 +61,19 @@ public sealed partial class DailyTasksManager
 
     // ---- a new set
 
-    bool hasLostRewards;
+    readonly List<ActiveTaskState> lostTasks = []; // done and not claimed when their time was over
+    bool hasLostBonus;
     bool isNewSet; // made up since the server last told what was claimed
 
-    /// <summary>What was done and not claimed went with the last set. Whoever shows the new one says so, once.</summary>
+    /// <summary>
+    /// What was done and not claimed went with the last set. Whoever shows the new one says so, once; not during an advert, which may still pay for it.
+    /// </summary>
     public void TellLostRewards()
     {
-        if (hasLostRewards) InfoToast.Show("New tasks are here. Rewards that were not claimed in time are gone.");
-        hasLostRewards = false;
+        if (AdsManager.IsRewardedAdShowing) return;
+        if (hasLostBonus || lostTasks.Exists(IsOpen)) InfoToast.Show("New tasks are here. Rewards that were not claimed in time are gone.");
+        hasLostBonus = false;
+        lostTasks.Clear();
     }
 
     public void RefreshTasksIfNeeded()
@@ -92,7 +98,9 @@ public sealed partial class DailyTasksManager
 
     void RefreshAllSlots()
     {
-        hasLostRewards |= HasOpenRewards;
+        hasLostBonus |= CompletedTaskCount == Slots && !IsBonusClaimed;
+        for (int i = 0; i < Slots; i++)
+            if (GetSlot(i) is { } slot && IsOpen(slot)) lostTasks.Add(slot);
         isNewSet = true;
         for (int i = 0; i < Slots; i++) SetSlot(i, CreateTaskForSlot(i));
         for (int i = 0; i < Slots; i++)

@@ -191,6 +191,9 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.False(Tasks.TryPay(claim, 2, out _));
         Assert.Equal((cash + 1200, false), (CurrencyManager.Cash, Tasks.Slot0!.IsClaimed));
         Assert.Null(Tasks.BeginClaim(0));
+        var toast = InfoToast.Build(Canvas.New("toast").Area);
+        Tasks.TellLostRewards();
+        Assert.Equal("", toast.infoToastText.Content); // nothing is gone
     }
 
     [Fact]
