@@ -301,6 +301,8 @@ public static class Focus
             var there = control.Area.BoundsOnScreen;
             if (towards.X == 0 && control.Card != from && from.Card != control && StandBeside(here, there)) continue;
             float gap = towards.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);
+            if (towards.X == 0 && control.Object.FindInParents<ScrollView>() is ScrollView entered && entered != list && entered.ScrollsDown
+                && !StandsBeside(from, entered)) gap = 0; // a list lies below, wherever the buttons of its rows stand
             way = towards.X != 0 ? new(way.X, gap + MathF.Abs(way.Y) * OfMiddles) : new(gap + MathF.Abs(way.X) * OfMiddles, way.Y);
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
             if (gap == 0) nearness *= InLine;

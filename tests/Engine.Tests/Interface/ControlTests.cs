@@ -391,6 +391,25 @@ public class ControlTests
     }
 
     [Fact]
+    public void Down_leads_into_the_list_below_though_the_buttons_of_its_rows_stand_aside()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var region = New<Button>(panel, 0, 0);
+        var window = panel.Child("window").Hang(At.TopLeft, 600, 250, 0, 100);
+        var content = window.Child("content").Hang(At.TopLeft, 600, 150);
+        window.Object.Add<ScrollView>(view => view.Content = content);
+        Button first = New<Button>(content, 400, 0), last = New<Button>(content, 400, 100), code = New<Button>(panel, 0, 400);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Down); // shows where one is
+        foreach (var (key, next) in new[] { (Key.Down, first), (Key.Down, last), (Key.Down, code), (Key.Up, last), (Key.Up, first), (Key.Up, region) })
+        {
+            Hand.Tap(key);
+            Assert.True(next.ShowsFocus, $"{key}");
+        }
+    }
+
+    [Fact]
     public void Down_goes_through_a_list_before_the_button_over_its_edge()
     {
         var panel = screen.Child("panel").Fill();
