@@ -290,15 +290,15 @@ public sealed partial class CarValuesManager
     {
         (Vinyls, LicensePlateVinyls, WindowVinyls) = (visual.vinyls, visual.licensePlateVinyls, visual.windowVinyls);
         LicensePlateTemplateId = NormalizeLicensePlateTemplateId(visual.licensePlateTemplateId);
+        if (decalsOf == ownedCarKey) return;
         decalsOf = ownedCarKey;
+        HandleWrite(PAINT_FLAG | LICENSEPLATE_FLAG);
     }
 
     /// <summary>A car that was bought where it stands has its values already, but its decals came only with the document.</summary>
     public void TakeUpDecals()
     {
-        if (decalsOf == ownedCarKey || CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return;
-        ReadDecals(visual);
-        NotifyChanges(PAINT_FLAG);
+        if (decalsOf != ownedCarKey && CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is { } visual) ReadDecals(visual);
     }
 
     void ReadConsumables(CarValuesData data)

@@ -421,6 +421,37 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => ann.Ask(static () => AnnsCar != null && AnnsCar.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
     }
 
+    static readonly HashSet<string> told = [];
+
+    /// <summary>A seller who sat in it again had it in his hands, and the buyer reads its papers anew.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_bought_car_wears_its_livery_and_its_plate(bool wasSatIn)
+    {
+        var (ann, bob) = WithAnOffer();
+        if (wasSatIn)
+        {
+            ann.Do(static () => AnnsCar!.NetworkedObject.ReleaseAuthority());
+            Assert.True(Until(() => bob.Ask(static () => AnnsCar!.NetworkedObject.StateAuthority.IsNone)));
+            ann.Do(static () => AnnsCar!.NetworkedObject.RequestAuthority());
+            Assert.True(Until(() => bob.Ask(static () => !AnnsCar!.NetworkedObject.StateAuthority.IsNone)));
+        }
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
+        bob.Do(static () =>
+        {
+            var values = AnnsCar!.carManager.carValuesManager;
+            values.OnPaintChanged += static _ => told.Add("livery");
+            values.OnLicensePlateChanged += static _ => told.Add("plate");
+            AnnsCar.NetworkedObject.RequestAuthority();
+        });
+        ann.Do(static () => AnnsCar!.NetworkedObject.HandAuthorityTo(new(2)));
+        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.HasRuntimeStateAuthority)), bob.Ask(Sight));
+        town.Run(0.5f);
+        Assert.Equal("livery plate", bob.Ask(static () => string.Join(' ', told.Order())));
+    }
+
     PeerWorld Restart(PeerWorld killed)
     {
         string folder = killed.Ask(static () => Storage.DataFolder);
