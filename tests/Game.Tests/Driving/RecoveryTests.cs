@@ -85,17 +85,18 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void The_key_beside_that_for_nitro_stops_nobody_who_drives()
+    public void The_key_beside_that_for_nitro_does_nothing_to_who_drives()
     {
         var drive = new TestDrive("hatch", start: new(12, 0.1f, -50), layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
         References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
-        drive.Body.Velocity = new(0, 0, 30);
+        Manoeuvres.Reach(drive, 90);
+        int from = drive.Log.Count;
         for (int i = 0; i < 2; i++)
         {
             drive.Car.PerformSnapRecovery();
-            drive.Run(1.2f);
+            drive.Run(1.2f, static () => new(Gas: 1));
         }
-        Assert.InRange(drive.Body.Velocity.Z, 8, 30); // it rolls out, with the foot off the gas
+        Assert.All(drive.Log.Skip(from), static step => Assert.True(step is { WheelsDown: 4, Speed: > 24 }));
     }
 
     [Fact]

@@ -181,9 +181,9 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     {
         if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority || manualRecoverGuardTimer > 0) return;
         if (carManager.carController.IsHeldForRace) return; // his place on the grid is where he starts
+        if (IsAnyWheelGrounded() && body.Velocity.Length() > UnderWay) return; // the key lies beside that for nitro
         manualRecoverGuardTimer = ManualRecoverGuardSeconds;
-        bool drives = IsAnyWheelGrounded() && body.Velocity.Length() > UnderWay; // the key lies beside that for nitro
-        bool insists = Clock.Time - lastAskedTime < InsistSeconds && !drives;
+        bool insists = Clock.Time - lastAskedTime < InsistSeconds;
         lastAskedTime = Clock.Time;
         RecoverAndRest(insists);
     }
