@@ -19,15 +19,11 @@ public sealed partial class VinylSceneController
         steps.RemoveAt(steps.Count - 1);
         var (livery, inHand, group) = steps[^1];
         var entries = LocalSaveJsonSerializer.Deserialize<VinylRuntimeEntry[]>(livery)!;
-        bool isOfSame = HasSelection && entries.Length == vinylEntries.Count;
         vinylEntries.Clear();
         vinylEntries.AddRange(entries);
         ClearSelection();
-        if (isOfSame) // what was in hand may have lain on another layer
-        {
-            selectedVinylIndex = inHand;
-            selectedGroupIndices.AddRange(group);
-        }
+        selectedVinylIndex = inHand; // as it was then, when it may have lain on another layer
+        selectedGroupIndices.AddRange(group);
         Change();
     }
 

@@ -76,17 +76,15 @@ public sealed partial class VinylSceneController
     /// <summary>Adds decals of a saved group as they lie, or a little aside, not yet paid, and takes them in hand.</summary>
     public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default)
     {
-        ClearSelection();
+        int first = vinylEntries.Count;
         foreach (var decal in decals)
         {
             if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is null) continue;
             var copy = decal.Clone();
             copy.position += new Vector3(aside, 0);
             vinylEntries.Add(new(copy, isCommitted: false));
-            selectedGroupIndices.Add(vinylEntries.Count - 1);
         }
-        selectedVinylIndex = selectedGroupIndices.Count > 0 ? selectedGroupIndices[0] : -1;
-        Change();
+        TakeInHand(Enumerable.Range(first, vinylEntries.Count - first));
     }
 
     /// <summary>
@@ -220,6 +218,17 @@ public sealed partial class VinylSceneController
         Change();
     }
 
+    /// <summary>All that is only tried out, so that it can be paid as one.</summary>
+    public void SelectUnpaid() => TakeInHand(Enumerable.Range(0, vinylEntries.Count).Where(index => !vinylEntries[index].isCommitted));
+
+    void TakeInHand(IEnumerable<int> indices)
+    {
+        ClearSelection();
+        selectedGroupIndices.AddRange(indices);
+        selectedVinylIndex = selectedGroupIndices.Count > 0 ? selectedGroupIndices[0] : -1;
+        Change();
+    }
+
     public void ClearSelection()
     {
         gesture = Gesture.None;
@@ -233,21 +242,24 @@ public sealed partial class VinylSceneController
     /// <summary>What was tried out goes; a decal that it had replaced comes back. Decals that the car has already are taken off.</summary>
     public void CancelVinyl()
     {
-        foreach (int index in SelectedIndices.OrderDescending().ToArray())
-        {
-            if (vinylEntries[index].committedReplaceSnapshot is { } before) vinylEntries[index] = new(before, isCommitted: true);
-            else vinylEntries.RemoveAt(index);
-        }
+        foreach (int index in SelectedIndices.OrderDescending().ToArray()) TakeBack(index);
         ClearSelection();
         Change();
     }
 
+    /// <summary>Whatever else is in hand stays there: the rest of a design that is tried out can be paid as one.</summary>
     public void RemoveVinylAtIndex(int index)
     {
         if (!IsValid(index)) return;
-        vinylEntries.RemoveAt(index);
-        ClearSelection();
-        Change();
+        var others = SelectedEntries.Where(entry => entry != vinylEntries[index]).ToArray();
+        TakeBack(index);
+        TakeInHand(others.Select(entry => vinylEntries.IndexOf(entry)));
+    }
+
+    void TakeBack(int index)
+    {
+        if (vinylEntries[index].committedReplaceSnapshot is { } before) vinylEntries[index] = new(before, isCommitted: true);
+        else vinylEntries.RemoveAt(index);
     }
 
     /// <summary>All in hand once more, a little aside, and lying on each other as before.</summary>

@@ -60,10 +60,12 @@ public sealed class WorkshopTests : WholeGame
         }
     }
 
-    static void Answer(string label)
+    static void Answer(string label) => Press(Question.Object, label);
+
+    static void Press(SceneObject screen, string label)
     {
         var buttons = new List<ButtonLook>();
-        Question.Object.FindInChildren(buttons);
+        screen.FindInChildren(buttons);
         buttons.First(button => button.Object.IsActive && button.Label == label).Get<Button>()!.Press();
     }
 
@@ -316,13 +318,34 @@ public sealed class WorkshopTests : WholeGame
         editor.SelectVinylAtIndex(1);
         editor.ToggleGroupSelection(0);
         Assert.Equal(motifs, editor.CopySelection().Select(static decal => decal.netId));
-        var buttons = new List<ButtonLook>();
-        Workshop.Object.FindInChildren(buttons);
-        buttons.First(static button => button.Object.IsActive && button.Label == "Save group").Get<Button>()!.Press();
+        Press(Workshop.Object, "Save group");
         ConfirmationDialog.Instance!.OnYesClicked();
         Assert.Equal(motifs, SavedVinylGroupManager.GetAllGroups()[^1].vinyls.Select(static decal => decal.netId));
 
         static int Motif(string name) => References.VinylDatabase!.vinyls.Find(vinyl => vinyl.store!.displayName == name)!.netId;
+    }
+
+    [Fact]
+    public void A_design_of_which_layers_were_changed_or_removed_can_still_be_paid_as_one()
+    {
+        Open("Vinyls");
+        var editor = Editor;
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        editor.PlaceGroup(Enumerable.Range(0, 4).Select(layer => new VinylDecalData { netId = shark, rotation = layer }));
+        editor.SelectVinylAtIndex(2);
+        editor.EditSelected(static decal => decal.rotation = 90);
+        var switches = new List<SwitchLook>();
+        Workshop.Object.FindInChildren(switches);
+        switches.First(static look => look.Object.IsActive && look.Label == "Group").Button.Press();
+        Assert.Equal([0, 1, 2, 3], editor.SelectedIndices);
+        editor.RemoveVinylAtIndex(1);
+        Assert.Equal([0, 1, 2], editor.SelectedIndices);
+        editor.Undo();
+        Assert.Equal([0, 1, 2, 3], editor.SelectedIndices);
+        Steps(2);
+        Answer("Buy");
+        Steps(2);
+        Assert.Equal([0, 1, 90, 3], Car.Vinyls.Select(static decal => decal!.rotation));
     }
 
     [Fact]

@@ -283,16 +283,21 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
     void RemoveVinylAtIndex(int index)
     {
-        bool wasOnCar = scene.IsVinylCommittedAt(index);
+        if (!scene.IsVinylCommittedAt(index))
+        {
+            scene.RemoveVinylAtIndex(index);
+            return;
+        }
         scene.SelectVinylAtIndex(index);
-        if (wasOnCar) AskToRemove();
-        else scene.CancelVinyl();
+        AskToRemove();
     }
 
+    /// <summary>A group begins with all that is not paid yet: a design of which one layer was changed is in hand again at once.</summary>
     void ToggleGroupMode()
     {
         isGroupModeActive = !isGroupModeActive;
         if (!isGroupModeActive && scene.HasSelection) scene.SelectVinylAtIndex(scene.selectedVinylIndex);
+        else if (isGroupModeActive && scene.HasAnyUnpaidVinyl && !scene.IsAnySelectedVinylCommitted) scene.SelectUnpaid();
         else RefreshSelectionUiFromScene();
     }
 
