@@ -72,7 +72,7 @@ public sealed partial class CarManager
     void LightUpAtNight()
     {
         bool isNight = NetworkTimeController.IsNight;
-        if (!IgnitionOn || hasChosenHeadlight || (isNight ? Headlight : !isLitForNight)) return;
+        if (!IgnitionOn || hasChosenHeadlight || (isNight ? Headlight && isLitForNight : !isLitForNight)) return;
         Headlight = isLitForNight = isNight;
     }
 

@@ -119,6 +119,31 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
+    public void Headlights_that_went_on_at_night_go_off_in_the_morning_with_another_driver_too()
+    {
+        static void PrepareNight()
+        {
+            Prepare();
+            new SceneObject("clock").Add<NetworkTimeController>().startTimeOfDay = 22;
+        }
+        PeerWorld ann = town.Enter("ann", PrepareNight), bob = town.Enter("bob", PrepareNight);
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        bob.Do(Arrive, 3f);
+        ann.Do(BringCar);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Car != null && Car.carManager.Headlight)));
+        ann.Do(static () => Me.ExitVehicle());
+        Everybody("- - at ", ann, bob);
+        bob.Do(static () => Me.Sit(Car));
+        Everybody("bob - at bob", ann, bob);
+        town.Run(0.2);
+        Assert.True(bob.Ask(static () => Car.carManager.Headlight));
+        bob.Do(static () => NetworkTimeController.Instance!.startTimeOfDay = 9);
+        town.Run(0.2);
+        Assert.False(bob.Ask(static () => Car.carManager.Headlight));
+    }
+
+    [Fact]
     public void Everybody_sees_a_car_on_its_wheels_however_high_it_stands()
     {
         PeerWorld ann = town.Enter("ann", Prepare), bob = town.Enter("bob", Prepare);
