@@ -188,7 +188,7 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         currentCameraPosition = pivot + Vector3.Transform(present, smoothedCarFrame);
 
         var subject = pivot + new Vector3(0, lookHeight, 0);
-        var place = StayInTheOpen(subject, deltaTime);
+        var place = StayInTheOpen(car + new Vector3(0, lookHeight, 0), deltaTime); // at speed the pivot is behind a wall before the car hits it
         var ahead = (place - currentCameraPosition) with { Y = 0 }; // from right above it one would see nothing but the roof
         var look = Maths.LookRotation(subject + ahead - place);
         currentCameraRotation = isDriver ? Maths.Slerp(currentCameraRotation, look, rotationSmooth * deltaTime) : look;

@@ -248,6 +248,25 @@ public class CameraTests
     }
 
     [Fact]
+    public void Whoever_runs_into_a_house_sees_his_car_and_not_its_roof()
+    {
+        var car = Car(0);
+        manager.SetCurrentVehicle(car, isDriver: true);
+        var house = new SceneObject("house");
+        house.Transform.Position = new(0, 0, 130);
+        house.Add<BoxCollider>(box => box.Size = new(20, 12, 20));
+        car.vehicleRigidbody.Velocity = new(0, 0, 55);
+        float closest = float.PositiveInfinity;
+        for (int i = 0; i < 180; i++)
+        {
+            GameLoop.Step(1f / 60);
+            closest = MathF.Min(closest, car.Transform.Position.Z - host.Transform.Position.Z);
+            if (car.Transform.Position.Z > 117) car.vehicleRigidbody.Velocity = Vector3.Zero; // its nose is at the wall
+        }
+        Assert.InRange(closest, 4, 8);
+    }
+
+    [Fact]
     public void A_sliding_car_leans_the_view_by_its_setting_and_no_further()
     {
         var car = Car(0);
