@@ -1053,6 +1053,7 @@ public sealed class GameTests : Town, IDisposable
         var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
         StartOnline();
         string sold = Mint(), kept = Mint();
+        Until(() => ServerCars() == 2, seconds: 30); // with all that the login began
         Do(() => APIManager.Instance!.SendCarAsync(sold));
         SellElsewhere(sold);
         Assert.True(CarJsonHandler.TryPatchDocument(sold, document =>
