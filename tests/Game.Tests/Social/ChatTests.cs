@@ -1,5 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Interface;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Friends;
@@ -104,6 +106,23 @@ public sealed class ChatTests : IDisposable
             GameLoop.Step(0.02f);
             return ChatUIController.IsOpen;
         }));
+    }
+
+    [Fact]
+    public void Tabs_hold_their_words_in_the_language_that_was_just_chosen()
+    {
+        var (tab, word) = ann.Ask(static () =>
+        {
+            var window = ChatUIController.Build(Canvas.New("road").Area);
+            window.SetChatVisibility(true);
+            GameLoop.Step(0.02f);
+            window.place.SetActive(false); // before the settings
+            Wording.Speak(Words.In("tr"), LanguageManager.CultureOf("tr"));
+            window.place.SetActive(true);
+            GameLoop.Step(0.02f);
+            return (window.chatTargetSelector.Items[1].button.Area.Width, Pen.WidthOf("FRIENDS", Letters.LabelBold));
+        });
+        Assert.True(tab > word + 8, $"{tab} for {word}");
     }
 
     [Fact]

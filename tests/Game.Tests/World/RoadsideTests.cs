@@ -293,6 +293,8 @@ public sealed class RoadsideTests : SaveFolder
         var flash = RoomRunner.Spawn("flash").Get<RoomFlash>()!;
         var hud = RoomFlashHud.New(Canvas.New("road").Area);
         Assert.Equal("100 MPH", Read(RoomFlash.FlashObjective.TopSpeed, 161));
+        GeneralSettingsRuntime.SetSpeedUnit(0);
+        Assert.Equal("161 KPH", Shown());
         Assert.Equal("2.5s", Read(RoomFlash.FlashObjective.Airtime, 25));
         Assert.Equal("1,234", Read(RoomFlash.FlashObjective.Drift, 1234));
 
@@ -301,6 +303,11 @@ public sealed class RoadsideTests : SaveFolder
             flash.StartRound(objective);
             flash.TrySubmitLocalScore(score, "ann", "Ann");
             drive.Run(0.1f);
+            return Shown();
+        }
+
+        string Shown()
+        {
             var texts = new List<Text>();
             hud.rows.Object.FindInChildren(texts);
             return texts[^1].Content;

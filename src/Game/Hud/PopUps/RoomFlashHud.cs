@@ -53,10 +53,20 @@ public sealed class RoomFlashHud : HudEntity
     protected override void Enabled()
     {
         SnapshotChanged += HandleSnapshotChanged;
+        GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
         HandleSnapshotChanged();
     }
 
-    protected override void Disabled() => SnapshotChanged -= HandleSnapshotChanged;
+    protected override void Disabled()
+    {
+        SnapshotChanged -= HandleSnapshotChanged;
+        GeneralSettingsRuntime.SettingsChanged -= ShowNewUnits;
+    }
+
+    void ShowNewUnits(GeneralSettingsRuntime.SettingsChange change)
+    {
+        if (change.SpeedUnitChanged) HandleSnapshotChanged();
+    }
 
     void HandleSnapshotChanged()
     {

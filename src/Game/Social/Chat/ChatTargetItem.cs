@@ -45,18 +45,28 @@ public sealed class ChatTargetItem : Graphic
     public void Initialize(ChatTargetSelector selector, string displayName, ChatChannel channel, PlayerRef playerRef, string userId)
     {
         (_selector, DisplayName, Channel, PlayerRef, UserId) = (selector, displayName, channel, playerRef, userId);
-        float width = Scale * channel.Type switch
-        {
-            ChatChannel.ChannelType.Global => ALL_CHANNEL_WIDTH, ChatChannel.ChannelType.Friends => FRIENDS_CHANNEL_WIDTH, _ => DIRECT_CHANNEL_WIDTH,
-        };
-        shownName = IsDirect ? Cut(PlayerText.HarmlessName(displayName), width - CrossRoom - 8) : displayName;
-        button.Area.SizeDelta = new(MathF.Max(width, IsDirect ? 0 : Pen.WidthOf(displayName, Letters.LabelBold) + 14), Height); // in any language
+        shownName = IsDirect ? Cut(PlayerText.HarmlessName(displayName), UsualWidth - CrossRoom - 8) : displayName;
+        FitWord();
         button.RemoveListeners();
         button.Clicked += () => _selector.SelectTarget(this);
         closeButton.Object.Parent!.SetActive(IsDirect);
         closeButton.RemoveListeners();
         closeButton.Clicked += Close;
     }
+
+    /// <summary>The language may be another one than before.</summary>
+    protected override void Enabled()
+    {
+        if (Channel is not null) FitWord();
+    }
+
+    float UsualWidth => Scale * Channel.Type switch
+    {
+        ChatChannel.ChannelType.Global => ALL_CHANNEL_WIDTH, ChatChannel.ChannelType.Friends => FRIENDS_CHANNEL_WIDTH, _ => DIRECT_CHANNEL_WIDTH,
+    };
+
+    void FitWord() =>
+        button.Area.SizeDelta = new(MathF.Max(UsualWidth, IsDirect ? 0 : Pen.WidthOf(DisplayName, Letters.LabelBold) + 14), Height);
 
     static string Cut(string name, float room)
     {
