@@ -62,11 +62,11 @@ public sealed partial class DailyTasksManager
         }
         if (forceAllStats) _dirtyStats.MarkAll();
         if (!_dirtyStats.Any) return;
-        bool hasCompleted = false;
-        for (int i = 0; i < Slots; i++) hasCompleted |= TryComplete(GetSlot(i));
+        bool hasChanged = _dirtyStats[CarsOwned] && ReplaceWhatNeedsAnEngine();
+        for (int i = 0; i < Slots; i++) hasChanged |= TryComplete(GetSlot(i));
         for (int i = 0; i < Slots; i++) TellProgress(i);
         _dirtyStats.Clear();
-        if (!hasCompleted) return;
+        if (!hasChanged) return;
         OnChanged?.Invoke();
         Save();
     }

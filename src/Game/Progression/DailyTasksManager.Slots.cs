@@ -143,11 +143,30 @@ public sealed partial class DailyTasksManager
 
     bool IsEligible(QuickTaskDefinition task) =>
         task.Enabled && IsValidQuickTask(task) && !Data!.CompletedQuickTasks.Contains(task.Id) && !IsTaskActive(task.Id)
-        && (task.Action is not (QuickActionType.Refuel or QuickActionType.ChangeOil) || HasEngine);
+        && (!NeedsEngine(task) || HasEngine);
 
     bool IsEligible(SkillTaskDefinition task) =>
         task.Enabled && HasValidSkillLevel(task, Data!.GetSkillLevel(task.Id)) && !IsTaskActive(task.Id)
-        && (task.Stat != SkillStatType.NitroSeconds || HasEngine);
+        && (!NeedsEngine(task) || HasEngine);
+
+    static bool NeedsEngine(QuickTaskDefinition? task) => task?.Action is QuickActionType.Refuel or QuickActionType.ChangeOil;
+    static bool NeedsEngine(SkillTaskDefinition? task) => task?.Stat == SkillStatType.NitroSeconds;
+
+    /// <summary>The first tasks are there before the first car, which may be electric.</summary>
+    bool ReplaceWhatNeedsAnEngine()
+    {
+        if (HasEngine) return false;
+        bool hasReplaced = false;
+        for (int i = 0; i < Slots; i++)
+        {
+            if (GetSlot(i) is not { IsCompleted: false } slot) continue;
+            if (!(slot.Type == TaskType.Quick ? NeedsEngine(database!.GetQuickTask(slot.TaskId)) : NeedsEngine(database!.GetSkillTask(slot.TaskId)))) continue;
+            SetSlot(i, CreateTaskForSlot(i) ?? slot);
+            hasReplaced = true;
+        }
+        if (hasReplaced) CaptureProgress();
+        return hasReplaced;
+    }
 
     /// <summary>Whoever has nothing but electric cars can neither fill up nor burn nitro. Before his first car he may still choose.</summary>
     static bool HasEngine => UserDetails.Instance is not { OwnedCarKeys: { Count: > 0 } cars } || !cars.All(IsElectric);

@@ -342,6 +342,21 @@ public sealed class ProgressTests : PlayerWithMoney
         }
     }
 
+    [Theory]
+    [InlineData("dot", "wash")]
+    [InlineData("hatch", "refuel")]
+    public void Whose_first_car_is_electric_gets_another_task_than_to_fill_up(string firstCar, string task)
+    {
+        Tasks.enableQuickTasks = true;
+        Wait(13);
+        GameLoop.Step(1);
+        Assert.Equal("refuel", Tasks.Slot0?.TaskId);
+        Assert.True(CarRegistryHolder.TryGetCarById(firstCar, out var car));
+        CarOwnershipManager.AcquireCar(car);
+        GameLoop.Step(1);
+        Assert.Equal(task, Tasks.Slot0?.TaskId);
+    }
+
     [Fact]
     public void The_streak_rolls_on_from_day_to_day_and_breaks_when_one_is_missed()
     {
