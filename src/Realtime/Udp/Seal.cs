@@ -10,7 +10,7 @@ sealed class Seal : IDisposable
 {
     /// <summary>Bytes that a datagram grows by: the seal, then the number.</summary>
     public const int Extra = TagBytes + NumberBytes;
-    const int TagBytes = 12, NumberBytes = 4, NonceBytes = 12;
+    const int TagBytes = 16, NumberBytes = 4, NonceBytes = 12; // a Mac knows no shorter seal
     const int Remembered = 64; // numbers; an older datagram is too late for anybody
     const uint FarthestAhead = 100_000; // more were never lost in a row; a forged number is recognised without any reckoning
 
