@@ -27,6 +27,7 @@ public sealed class GameplayMinimapBinder : Component
     {
         _ = IslandChart.Prepare(); // long before the loading screen lifts
         var round = screen.Pressable("Minimap", PressGround.None, 0);
+        round.Get<PressLook>()!.Radius = Size / 2; // the pointer often rests here after a result
         var map = round.Area.Child<IslandMap>("Map");
         (map.Area.IgnoresLayout, map.IsRound, map.PinSize) = (true, true, 22);
         map.Area.Fill();
