@@ -53,11 +53,12 @@ public static class LoadingScreen
         [Needed] public EveningRoad Road = null!;
         [Needed] public Text Tip = null!;
 
+        /// <summary>What the first drive needs comes first.</summary>
         static string[] Tips =>
         [
+            $"Stuck? {SignOf(RoadKeys.Recover)} puts the car back on its wheels, and pressed again, onto the road.",
             $"Slides count only in drift mode: {SignOf(RoadKeys.Drift)} turns it on.",
             "Hold a drift: the multiplier never falls while the combo lives.",
-            $"Stuck? {SignOf(RoadKeys.Recover)} puts the car back on its wheels, and pressed again, onto the road.",
             "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
         ];
 
