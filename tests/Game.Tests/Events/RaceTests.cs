@@ -898,18 +898,24 @@ public sealed class RaceTests : IDisposable
         Assert.True(drifts.TryStartInternal(new() { EventKey = "alone", Mode = EventMode.DriftChallenge, GroupRoot = group }, default));
     }
 
-    [Theory, InlineData(""), InlineData(Drag), InlineData(Raceway.SecondSpeedRace)]
-    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that(string lobby)
+    static bool TryEnter(string race) => EventManagerBase.TryStartEventByKey(race, default);
+
+    static bool TryFollow(string race) => OnlineRaceEventManager.TryResolveManager(Enum.Parse<EventMode>(race), out var races)
+        && races.TryJoinLobby(EventSceneRegistry.Bindings.First(binding => binding.EventKey == race));
+
+    [Theory, InlineData(""), InlineData(Drag), InlineData(Drag, true), InlineData(Raceway.SecondSpeedRace)]
+    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that(string lobby, bool isCids = false)
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
         bob.Do(HearOfInvitations);
+        if (isCids) Assert.True(town.RunUntil(() => peers[2].Ask(TryEnter, lobby), 2), "Cid opens no lobby");
         Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
         town.Run(0.5);
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
         if (lobby.Length == 0) bob.Do(DriveAlone);
-        else Assert.True(town.RunUntil(() => bob.Ask(static name => EventManagerBase.TryStartEventByKey(name, default), lobby), 2), "No lobby of his own");
+        else Assert.True(town.RunUntil(() => bob.Ask<string, bool>(isCids ? TryFollow : TryEnter, lobby), 2), "No other lobby"); // he is still on his way in
         bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible && IsIn && Races.Session!.TrackKey == Binding.TrackKey), 5),
             "No lobby");

@@ -66,6 +66,8 @@ public abstract partial class OnlineRaceEventManager
     {
         context.Stake.Pot = pot;
         if (!Ledger.CanPayOthers(context.EntryFee)) return false;
+        var events = EventStateController.Instance; // who is still on his way in begins nothing else
+        if (context.EventSession is null && events != null && events.TryBeginSession(this, context.Binding, out var session)) context.EventSession = session;
         Context = context;
         StartRoutine(TakePart(context));
         return true;

@@ -221,9 +221,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     void ShowLobby(SessionContext context)
     {
-        var events = EventStateController.Instance;
-        if (context.EventSession is null && events != null && events.TryBeginSession(this, context.Binding, out var session)) context.EventSession = session;
-        if (events != null) events.SetLobbyVisibility(context.EventSession, true);
+        if (EventStateController.Instance is { } events) events.SetLobbyVisibility(context.EventSession, true);
         if (Screens != null) Screens.ApplyTrackedSession(context.Binding, context.NetworkSession);
     }
 
