@@ -99,7 +99,7 @@ public sealed class LanguageManager : Component
     /// <summary>What the device speaks, as far as the game does.</summary>
     public static string GetPhoneLanguageCode()
     {
-        string code = CultureInfo.InstalledUICulture.TwoLetterISOLanguageName;
+        string code = CultureInfo.CurrentUICulture.TwoLetterISOLanguageName;
         return AvailableLocales.Contains(code) ? code : English;
     }
 
