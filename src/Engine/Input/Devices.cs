@@ -35,6 +35,9 @@ public static class Devices
     /// <summary>While something holds the keyboard, such as a text field, the driving keys are dead.</summary>
     public static bool IsTyping { get; set; }
 
+    /// <summary>The upper left and the lower right corner of that field, in pixels. Where words are chosen from a list, the system opens it there.</summary>
+    public static (Vector2 From, Vector2 To) TypingAt { get; set; }
+
     /// <summary>Asks the window to hide the pointer and report endless movement.</summary>
     public static bool IsPointerLocked { get; set; }
 

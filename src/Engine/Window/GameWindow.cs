@@ -19,6 +19,8 @@ public sealed unsafe class GameWindow : IDisposable
     readonly Dictionary<SDL_JoystickID, nint> pads = [];
     readonly float[] sticks = new float[(int)PadAxis.RightTrigger + 1]; // as last reported, with the triggers
     bool isPointerLocked, isPointerPlaced, isTyping; // placed: the next movement is the window's own
+    bool isComposing; // a word of Chinese, Japanese or Korean
+    (Vector2, Vector2) typingAt;
     ulong nextBeat; // nanoseconds
     static Action? whileHeld;
 
@@ -36,6 +38,7 @@ public sealed unsafe class GameWindow : IDisposable
     /// <summary>Throws with one sentence for the player when there is no screen or the graphics driver is too old.</summary>
     public GameWindow(string title, int width, int height, bool fullscreen = false, bool hidden = false)
     {
+        SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // see SDL_EVENT_WINDOW_CLOSE_REQUESTED
         if (!SDL_Init(SDL_InitFlags.SDL_INIT_VIDEO | SDL_InitFlags.SDL_INIT_GAMEPAD))
             throw new WindowException($"No screen was found: {SDL_GetError()}");
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 4);
@@ -158,11 +161,21 @@ public sealed unsafe class GameWindow : IDisposable
             isTyping = Devices.IsTyping;
             if (isTyping) SDL_StartTextInput(window);
             else SDL_StopTextInput(window);
+            isComposing = false;
         }
+        if (isTyping && Devices.TypingAt != typingAt) PlaceTyping();
 
         SDL_Event e;
         while (SDL_PollEvent(&e)) Handle(e);
         ReadSticks();
+    }
+
+    void PlaceTyping()
+    {
+        var (from, to) = typingAt = Devices.TypingAt;
+        (from, to) = (from / SDL_GetWindowPixelDensity(window), to / SDL_GetWindowPixelDensity(window));
+        var area = new SDL_Rect { x = (int)from.X, y = (int)from.Y, w = (int)(to.X - from.X), h = (int)(to.Y - from.Y) };
+        SDL_SetTextInputArea(window, &area, 0);
     }
 
     /// <summary>Of several pads the one counts whose stick is moved furthest, not the one beside it that trembles. In another window all are at rest.</summary>
@@ -191,12 +204,17 @@ public sealed unsafe class GameWindow : IDisposable
             case SDL_EventType.SDL_EVENT_QUIT:
                 WantsToClose = true;
                 break;
+            case SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED:
+                // Command and W close a window on a Mac: there the thumb slips from the handbrake while the gas is held
+                WantsToClose |= !OperatingSystem.IsMacOS() || (SDL_GetModState() & SDL_Keymod.SDL_KMOD_GUI) == 0;
+                break;
             case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
                 Measure();
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST or SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED:
                 bool hasFocus = (SDL_EventType)e.type == SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED;
                 Devices.ReportFocus(hasFocus);
+                isComposing = false;
                 StickyKeys.MayAsk(!hasFocus);
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED:
@@ -209,6 +227,8 @@ public sealed unsafe class GameWindow : IDisposable
             case SDL_EventType.SDL_EVENT_KEY_DOWN when e.key.scancode == SDL_Scancode.SDL_SCANCODE_RETURN && (e.key.mod & SDL_Keymod.SDL_KMOD_ALT) != 0:
                 if (!e.key.repeat) ToggleFullscreen();
                 break;
+            case SDL_EventType.SDL_EVENT_KEY_DOWN when isComposing: // Enter takes the word, and does not send the line yet
+                break;
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
                 if (!KeyCodes.ByScancode.TryGetValue(e.key.scancode, out var key)) break;
                 if (e.key.repeat) Devices.ReportKeyRepeat(key);
@@ -217,7 +237,11 @@ public sealed unsafe class GameWindow : IDisposable
             case SDL_EventType.SDL_EVENT_KEYMAP_CHANGED:
                 ReadKeycaps();
                 break;
+            case SDL_EventType.SDL_EVENT_TEXT_EDITING:
+                isComposing = *e.edit.text != 0;
+                break;
             case SDL_EventType.SDL_EVENT_TEXT_INPUT:
+                isComposing = false;
                 Devices.ReportText(Marshal.PtrToStringUTF8((nint)e.text.text) ?? "");
                 break;
 
@@ -290,8 +314,12 @@ public sealed unsafe class GameWindow : IDisposable
         foreach (nint pad in pads.Values) SDL_RumbleGamepad((SDL_Gamepad*)pad, force, force, (uint)(1000 * seconds));
     }
 
-    void ReportFinger(in SDL_TouchFingerEvent finger, TouchPhase phase) =>
+    /// <summary>A Mac also tells of fingers on its trackpad, whose corners are not those of the screen.</summary>
+    void ReportFinger(in SDL_TouchFingerEvent finger, TouchPhase phase)
+    {
+        if (finger.touchID == SDL_MOUSE_TOUCHID || SDL_GetTouchDeviceType(finger.touchID) != SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT) return;
         Devices.ReportTouch((long)finger.fingerID, phase, new(finger.x * Width, finger.y * Height));
+    }
 
     public void Dispose()
     {

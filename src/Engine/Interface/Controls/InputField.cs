@@ -134,6 +134,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
 
     protected internal override void Frame()
     {
+        if (isWriting) Devices.TypingAt = (Area.ScreenPoint(new(0, 1)), Area.ScreenPoint(new(1, 0)));
         if (opened == Clock.Frame) return;
         for (int i = 0; isWriting && i < Devices.Typed.Count; i++)
         {
