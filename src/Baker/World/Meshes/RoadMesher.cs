@@ -266,7 +266,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             LayRail(piece, side, edge + Median); // between both halves
             return;
         }
-        if (IsAboveCliff(piece, side, edge) || !town && IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side))
+        if (IsAboveCliff(piece, side, edge) || !town && (LeadsToGuardedCorner(road.Link, piece.A, side)
+            || IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side)))
             LayGuard(style.Class, piece, side, half, walk);
     }
 
@@ -306,17 +307,23 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     }
 
     /// <summary>Whoever turns in from the next road cuts the corner, and would hit the end of a rail or wall that does not lead round it.</summary>
-    bool IsAtOpenCorner(Link link, Slice cut, int side)
+    bool IsAtOpenCorner(Link link, Slice cut, int side) => CornerNear(link, cut, side, within: 9) is var (junction, corner)
+        && !HardlyTurns(junction.Mouths[corner], junction.Mouths[(corner + 1) % junction.Mouths.Length]) && !IsAboveCliff(junction, corner);
+
+    /// <summary>A guard that leads round a corner begins before it, or whoever cuts that corner falls down behind it.</summary>
+    bool LeadsToGuardedCorner(Link link, Slice cut, int side) =>
+        CornerNear(link, cut, side, within: 20) is var (junction, corner) && IsAboveCliff(junction, corner);
+
+    /// <summary>The corner to which a side of a road leads, so many metres or less before the junction.</summary>
+    (JunctionArea Junction, int Corner)? CornerNear(Link link, Slice cut, int side, float within)
     {
-        const float room = 9; // metres behind the mouth
         bool atStart = cut.S < link.Length / 2;
-        if ((atStart ? cut.S - link.CutAtStart : link.Length - link.CutAtEnd - cut.S) > room) return false;
+        if ((atStart ? cut.S - link.CutAtStart : link.Length - link.CutAtEnd - cut.S) > within) return null;
         var node = atStart ? link.From : link.To;
-        if (island.Junctions.Find(junction => junction.Node == node) is not { Mouths: var mouths } junction) return false;
+        if (island.Junctions.Find(junction => junction.Node == node) is not { Mouths: var mouths } junction) return null;
         int here = Array.FindIndex(mouths, mouth => mouth.Link == link && mouth.AtStart == atStart);
         bool isLeft = atStart == side < 0; // seen from the junction
-        int next = (here + (isLeft ? 1 : mouths.Length - 1)) % mouths.Length;
-        return !HardlyTurns(mouths[here], mouths[next]) && !IsAboveCliff(junction, isLeft ? here : next);
+        return (junction, isLeft ? here : (here + mouths.Length - 1) % mouths.Length);
     }
 
     /// <summary>Nobody cuts the corner between these roads, so a rail may lead round it.</summary>
