@@ -741,6 +741,25 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((Wallet + 300, Wallet), (bob.Ask(static () => CurrencyManager.Cash), cid.Ask(static () => CurrencyManager.Cash)));
     }
 
+    static string? fault;
+
+    [Fact]
+    public void Whoever_goes_to_the_menu_before_the_start_has_left_the_race()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("The race is on", static () => State == RaceSessionState.Active && Races.HasCountdown);
+        var bob = peers[1];
+        bob.Do(static () =>
+        {
+            fault = null;
+            Log.Written += static (level, line) => fault ??= level == LogLevel.Error ? line : null;
+            RoomRunner.Leave();
+        });
+        town.Run(0.2);
+        Assert.Equal((null, false), bob.Ask(static () => (fault, Races.HasCountdown)));
+    }
+
     [Fact]
     public void Nobody_holds_up_a_race_by_coming_and_going()
     {

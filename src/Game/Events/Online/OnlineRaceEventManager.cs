@@ -168,9 +168,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true, WhoRaces(session));
 
             BeginRace(context);
-            for (int shown = int.MaxValue; SecondsToStart(context) is > 0 and var left;)
+            for (int shown = int.MaxValue; context.IsLocalParticipant && SecondsToStart(context) is > 0 and var left;)
             {
-                if (!context.IsLocalParticipant) yield break;
                 CountdownRemaining = left;
                 if (Maths.CeilToInt(left) != shown)
                 {
@@ -179,6 +178,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 }
                 yield return Wait.NextFrame;
             }
+            if (!context.IsLocalParticipant) yield break;
             Go(context);
             while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _) && !IsOverdue(context))
             {
