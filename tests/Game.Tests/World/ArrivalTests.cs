@@ -142,21 +142,24 @@ public sealed class ArrivalTests : IDisposable
         Assert.InRange(place.Y, -0.2f, 0.3f);
     }
 
-    /// <summary>He looks at a wall while he picks it on his phone.</summary>
-    [Fact]
-    public void A_car_that_is_called_comes_to_this_side_of_the_wall()
+    /// <summary>She looks at a wall, or at a parked car, while she picks it on her phone.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_car_that_is_called_comes_to_this_side_of_the_wall_and_stands_on_the_road(bool isBesideParkedCar)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
-        ann.Do(static () =>
+        ann.Do(static isBesideParkedCar =>
         {
-            Build(new(0, 3, 0), new(60, 6, 0.4f));
+            if (isBesideParkedCar) Build(new(1.5f, 0.45f, -4), new(1.9f, 0.9f, 4.6f));
+            else Build(new(0, 3, 0), new(60, 6, 0.4f));
             CarRegistryHolder.Registry!.TryGetCarById("coupe", out var model);
             _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(CarOwnershipManager.AcquireCar(model));
-        });
+        }, isBesideParkedCar);
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1), 10));
         town.Run(1);
         var place = ann.Ask(static () => VehicleManager.All[0].Transform.Position);
-        Assert.InRange(place.Z, -16, -2);
+        Assert.InRange(place.Z, -16, isBesideParkedCar ? 16 : -2);
         Assert.InRange(place.Y, -0.2f, 0.2f);
     }
 

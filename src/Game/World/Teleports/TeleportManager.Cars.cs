@@ -140,7 +140,8 @@ public sealed partial class TeleportManager
         bool FitsAt(Vector3 candidate, out Vector3 place)
         {
             place = default;
-            if (!GroundedPlacementUtility.TryProjectToGround(candidate, 0, out var ground) || !IsOnSameRoad(heart, ground)) return false;
+            if (!GroundedPlacementUtility.TryProjectToGround(candidate, 0, out var ground) || !IsOnSameRoad(heart, ground)
+                || !IsEven(vehicle.vehicleRigidbody, ground, rotation)) return false;
             place = ComputeGroundedLocalPosition(vehicle, ground, rotation);
             return GroundedPlacementUtility.FitsAt(vehicle.vehicleRigidbody, place, rotation, s_vehicleColliderBoundsBuffer);
         }
@@ -154,6 +155,20 @@ public sealed partial class TeleportManager
         float away = (way with { Y = 0 }).Length();
         return !(References.HasWaterLevel && there.Y < References.WaterLevelY) && MathF.Abs(way.Y) < Step + Steepest * away
             && (away < Step || !PhysicsWorld.Raycast(here + Vector3.UnitY * RailHeight, way, way.Length(), out _, GroundedPlacementUtility.GroundMask));
+    }
+
+    /// <summary>A slope, but neither the bonnet of a parked car nor a table: between opposite corners the ground is as high as in the middle.</summary>
+    static bool IsEven(Rigidbody body, Vector3 ground, Quaternion rotation)
+    {
+        const float Bump = 0.25f; // m
+        return GroundedPlacementUtility.TryGetOwnBox(body, out _, out var half) && IsEvenAlong(half) && IsEvenAlong(half with { X = -half.X });
+
+        bool IsEvenAlong(Vector3 corner)
+        {
+            var way = Vector3.Transform(corner with { Y = 0 }, rotation);
+            return GroundedPlacementUtility.TryProjectToGround(ground + way, 0, out var one)
+                && GroundedPlacementUtility.TryProjectToGround(ground - way, 0, out var other) && MathF.Abs((one.Y + other.Y) / 2 - ground.Y) < Bump;
+        }
     }
 
     static bool HasGroundAtWorldPosition(Vector3 world) =>
