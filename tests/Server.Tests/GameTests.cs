@@ -811,7 +811,12 @@ public sealed class GameTests : Town, IDisposable
         laptop = Play(laptop, true);
         AssertAlike("found/flag 2, horn 1, lamp 1, rim 5");
 
-        void AssertAlike(string all)
+        laptop = Play(laptop, false, ("luck/exotic", 2)); // as a game of before kept what it did not know
+        laptop = Play(laptop, true);
+        desktop = Play(desktop, true);
+        AssertAlike("found/flag 2, horn 1, lamp 1, rim 5", luck: 2);
+
+        void AssertAlike(string all, int luck = 0)
         {
             foreach (var device in (Dictionary<string, byte[]>[])[desktop, laptop])
             {
@@ -820,6 +825,7 @@ public sealed class GameTests : Town, IDisposable
                 var parts = UserDetails.Instance!.Inventory;
                 Assert.Equal(all, string.Join(", ", parts.ItemCounts.OrderBy(static part => part.Key).Select(static part => $"{part.Key} {part.Value}")));
                 Assert.Equal(["flag"], parts.PreOwnedGlobalItemIds);
+                Assert.Equal(luck, CrateService.GetOrCreateCrateInventory().PityCountByCrateId.GetValueOrDefault("exotic"));
                 EndGame();
             }
         }

@@ -28,6 +28,15 @@ static class Backpack
         }
     }
 
+    /// <summary>An older game took what the server counts of crates for parts, when another device had opened some.</summary>
+    public static void Sort()
+    {
+        var parts = UserDetails.Instance!.Inventory.ItemCounts;
+        var strays = parts.Where(static thing => Array.Exists(OfCrates, crates => thing.Key.StartsWith(crates.Kind, StringComparison.Ordinal))).ToDictionary();
+        foreach (string thing in strays.Keys) parts.Remove(thing);
+        Follow(strays);
+    }
+
     /// <summary>By how much the one is more, or less, than the other.</summary>
     public static Dictionary<string, int> Compare(Dictionary<string, int> one, Dictionary<string, int> other) => one.Keys.Union(other.Keys)
         .Select(thing => KeyValuePair.Create(thing, one.GetValueOrDefault(thing) - other.GetValueOrDefault(thing)))

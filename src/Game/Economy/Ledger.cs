@@ -138,6 +138,7 @@ public static class Ledger
     public static void Begin()
     {
         if (Book is not { } book) return;
+        Backpack.Sort();
         if (book.Things is null) TellPaidClaims(book);
         if (book.Wishes.Count < MostReports) ReportEarnings(book, goesOn: false);
         book.TakeReportKey();
