@@ -49,7 +49,8 @@ public sealed partial class VinylSceneController
         var decal = looks.Clone();
         (decal.netId, decal.isText) = (info.netId, info.isText);
         decal.scale = new(!isOnPlate ? info.defaultScale : info.isText ? PlateLetters : PlateShape);
-        if ((AwaitedPlace ?? FindDefaultPlacementPosition()) is { } place) decal.position = new(place, 0);
+        if (AwaitedPlace is { } awaited) decal.position = new(awaited, 0);
+        else if (FindDefaultPlacementPosition() is { } place) decal.position = new(place + FindWayOntoSkin(place, VinylPainter.HalfSizeOf(decal)), 0);
         int number = isOnPlate && !info.isText ? vinylEntries.FindIndex(static entry => entry.data.isText) : -1; // a shape lies under it
         int layer = number >= 0 ? number : vinylEntries.Count;
         vinylEntries.Insert(layer, new(decal, isCommitted: false));
@@ -92,9 +93,7 @@ public sealed partial class VinylSceneController
     /// </summary>
     public Vector2 FindWayOntoSkin(IReadOnlyList<VinylDecalData> decals)
     {
-        const float Step = 0.05f; // metres
-        const int Farthest = 14;  // steps
-        if (target != VinylTarget.CarBody || skin is null || decals.Count == 0) return default;
+        if (target != VinylTarget.CarBody || decals.Count == 0) return default;
         Vector2 low = new(float.MaxValue), high = new(float.MinValue);
         foreach (var decal in decals)
         {
@@ -103,16 +102,27 @@ public sealed partial class VinylSceneController
         }
         Vector2 middle = (low + high) / 2, quarter = (high - low) / 4;
         var side = SideOf(middle);
-        Vector2[] samples = [Vector2.Zero, quarter, -quarter, quarter * new Vector2(1, -1), quarter * new Vector2(-1, 1)];
-        if (OnSkin(middle) > samples.Length / 2 || decals.Any(decal => SideOf(Middle(decal)) != side)) return default;
+        bool isMostlyThere = CornersOf(quarter).Count(corner => IsSkin(side, middle + corner)) > 2;
+        return isMostlyThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);
+    }
+
+    /// <summary>The shortest way after which a middle and the corners round it lie on the same side's skin. None where that is too far.</summary>
+    Vector2 FindWayOntoSkin(Vector2 middle, Vector2 corner)
+    {
+        const float Step = 0.05f; // metres
+        const int Farthest = 14;  // steps
+        if (target != VinylTarget.CarBody) return default;
+        var (side, corners) = (SideOf(middle), CornersOf(corner));
         var ways = from x in Enumerable.Range(-Farthest, 2 * Farthest + 1)
                    from y in Enumerable.Range(-Farthest, 2 * Farthest + 1)
                    orderby x * x + y * y
                    select new Vector2(x, y) * Step;
-        return ways.FirstOrDefault(way => OnSkin(middle + way) == samples.Length);
-
-        int OnSkin(Vector2 at) => samples.Count(sample => SideOf(at + sample) == side && skin.Covers(at + sample));
+        return ways.FirstOrDefault(way => corners.All(at => IsSkin(side, middle + way + at)));
     }
+
+    static Vector2[] CornersOf(Vector2 half) => [Vector2.Zero, half, -half, half * new Vector2(1, -1), half * new Vector2(-1, 1)];
+
+    bool IsSkin(PaintSheet side, Vector2 place) => SideOf(place) == side && skin?.Covers(place) == true;
 
     /// <summary>The middle of the longest stretch of skin, or of glass, that is seen between the panels: nothing hangs over an edge there.</summary>
     Vector2? FindDefaultPlacementPosition()

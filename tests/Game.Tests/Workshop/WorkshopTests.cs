@@ -309,6 +309,18 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void New_words_hang_over_no_wheel_arch()
+    {
+        Open("Vinyls");
+        var skin = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Paint);
+        Editor.PlaceVinyl(References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.isText)!, new() { text = "KESTRAVA CUP" });
+        var words = Editor.GetVinylDataAtIndex(0)!;
+        var half = VinylPainter.HalfSizeOf(words);
+        foreach (var corner in (Vector2[])[half, -half, half * new Vector2(1, -1), half * new Vector2(-1, 1)])
+            Assert.True(skin.Covers(new Vector2(words.position.X, words.position.Y) + corner), $"{corner}");
+    }
+
+    [Fact]
     public void A_saved_group_lies_as_on_the_car_whichever_decal_was_picked_first()
     {
         Open("Vinyls");
