@@ -73,6 +73,8 @@ public static class DrivenCar
             sockets.socket_headhood = SocketOn(body, model, "socket_headhood");
             sockets.socket_lightbar = SocketOn(body, model, "socket_lightbar");
         });
+        if (hub.carSocketManager.socket_headhood is var scoop && scoop != null)
+            hub.vehicleManager.vehicleVisualChanger.extraExteriorVisuals = [scoop.Object]; // its foot comes through the lining of a round roof
         hub.carRimManager.rimAttachmentPoints = spinning;
         hub.carBrakeManager = car.Add<CarBrakeManager>(brakes =>
             (brakes.carManager, brakes.discAttachmentPoints, brakes.caliperAttachmentPoints) = (hub, spinning, still));

@@ -79,6 +79,21 @@ public sealed class DressedCarTests : IDisposable
         Assert.Empty(faults);
     }
 
+    [Fact]
+    public void Nobody_sees_the_scoop_on_the_roof_from_his_seat()
+    {
+        var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "muscle")!);
+        WaitFor(hub);
+        var views = hub.vehicleManager.vehicleVisualChanger;
+        var scoop = hub.carSocketManager!.GetSocket(CarSocketType.HeadHood)!.Object;
+        foreach (bool isInside in (bool[])[true, false])
+        {
+            views.ChangeVisual(isInside);
+            Until(() => views.IsInteriorView == isInside, hub);
+            Assert.Equal(!isInside, scoop.IsActive);
+        }
+    }
+
     /// <summary>A scratch leaves number plates and exhausts where they are.</summary>
     static void ShakeSkinOf(BodyKitPart part)
     {
