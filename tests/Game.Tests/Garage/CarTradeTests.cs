@@ -8,6 +8,8 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud.PopUps;
@@ -141,8 +143,14 @@ public sealed class CarTradeTests : IDisposable
         Assert.All(plates, static plate => Assert.Matches("^[A-Z]{2}-[0-9]{2}[A-Z][0-9]$", plate));
     }
 
-    [Fact]
-    public void Whoever_is_asked_whether_he_buys_a_car_is_asked_no_more_when_it_has_gone()
+    static void BeginEvent()
+    {
+        var trial = new SceneObject("trial");
+        trial.Add<EventStateController>().TryBeginSession(trial.Add<TimeTrialEventManager>(), new() { Mode = EventMode.TimeTrial, GroupRoot = trial }, out _);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void Whoever_is_asked_whether_he_buys_a_car_is_asked_no_more_when_it_has_gone_or_he_races(bool races)
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () =>
@@ -152,7 +160,8 @@ public sealed class CarTradeTests : IDisposable
         });
         town.Run(seconds: 1);
         Assert.True(bob.Ask(static () => NotificationPanel.Instance!.Current is not null));
-        ann.Do(static () => AnnsCar!.DespawnWithOccupantCleanup());
+        if (races) bob.Do(BeginEvent); // it would throw him out of his car
+        else ann.Do(static () => AnnsCar!.DespawnWithOccupantCleanup());
         Assert.True(Until(() => bob.Ask(static () => NotificationPanel.Instance!.Current is null)), bob.Ask(Sight));
     }
 

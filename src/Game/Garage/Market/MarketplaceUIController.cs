@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -67,13 +68,20 @@ public sealed class MarketplaceUIController : Component
 
     // ---- buying
 
+    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true; // which the buyer would leave with his present car
+
     /// <summary>The question holds for the car and the price that it names, and goes with either.</summary>
     public void ShowBuyPrompt(VehicleManager vehicle, CurrencyAmount price, Action<bool> answered)
     {
+        if (IsInEvent)
+        {
+            InfoToast.Show("Leave the event first.");
+            return;
+        }
         string listing = vehicle.SaleListingId;
         Ask("Buy this car?", price, isWanted => answered(isWanted && IsAsShown()), IsAsShown);
 
-        bool IsAsShown() => vehicle != null && vehicle.IsForSale && (vehicle.SalePriceCash, vehicle.SaleListingId) == (price.amount, listing);
+        bool IsAsShown() => !IsInEvent && vehicle != null && vehicle.IsForSale && (vehicle.SalePriceCash, vehicle.SaleListingId) == (price.amount, listing);
     }
 
     /// <summary>Without an answer.</summary>
