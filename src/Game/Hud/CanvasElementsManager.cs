@@ -1,3 +1,4 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Menus;
@@ -51,6 +52,10 @@ public sealed partial class CanvasElementsManager : Component
         else if (CoversRoad) ForceCloseOverlay(ActiveOverlay);
         if (phoneUIVisible) SetPhoneUI(false);
         ChatUIController.Instance?.SetChatVisibility(false); // what was begun there stays written
+        List<FocusPanel> panels = []; // players, a gift for one of them, emoji
+        if (genericUI != null) genericUI.FindInChildren(panels);
+        foreach (var panel in panels)
+            if (panel.IsActiveAndEnabled) panel.Object.SetActive(false);
     }
 
     // ---- the camera flies

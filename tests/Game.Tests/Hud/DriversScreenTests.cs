@@ -15,6 +15,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Traps;
+using Kestrava.Game.Social.Room;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Tests.Driving;
 
@@ -397,6 +398,23 @@ public sealed class DriversScreenTests : SaveFolder
         Run(1);
         Tap(Key.Delete);
         Assert.Equal(1, left);
+    }
+
+    [Fact]
+    public void Nobody_begins_a_race_with_the_arrow_keys_in_the_list_of_players()
+    {
+        var road = new SceneObject("over the road").Add<CanvasElementsManager>(screens => screens.genericUI = screen.Object);
+        var players = PlayerDetailPanel.Build(screen);
+        PlayerListController.Build(screen, players);
+        Run(0.1f);
+        foreach (bool isPutAway in (bool[])[true, false])
+        {
+            players.OnListButtonClicked();
+            Assert.True(Focus.HasPanel);
+            if (isPutAway) road.ClearRoad(); // for the lobby
+            else players.OnListButtonClicked();
+            Assert.False(Focus.HasPanel);
+        }
     }
 
     [Fact]

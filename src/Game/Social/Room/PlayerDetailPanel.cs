@@ -170,10 +170,10 @@ public sealed class PlayerDetailPanel : Component
 
     public void OnListButtonClicked()
     {
+        bool isWanted = playerDetailContent.IsActive || playerListRoot != null && !playerListRoot.IsActive;
         CanvasElementsManager.Instance?.ClearRoad(); // chat and phone would lie over the list
-        bool wereDetailsOpen = playerDetailContent.IsActive;
         playerDetailContent.SetActive(false);
-        if (playerListRoot != null) playerListRoot.SetActive(wereDetailsOpen || !playerListRoot.IsActive);
+        if (playerListRoot != null) playerListRoot.SetActive(isWanted);
     }
 
     // ---- friends
