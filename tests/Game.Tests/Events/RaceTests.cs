@@ -11,6 +11,7 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
@@ -986,6 +987,21 @@ public sealed class RaceTests : IDisposable
             foreach (var peer in peers) peer.Do(static press => Devices.ReportKey((Key)press.Item1, press.Item2), ((int)key, isDown));
             town.Run(1 / 60.0);
         }
+    }
+
+    [Fact]
+    public void Whoever_begins_an_event_while_his_lobby_opens_wants_it_no_more()
+    {
+        Meet(Speed);
+        var bob = peers[1]; // Ann keeps the list of races: his comes a moment later
+        bob.Do(static () => Screens.HandleHologramEnter(new SceneObject("ring").Add<EventHologram>(static ring =>
+            (ring.EventKey, ring.Mode) = (Binding.EventKey, kind))));
+        town.Run(1);
+        EverybodyTaps(Key.Enter);
+        Assert.False(bob.Ask(static () => Races.IsBusy), "It is open already");
+        bob.Do(DriveAlone);
+        town.Run(6);
+        Assert.Equal((1, false), bob.Ask(static () => (EventStateController.Instance!.ActiveSessionCount, Screens.lobbyView.IsVisible)));
     }
 
     [Fact]

@@ -91,7 +91,12 @@ public sealed class OnlineEventUIController : EventUIController
 
     void HandleEventActivated(EventSession session)
     {
-        if (!session.Mode.IsOnline()) return;
+        if (!session.Mode.IsOnline())
+        {
+            ForgetEntrance(); // he did not wait until the lobby that he asked for was open
+            entranceView.Hide();
+            return;
+        }
         AttachEventHud(session);
         if (infoHud != null) infoHud.ConfigureRewards(default, default, default, 0, 0, 0); // nobody drives for stars here
         if (scoreHud != null) scoreHud.ConfigureRewards(default, default, default, 0);
