@@ -60,6 +60,7 @@ public static class Devices
 
     /// <summary>Acceleration of the device in g; zero where there is no such sensor.</summary>
     public static Vector3 Acceleration { get; private set; }
+
     /// <summary>The window listens, and lets the pads tremble: how strongly, 0 to 1, and for how many seconds.</summary>
     public static event Action<float, float>? Shaken;
 
