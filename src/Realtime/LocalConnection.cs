@@ -5,6 +5,7 @@ public sealed class LocalConnection : Connection
 {
     readonly LocalRoom home;
     readonly Queue<Parcel> arrived = [];
+    double heardAt;
 
     internal LocalConnection(LocalRoom home, Vocabulary vocabulary, RoomPeer? from) : this(home, vocabulary, new(home), from) { }
 
@@ -19,7 +20,12 @@ public sealed class LocalConnection : Connection
             if (home.Room.Receive(Number, parcel.Bytes, parcel.Ordered) == Refusal.TooMany) Disconnect();
             home.Discard(parcel);
         };
-        Down.Arrived = arrived.Enqueue;
+        heardAt = home.Now;
+        Down.Arrived = parcel =>
+        {
+            heardAt = home.Now;
+            arrived.Enqueue(parcel);
+        };
     }
 
     /// <summary>The player's number; 0 when the room refused him.</summary>
@@ -27,6 +33,7 @@ public sealed class LocalConnection : Connection
     public LocalRoad Up { get; }
     public LocalRoad Down { get; }
     public override bool IsLost => Up.IsCut || Number == 0;
+    public override double Silence => home.Now - heardAt;
     public override Refusal Refusal => Number == 0 ? Refusal.TooMany : Refusal.None;
 
     public override void Receive()

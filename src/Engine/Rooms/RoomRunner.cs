@@ -10,6 +10,8 @@ namespace Kestrava.Engine.Rooms;
 /// </summary>
 public static partial class RoomRunner
 {
+    const double LongestPause = 0.7; // s; a room speaks several times a second, also when nothing happens
+
     static readonly List<PlayerRef> players = [];
     static readonly List<string> changedNames = [];
     static readonly HookList<NetworkTickHook> tickHooks = new();
@@ -39,6 +41,9 @@ public static partial class RoomRunner
 
     /// <summary>The next room has not let us in yet.</summary>
     public static bool IsBetweenRooms => Peer is { IsBetweenRooms: true };
+
+    /// <summary>Nothing is heard of the others for a moment, nor do they hear anything: whoever decides for all waits until he knows what they did.</summary>
+    public static bool IsCutOff => IsBetweenRooms || connection is { Silence: > LongestPause };
 
     /// <summary>Whether a player is still in the room.</summary>
     public static bool IsHere(PlayerRef player) => players.Contains(player);

@@ -480,6 +480,33 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(static () => InputManager.GasInput = 1);
+        town.Run(1);
+        PeerTown.Interrupt(ann, 10);
+        ann.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => place) > 0 && bob.Ask(static () => place) > 0, 25), "No result");
+        Assert.Equal((2, 1), (ann.Ask(static () => place), bob.Ask(static () => place)));
+    }
+
+    [Fact]
+    public void A_host_who_hears_nobody_does_not_drive_off_alone()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("The countdown runs", static () => IsIn && Races.Session!.LobbyCountdownEndTick > 0);
+        PeerTown.Interrupt(peers[0], 8);
+        Assert.True(town.RunUntil(() => peers[0].Ask(static () => State == RaceSessionState.Active && !Races.HasCountdown), 20), "Nobody starts");
+        town.Run(0.3);
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown, 0);
+    }
+
+    [Fact]
     public void A_winner_whose_game_stands_still_until_the_race_is_gone_has_the_pot_all_the_same()
     {
         Meet(Speed);

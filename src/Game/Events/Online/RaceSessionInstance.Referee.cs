@@ -7,7 +7,7 @@ namespace Kestrava.Game.Events.Online;
 public sealed partial class RaceSessionInstance
 {
     const float PlaceSettlesAfter = 0.5f; // s in which an earlier finish may still be on its way
-    const float HeirListensFor = 1.5f; // s; what the last holder did not hear is said again by then
+    const float ListensFor = 1.5f; // s; what the last holder did not hear, or this one while he was cut off, is said again by then
 
     public int minimumParticipantsToStart = 2;
     public float lobbyCountdownSeconds = 10, minCountdownAfterJoinSeconds = 5, minCountdownAfterBetSeconds = 3, preRaceCountdownSeconds = 3;
@@ -21,11 +21,14 @@ public sealed partial class RaceSessionInstance
 
     void Referee()
     {
+        if (RoomRunner.IsCutOff) ListenFirst();
         CleanupExpiredInvites();
         if (IsOver ? HasReachedTerminalDelay : IsDeserted) RoomRunner.Despawn(NetworkedObject);
         else if (SessionState == RaceSessionState.Waiting) MaybeStartRace();
         else if (SessionState == RaceSessionState.Active) WatchRace();
     }
+
+    void ListenFirst() => settledFrom = RoomRunner.CurrentTick + SecondsToTicks(ListensFor);
 
     /// <summary>Whoever holds it does not start or end it: nobody else waits for that.</summary>
     bool IsForgotten => RoomRunner.CurrentTick > waitedUntil + SecondsToTicks(forgottenAfterSeconds);

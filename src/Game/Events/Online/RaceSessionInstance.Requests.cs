@@ -96,7 +96,7 @@ public sealed partial class RaceSessionInstance
     protected override void AuthorityChanged()
     {
         if (!HasStateAuthority) return;
-        settledFrom = RoomRunner.CurrentTick + SecondsToTicks(HeirListensFor);
+        ListenFirst();
         (FinalResultCount, FinalOutcomeCount) = (Places(FinalResultCount), Places(FinalOutcomeCount));
         foreach (var driver in ParticipantSlots)
             if (driver.Occupied && !RoomRunner.IsHere(driver.PlayerRef)) CleanupDisconnectedPlayer(driver.PlayerRef);

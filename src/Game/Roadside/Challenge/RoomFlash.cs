@@ -45,7 +45,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     public int minPlayersToStart = 6;
     public float roundDurationSeconds = 300, cooldownSeconds = 60;
 
-    const float HeirListensFor = 1.5f; // s; what the last holder did not hear is said again by then
+    const float ListensFor = 1.5f;     // s; what the last holder did not hear, or this one while he was cut off, is said again by then
     const float HeirComesWithin = 20;  // s; a dead game keeps its seat for a while
     const float PrizesTake = 3;        // s; prizes wait while the room waits for players, and are paid before the next round
 
@@ -125,7 +125,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     protected override void AuthorityChanged()
     {
         if (!HasStateAuthority) return;
-        listensUntil = RoomRunner.SimulationTime + HeirListensFor;
+        ListenFirst();
         EndTime = MathF.Min(EndTime, (float)RoomRunner.SimulationTime + roundDurationSeconds); // whoever held it before wrote what he liked
         ForgetWhoIsGone();
     }
@@ -139,6 +139,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     protected override void NetworkTick()
     {
         if (!HasStateAuthority) return;
+        if (RoomRunner.IsCutOff) ListenFirst();
         bool isWaiting = RoomRunner.Players.Count < minPlayersToStart;
         if (isWaiting != WaitingForPlayers)
         {
@@ -152,6 +153,8 @@ public sealed partial class RoomFlash : NetworkedComponent
         else if (autoStart && !isWaiting && RoomRunner.SimulationTime >= Math.Max(EndTime + MathF.Max(cooldownSeconds, 0), paysUntil))
             StartRound(RoomFlashObjectives.Pool[Random.Shared.Next(RoomFlashObjectives.Pool.Length)]);
     }
+
+    void ListenFirst() => listensUntil = RoomRunner.SimulationTime + ListensFor;
 
     public void StartRound(FlashObjective objective)
     {
