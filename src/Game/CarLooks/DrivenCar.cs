@@ -73,8 +73,9 @@ public static class DrivenCar
             sockets.socket_headhood = SocketOn(body, model, "socket_headhood");
             sockets.socket_lightbar = SocketOn(body, model, "socket_lightbar");
         });
-        if (hub.carSocketManager.socket_headhood is var scoop && scoop != null)
-            hub.vehicleManager.vehicleVisualChanger.extraExteriorVisuals = [scoop.Object]; // its foot comes through the lining of a round roof
+        // from the seats a scoop's foot would come through the lining of a round roof, and a light bar hide the road uphill in an open car
+        Transform?[] onRoof = [hub.carSocketManager.socket_headhood, hub.carSocketManager.socket_lightbar];
+        hub.vehicleManager.vehicleVisualChanger.extraExteriorVisuals = [.. onRoof.OfType<Transform>().Select(static socket => socket.Object)];
         hub.carRimManager.rimAttachmentPoints = spinning;
         hub.carBrakeManager = car.Add<CarBrakeManager>(brakes =>
             (brakes.carManager, brakes.discAttachmentPoints, brakes.caliperAttachmentPoints) = (hub, spinning, still));

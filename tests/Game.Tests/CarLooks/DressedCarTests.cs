@@ -1,3 +1,4 @@
+using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Parts;
 using Kestrava.Game.CarValues;
@@ -80,18 +81,40 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_sees_the_scoop_on_the_roof_from_his_seat()
+    public void What_stands_on_roof_and_wing_is_not_seen_from_the_seat()
     {
-        var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "muscle")!);
+        var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "roadster")!);
         WaitFor(hub);
         var views = hub.vehicleManager.vehicleVisualChanger;
-        var scoop = hub.carSocketManager!.GetSocket(CarSocketType.HeadHood)!.Object;
-        foreach (bool isInside in (bool[])[true, false])
+        (string Name, Action<CarValuesManager> PutOn)[] parts =
+        [
+            ("headhood_1", static values => values.HeadHoodId = 1), ("lightbar_1", static values => values.LightbarId = 1),
+            ("FlagPrefab", static values => values.FlagId = 0),
+        ];
+        foreach (bool isInside in (bool[])[true, false, true])
         {
             views.ChangeVisual(isInside);
             Until(() => views.IsInteriorView == isInside, hub);
-            Assert.Equal(!isInside, scoop.IsActive);
+            foreach (var (name, putOn) in parts)
+            {
+                putOn(hub.carValuesManager); // the first time from the seat
+                Until(() => Count(hub, name) == 1, hub);
+                Assert.Equal((name, !isInside), (name, Below(hub.Object).Single(thing => thing.Name == name).IsActive));
+            }
         }
+    }
+
+    [Fact]
+    public void From_the_bonnet_one_looks_over_its_hood()
+    {
+        var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "pickup")!);
+        WaitFor(hub);
+        var eye = hub.Object.Get<VehicleCameraHolder>()!.cameraReferences.First(static view => !view.isInterior).Transform;
+        float bare = eye.LocalPosition.Y;
+        hub.carValuesManager.FrontHoodId = 2; // a tall box of throttles
+        Until(() => eye.LocalPosition.Y > bare + 0.1f, hub);
+        hub.carValuesManager.FrontHoodId = -1;
+        Until(() => eye.LocalPosition.Y == bare, hub);
     }
 
     /// <summary>A scratch leaves number plates and exhausts where they are.</summary>

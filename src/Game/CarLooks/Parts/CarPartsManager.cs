@@ -1,4 +1,7 @@
+using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks.Flags;
 using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
@@ -20,6 +23,7 @@ public sealed class CarPartsManager : Component
     CarContentLoader Loader => carManager.carContentLoader!;
     CarSocketManager Sockets => carManager.carSocketManager!;
     CarPaintManager Paints => carManager.carPaintManager;
+    VehicleVisualChanger Views => carManager.vehicleManager.vehicleVisualChanger;
 
     protected override void Created()
     {
@@ -28,6 +32,8 @@ public sealed class CarPartsManager : Component
         frontHoodSlot = NewHood(CarSocketType.FrontHood, CustomPaintParts.FrontHoodKey);
         headHoodSlot = NewHood(CarSocketType.HeadHood, CustomPaintParts.HeadHoodKey);
         flagSlot = new(Loader, pole => On(CarSocketType.Flag, socket => SpawnFlag(pole, socket)));
+        Views.OnVisualChanged += _ => ShowFlag();
+        LookOver(frontHoodSlot);
         Loader.OnExteriorLoaded += _ => HandlePartsChanged();
         Loader.OnExteriorUnloaded += _ => ClearAllParts();
         Sockets.OnSocketTypesChanged += HandleSocketTypesChanged;
@@ -89,6 +95,19 @@ public sealed class CarPartsManager : Component
         if (values != null && (type == CarSocketType.FrontHood ? values.FrontHoodId : values.HeadHoodId) < 0) Paints.UnregisterCustomPaintPart(paintKey);
     });
 
+    /// <summary>The view from the bonnet stands higher by what the hood there is high: a tall one would fill the picture with its back.</summary>
+    void LookOver(PartSlot hood)
+    {
+        var view = Object.Get<VehicleCameraHolder>()!.cameraReferences.Find(static view => !view.isInterior);
+        if (view == null) return;
+        var place = view.Transform.LocalPosition;
+        hood.Settled += () =>
+        {
+            float height = hood.Worn is [var worn] ? worn.Get<MeshRenderer>()!.Mesh!.Bounds.Max.Y : 0;
+            view.Transform.LocalPosition = place + new Vector3(0, height, 0);
+        };
+    }
+
     // ---- the flag
 
     SceneObject SpawnFlag(CarPart pole, Transform socket)
@@ -97,7 +116,15 @@ public sealed class CarPartsManager : Component
         var cloth = FlagItem.Build(stand, default);
         cloth.Initialize(carManager);
         if (pendingFlagData is { } chosen) cloth.ApplyFlagData(chosen);
+        stand.SetActive(!Views.IsInteriorView);
         return stand;
+    }
+
+    /// <summary>From the seats it would hide where the road bends to the left.</summary>
+    void ShowFlag()
+    {
+        foreach (var pole in flagSlot.Worn)
+            if (pole != null) pole.SetActive(!Views.IsInteriorView);
     }
 
     /// <summary>Shows a flag on the pole, chosen or only tried on.</summary>
