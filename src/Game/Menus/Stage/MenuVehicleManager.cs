@@ -58,6 +58,9 @@ public sealed class MenuVehicleManager : Component
 
     // ---- what is asked for
 
+    /// <summary>Of the player's car that stands there, or of the one that is on its way; empty for a new model.</summary>
+    string ExpectedKey => _pendingOwnedCarKey.Length > 0 ? _pendingOwnedCarKey : _currentOwnedCarKey;
+
     public SpawnCarResult SpawnCarByOwnedKey(string? ownedCarKey)
     {
         if (!string.IsNullOrEmpty(ownedCarKey) && ownedCarKey == _currentOwnedCarKey && spawnedVehicle != null) return SpawnCarResult.AlreadyActive;
@@ -123,15 +126,14 @@ public sealed class MenuVehicleManager : Component
     /// <summary>In the menu stands the car that the player will drive, not one that he only looked at, nor the one that he had before he won another.</summary>
     public void ReturnToOwnCar()
     {
-        string expected = _pendingOwnedCarKey.Length > 0 ? _pendingOwnedCarKey : _currentOwnedCarKey;
-        if (vehicleIndex >= 0 && (expected.Length == 0 || expected != UserDetails.Instance?.SelectedOwnedCarKey)) SpawnSelectedOrFirstOwnedCar();
+        if (vehicleIndex >= 0 && (ExpectedKey.Length == 0 || ExpectedKey != UserDetails.Instance?.SelectedOwnedCarKey)) SpawnSelectedOrFirstOwnedCar();
     }
 
-    /// <summary>Somebody bought it while its owner was away, and he hears of it only now.</summary>
+    /// <summary>Somebody bought it while its owner was away, and he hears of it only now: at the start perhaps before it stands there.</summary>
     void ReplaceSoldCar()
     {
-        if (_currentOwnedCarKey.Length == 0 || UserDetails.Instance?.OwnedCarKeys is not { } owned || owned.Contains(_currentOwnedCarKey)) return;
-        (_currentOwnedCarKey, spawnedVehicle) = ("", null); // the next one comes anew, also when it looks the same
+        if (ExpectedKey.Length == 0 || UserDetails.Instance?.OwnedCarKeys is not { } owned || owned.Contains(ExpectedKey)) return;
+        (_currentOwnedCarKey, _pendingOwnedCarKey, spawnedVehicle) = ("", "", null); // the next one comes anew, also when it looks the same
         SpawnSelectedOrFirstOwnedCar();
     }
 
