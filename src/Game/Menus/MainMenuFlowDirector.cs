@@ -1,10 +1,10 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Startup;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Menus.Progress;
@@ -71,7 +71,8 @@ public sealed partial class MainMenuFlowDirector : Component
         while (true) // what he claims here lifts him too, and while he is here the next day's reward may come
         {
             yield return Wait.Until(() => levels == null && menuTransitionManager.CurrentState == MenuState.Main
-                && menuTransitionManager.mainPanel!.IsActive && !ConfirmationDialog.IsOpen); // a page would take its keys
+                && Focus.Screen == menuTransitionManager.mainPanel // a page would take the keys of what lies over it
+                && NetworkConnectionManager.Instance?.IsGameStartupReservationActive != true); // and go with the menu, hardly seen
             levels = LevelUpScreen.OpenIfRisen();
             if (levels == null) ShowDailyReward();
             yield return Wait.NextFrame;
@@ -81,7 +82,6 @@ public sealed partial class MainMenuFlowDirector : Component
     /// <summary>Who comes back is welcomed with what waits for him.</summary>
     void ShowDailyReward()
     {
-        if (NetworkConnectionManager.Instance?.IsGameStartupReservationActive == true) return; // he drives already
         if (menuTransitionManager.CurrentState == MenuState.Main && DailyRewardsManager.Instance?.HasAnyClaimableReward == true)
             menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
     }

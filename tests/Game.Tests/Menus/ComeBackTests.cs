@@ -17,6 +17,7 @@ using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Social;
 using Kestrava.Game.Workshop;
 
@@ -187,9 +188,10 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void The_next_days_reward_waits_for_nobody_to_look_for_it(bool isInStore)
+    [InlineData("nothing")]
+    [InlineData("store")]
+    [InlineData("news")]
+    public void The_next_days_reward_waits_for_nobody_to_look_for_it(string open)
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         var days = DailyRewardsManager.Instance!;
@@ -197,14 +199,16 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoToMainMenu();
         Steps(10);
         Assert.Equal(MenuState.Main, Menu.CurrentState);
-        if (isInStore) Menu.GoStore();
+        if (open == "store") Menu.GoStore();
+        if (open == "news") InboxPanel.Open();
         ProgressionSaveData.Instance!.DailyRewards.ClaimWindowEndsUtc = ProgressionTimeUtil.ToTimestamp(DateTime.UtcNow.AddMinutes(-1));
         Steps(10);
-        if (isInStore)
+        if (open == "store")
         {
             Assert.Equal(MenuState.Store, Menu.CurrentState);
             Menu.GoBack();
         }
+        if (open == "news") Find<InboxPanel>().Object.SetActive(false); // fails when it was closed under his eyes
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the next day");
         Assert.True(days.IsDayClaimable(2));
     }
@@ -221,19 +225,36 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoToTasks();
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(3));
         Steps(5);
-        Assert.Equal(0, CountScreens());
+        Assert.Equal(0, CountLevelUps());
         if (quitsBefore) Restart();
         else Menu.GoToMainMenu();
-        Until(static () => CountScreens() > 0, "the new level");
+        Until(static () => CountLevelUps() > 0, "the new level");
         Steps(5);
-        Assert.Equal((1, false), (CountScreens(), Menu.mainPanel!.IsActive));
+        Assert.Equal((1, false), (CountLevelUps(), Menu.mainPanel!.IsActive));
+    }
 
-        static int CountScreens()
-        {
-            var screens = new List<LevelUpScreen>();
-            SceneLoader.FindAll(screens);
-            return screens.Count;
-        }
+    /// <summary>A friend has called him into another room, and the menu is only on the way.</summary>
+    [Fact]
+    public void A_new_level_waits_for_whoever_is_off_to_the_road_again()
+    {
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
+        UserDetails.Instance!.Progress.Xp = 0;
+        Menu.GoToMainMenu();
+        Steps(5);
+        Menu.GoToTasks();
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(3));
+        NetworkConnectionManager.Instance!.StartPlayNow();
+        Menu.GoToMainMenu();
+        Until(static () => SceneLoader.Active.Name != "MainMenu", "the road");
+        NetworkConnectionManager.Instance.LeaveGameAndReturnToMenu();
+        Until(static () => CountLevelUps() > 0, "the new level");
+    }
+
+    static int CountLevelUps()
+    {
+        var screens = new List<LevelUpScreen>();
+        SceneLoader.FindAll(screens);
+        return screens.Count;
     }
 
     [Fact]
@@ -263,6 +284,24 @@ public sealed class ComeBackTests : WholeGame
         Steps(5);
         garage.TrySelectOwnedCar(0, allowMainMenuTransition: true); // where it stood
         Assert.Equal(kept, Chosen);
+    }
+
+    /// <summary>At the start the news may be faster than the car.</summary>
+    [Fact]
+    public void A_car_that_was_sold_before_it_stood_on_the_stage_makes_way_for_another()
+    {
+        string kept = Chosen;
+        Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
+        string sold = CarOwnershipManager.AcquireCar(coupe);
+        UserDetails.Instance!.SelectedOwnedCarKey = sold;
+        Stage.SpawnSelectedOrFirstOwnedCar();
+        NotificationManager.Instance!.ProcessNotification(new() { Payload = new APIManager.CarSoldPayload { CarName = sold, Price = 9_000 } });
+        bool isKnown = false;
+        UserDetailsJsonHandler.OnUserDetailsChanged += () => isKnown = true;
+        for (; !isKnown; Steps(1)) Stage.SpawnCarByIndex(Stage.vehicleIndex); // the car takes longer
+        Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null, "a car");
+        Steps(30);
+        Assert.Equal((kept, kept), (Chosen, References.CurrentVehicle.CarValuesManager!.ownedCarKey));
     }
 
     /// <summary>A friend asks him to come while the menu makes way for a new car, or for a crate.</summary>
