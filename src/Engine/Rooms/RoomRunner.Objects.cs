@@ -196,6 +196,7 @@ public static partial class RoomRunner
             var id = ObjectId.InSceneCalled(networked.SceneKey!);
             var group = Peer!.Find(id)?.Group;
             if (group is null && !IsMaster) continue;
+            bool isInherited = group?.Root.Holder == LocalPlayer.Number; // whoever held it left while this player's scenes were loading
             var parts = new List<NetworkedObject>();
             networked.Object.FindInChildren(parts);
             if (group is null)
@@ -211,6 +212,7 @@ public static partial class RoomRunner
                 continue;
             }
             Greet(parts);
+            if (isInherited) group.Parts.ToList().ForEach(TellAuthorityChanged);
         }
     }
 

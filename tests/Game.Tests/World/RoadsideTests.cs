@@ -170,6 +170,13 @@ public sealed class RoadsideTests : SaveFolder
         town.Vanish(ann); // who kept them all
         town.Run(0.5);
         Assert.Equal("cat 205, bob 100", bob.Ask(static () => Best()));
+        var dan = town.Enter("dan");
+        town.Run(0.5);
+        foreach (var last in (PeerWorld[])[cat, bob]) town.Vanish(last);
+        town.Run(0.5);
+        dan.Do(static () => Add<RoomLeaderboard>()); // his island has loaded only now
+        town.Run(0.5);
+        Assert.Equal("nobody", dan.Ask(static () => Best()));
     }
 
     static void Report(int score, string user) => RoomLeaderboard.Instance!.ReportPersonalBest(RoomLeaderboard.GetTrapId("mile"), score, user, user);
