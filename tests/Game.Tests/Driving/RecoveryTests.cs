@@ -114,11 +114,29 @@ public class RecoveryTests
         Assert.InRange(Vector3.Distance(drive.Last.Position, grid), 0, 1);
     }
 
-    static CourseRoadLineRenderer LayCourse()
+    [Fact]
+    public void Who_starts_behind_the_first_hairpin_is_not_put_back_in_front_of_it()
+    {
+        var grid = new Vector3(50, 0.1f, 45);
+        var drive = new TestDrive("hatch", start: grid, layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
+        var there = Enumerable.Range(0, 11).Select(static i => new Vector3(0, 0, 100 - 10 * i));
+        var back = Enumerable.Range(0, 11).Select(static i => new Vector3(50, 0, 10 * i));
+        new CourseProgressTracker(LayCourse([.. there, .. back]), new SceneObject("course").Transform).Track(grid, default);
+        for (int i = 0; i < 2; i++)
+        {
+            drive.Car.PerformSnapRecovery();
+            drive.Run(1.5f);
+        }
+        Assert.InRange(Vector3.Distance(drive.Last.Position, grid), 0, 5);
+    }
+
+    static CourseRoadLineRenderer LayCourse() => LayCourse(new(30, 0, 100), new(30, 0, 0));
+
+    static CourseRoadLineRenderer LayCourse(params Vector3[] road)
     {
         var line = new SceneObject("line").Add<RoadLineRenderer>(static line => line._materialTemplate = RoadLineLook.ForCourse());
         return line.Object.Add<CourseRoadLineRenderer>(course => (course._lineRenderer, course._courseAsset) =
-            (line, RoadLineCourseAsset.FromRoad([(new(30, 0, 100), Vector3.UnitY), (new(30, 0, 0), Vector3.UnitY)], isClosed: false)));
+            (line, RoadLineCourseAsset.FromRoad([.. road.Select(static point => (point, Vector3.UnitY))], isClosed: false)));
     }
 
     [Fact]

@@ -9,6 +9,7 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
 {
     const int SearchReach = 8;      // segments on either side of the last one
     const float Smoothing = 0.2f;   // of the speed, each frame
+    const float Beside = 20;        // m from the course
     const float LeastSegmentSquared = 1e-6f;
 
     readonly RoadLineCourseAsset _course = renderer.CourseAsset;
@@ -44,7 +45,9 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
     {
         int last = points.Length - (_course.IsClosed ? 1 : 2), from = Math.Max(_segmentHint - SearchReach, 0), to = Math.Min(last, _segmentHint + SearchReach);
         int best = FindClosestSegment(position, points, from, to);
-        if (best == from || best == to) best = FindClosestSegment(position, points, 0, last);
+        // many a grid lies behind the course's first hairpin
+        bool isElsewhere = _lastVisualDistance is null && Vector3.DistanceSquared(position, points[best].position) > Beside * Beside;
+        if (best == from || best == to || isElsewhere) best = FindClosestSegment(position, points, 0, last);
         return _segmentHint = best;
     }
 
