@@ -203,9 +203,10 @@ public sealed partial class NetworkConnectionManager : Component
             Say("Authentication required to switch region.");
             return false;
         }
-        if (await lobby.SwitchAsync(region)) return true;
-        if (IsIdle && lobby.State == ConnectionState.Disconnected) recovery.GetBackOnline(); // to where rooms can be seen
-        return false;
+        recovery.StopTrying(); // its attempt fails by this, and would take the menu offline
+        bool isThere = await lobby.SwitchAsync(region);
+        if (IsIdle && lobby.State != ConnectionState.Connecting) recovery.GetBackOnline(); // to where rooms can be seen, and with all that is missing
+        return isThere;
     }
 
     void HandleNetworkCoordinationSignal(NetworkCoordinationBus.SignalType type, string reason)

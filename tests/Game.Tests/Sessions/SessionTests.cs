@@ -229,6 +229,26 @@ public sealed class SessionTests : Stage
         Assert.Equal(("Europe", "eu", true), (LanguageRegionManager.Instance.CurrentRegion.Name, Manager.ConnectedRegionCode, Manager.IsLobbyReady));
     }
 
+    [Fact]
+    public void Whoever_picks_a_region_while_the_menu_comes_back_online_gets_there()
+    {
+        Open();
+        var own = Rooms.LobbyAnswersAfter = new();
+        Manager.LeaveGameAndReturnToMenu();
+        RunUntil(() => !Manager.IsMenuTransitionInProgress && Manager.State == NetworkConnectionManager.ConnectionState.Connecting);
+        var picked = Rooms.LobbyAnswersAfter = new();
+        Told.Clear();
+        var choice = LanguageRegionManager.Instance!.SwitchToRegion("jp");
+        Run(0.5);
+        own.SetResult();
+        Run(0.5);
+        picked.SetResult();
+        RunUntil(() => choice.IsCompleted);
+        Run(1);
+        Assert.Equal(("Japan", "jp", true), (LanguageRegionManager.Instance.CurrentRegion.Name, Manager.ConnectedRegionCode, Manager.IsSessionReady));
+        Assert.Empty(Told);
+    }
+
     [Theory]
     [InlineData(true, false)]
     [InlineData(true, true)] // a friend drives there
