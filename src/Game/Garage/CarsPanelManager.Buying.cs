@@ -71,7 +71,11 @@ public sealed partial class CarsPanelManager
             return;
         }
         var price = store.GetPrice();
-        if (!price.TrySpend()) return;
+        if (!price.TrySpend()) // his other computer was faster
+        {
+            StoreRouting.NotEnough(price.type);
+            return;
+        }
         var previewed = References.CurrentVehicle.CarValuesManager;
         string key = CarOwnershipManager.AcquireCarInternal(car, previewed != null ? previewed.CopyLiveVisual() : null, acquirePreviewAppearance: false);
         if (key.Length == 0)
