@@ -99,7 +99,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             if (walk > 0) LayPavement(piece, side, half, walk, town);
             if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
             else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f))
-                && (IsAboveCliff(piece, side, half + walk, slantwise: true) || !IsAtOpenCorner(road.Link, piece.A, side)))
+                && (IsAboveCliff(piece, side, half + walk) || !IsAtOpenCorner(road.Link, piece.A, side)))
             {
                 if (IsStone(style.Class)) LayStoneParapet(piece, side, half + walk);
                 else LayParapet(piece, side, half + walk);
@@ -271,22 +271,14 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             LayGuard(style.Class, piece, side, half, walk);
     }
 
-    bool IsAboveCliff(Piece piece, int side, float edge, bool slantwise = false) =>
-        IsAboveCliff(piece.A, side, edge, slantwise) || IsAboveCliff(piece.B, side, edge, slantwise);
+    bool IsAboveCliff(Piece piece, int side, float edge) =>
+        IsAboveCliff(piece.A.Middle.Y, piece.A.PlanAt(side * edge), piece.A.PlanAt(side * (edge + CliffReach)))
+        || IsAboveCliff(piece.B.Middle.Y, piece.B.PlanAt(side * edge), piece.B.PlanAt(side * (edge + CliffReach)));
 
-    bool IsAboveCliff(Slice cut, int side, float edge, bool slantwise) =>
-        IsAboveCliff(cut.Middle.Y, cut.PlanAt(side * edge), Unit(cut.PlanAt(side) - cut.OnPlan), slantwise);
-
-    /// <summary>Cars leave corners and the ends of bridges slantwise, too; elsewhere a rail that minds this would stand alone for a few metres.</summary>
-    bool IsAboveCliff(float height, Vector2 edge, Vector2 aside, bool slantwise)
+    bool IsAboveCliff(float height, Vector2 edge, Vector2 beyond)
     {
-        int most = slantwise ? 1 : 0;
-        for (int slant = -most; slant <= most; slant++)
-        {
-            var way = Unit(aside + Right(aside) * slant);
-            for (float gone = CliffReach / 4; gone <= CliffReach; gone += CliffReach / 4)
-                if (height - island.Land.At(edge + way * gone) > Cliff) return true;
-        }
+        for (float t = 0.25f; t <= 1; t += 0.25f)
+            if (height - island.Land.At(Vector2.Lerp(edge, beyond, t)) > Cliff) return true;
         return false;
     }
 
@@ -295,7 +287,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     {
         var kerb = junction.KerbAfter(corner);
         for (int i = 1; i < kerb.Length; i++)
-            if (IsAboveCliff(junction.HeightOf(kerb[i]), kerb[i], Right(Unit(kerb[i] - kerb[i - 1])), slantwise: true)) return true;
+            if (IsAboveCliff(junction.HeightOf(kerb[i]), kerb[i], kerb[i] + Right(Unit(kerb[i] - kerb[i - 1])) * CliffReach)) return true;
         return false;
     }
 
