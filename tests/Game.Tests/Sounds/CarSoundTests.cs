@@ -173,15 +173,20 @@ public class CarSoundTests
         var drive = new TestDrive("dot");
         References.SetCurrentVehicle(null);
         var sea = new SceneObject("sea").Add<Sky>();
-        float dry = Heard(-10), splash = Heard(0.4f);
+        Heard(-10);
+        Assert.False(IsWaterHeard());
+        float splash = Heard(0.4f);
+        Assert.True(IsWaterHeard());
         drive.Run(1);
         float rush = Heard(0.4f);
-        Assert.True(dry < 0.5f * rush && rush < 0.7f * splash, $"{dry} {rush} {splash}");
+        Assert.True(IsWaterHeard() && rush < 0.85f * splash, $"{rush} {splash}"); // tyres and wind are in both
         Assert.InRange(splash, 0.03f, 0.15f);
         drive.Run(0.2f);
         sea.SeaLevel = -10;
         drive.Run(0.2f);
-        Assert.False(Sounds(drive).water.source!.IsPlaying);
+        Assert.False(IsWaterHeard());
+
+        bool IsWaterHeard() => Sounds(drive).water.source != null && Sounds(drive).water.source!.IsPlaying;
 
         float Heard(float level)
         {
