@@ -46,7 +46,8 @@ public sealed partial class APIManager
     async Task SendCarsAsync(List<UserCarData> cars)
     {
         bool isFull = false;
-        foreach (var some in cars.Chunk(CarsAtOnce)) isFull |= (await SaveCarsAsync([.. some])).StatusCode == (long)HttpStatusCode.Conflict;
+        foreach (var some in cars.Chunk(CarsAtOnce))
+            isFull |= (await SaveCarsAsync([.. some])).StatusCode is (long)HttpStatusCode.Conflict or (long)HttpStatusCode.RequestEntityTooLarge;
         int owned = UserDetails.Instance!.OwnedCarKeys.Count;
         if (!isFull || owned == carsWhenFull) return;
         carsWhenFull = owned;

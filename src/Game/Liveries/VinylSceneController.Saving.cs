@@ -1,11 +1,15 @@
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;
 
 // From the editor into the car's document and back.
 public sealed partial class VinylSceneController
 {
+    const int LongestLivery = 700_000; // letters, some two thousand decals: a longer one could not be sold, and soon not be kept on the server
+
     VinylDecalData?[] SavedVinyls
     {
         get => target switch
@@ -67,7 +71,8 @@ public sealed partial class VinylSceneController
             .Select(static entry => entry.isCommitted ? entry.data : entry.committedReplaceSnapshot)
             .OfType<VinylDecalData>().Select(static decal => decal.Clone())];
         if (target == VinylTarget.LicensePlate) Values.SetLicensePlateTemplate(currentPlateTemplateId);
-        if (Values.CommitVinylAppearanceFromLive(target))
+        if (SavedVinyls.Length > saved.Length && IsTooLong) InfoToast.Because("This car has no room for more decals.");
+        else if (Values.CommitVinylAppearanceFromLive(target))
         {
             if (carManager.carVinylManager != null) carManager.carVinylManager.RequestOwnedVinylSetSync();
             return true;
@@ -76,4 +81,7 @@ public sealed partial class VinylSceneController
         Values.SetLicensePlateTemplate(template);
         return false;
     }
+
+    bool IsTooLong =>
+        LocalSaveJsonSerializer.Serialize((VinylDecalData?[][])[Values.Vinyls, Values.WindowVinyls, Values.LicensePlateVinyls]).Length > LongestLivery;
 }

@@ -272,6 +272,20 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void Whoever_wants_more_decals_than_a_car_can_carry_hears_so_and_pays_nothing()
+    {
+        Open("Vinyls");
+        var all = References.VinylDatabase!.vinyls;
+        int words = all.Find(static vinyl => vinyl.isText)!.netId, shark = all.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        var longest = new VinylDecalData { netId = words, isText = true, text = new('é', 200) };
+        Editor.PlaceGroup([new() { netId = shark }, .. Enumerable.Repeat(longest, 600)]);
+        Steps(2);
+        string before = Belongings;
+        Answer("Buy");
+        Assert.Equal((before, "This car has no room for more decals."), (Belongings, InfoToast.Instance!.infoToastText.Content));
+    }
+
+    [Fact]
     public void A_copied_group_turned_over_fits_the_other_side_of_the_car()
     {
         Open("Vinyls");
