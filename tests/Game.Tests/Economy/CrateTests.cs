@@ -133,6 +133,19 @@ public sealed class CrateTests : PlayerWithMoney
         bool IsIn(string crate, StoreItem? item) => CrateService.GetDropChanceViews(Crate(crate)).Any(line => line.reward.storeItem == item);
     }
 
+    [Fact]
+    public void Exhausts_are_only_for_who_has_a_car_that_burns_something()
+    {
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
+        CarOwnershipManager.AcquireCar(Model("dot"));
+        Assert.False(HoldsExhausts());
+        CarOwnershipManager.AcquireCar(Model("hatch"));
+        Assert.True(HoldsExhausts());
+
+        static bool HoldsExhausts() => CrateService.GetDropChanceViews(Crate("junkyard"))
+            .Any(static line => Content.CarParts.exhausts.Exists(exhaust => exhaust!.store == line.reward.storeItem));
+    }
+
     /// <summary>Whoever reads on a part where it comes from pays for that crate.</summary>
     [Fact]
     public void What_only_crates_hold_is_in_the_one_that_its_lock_names()

@@ -30,11 +30,13 @@ public sealed class CrateUserState
         return (focused ? focusPartsWithHeadroom : partsWithHeadroom).Contains(part);
     }
 
-    /// <summary>Not when each car that it fits wears one.</summary>
+    /// <summary>Not when each car that it fits wears one. No exhaust fits an electric car.</summary>
     public bool CanWearAnother(StoreItem item)
     {
         LookAtCars();
-        return !worn.TryGetValue(item, out int count) || count < cars.Count(car => CarSpecificCosmeticIndex.IsForModel(item, car.Model.carId));
+        bool isExhaust = References.CarPartsDatabase?.exhausts.Exists(part => part?.store == item) == true;
+        return worn.GetValueOrDefault(item)
+            < cars.Count(car => CarSpecificCosmeticIndex.IsForModel(item, car.Model.carId) && !(isExhaust && car.Model.vehicleType == VehicleType.EV));
     }
 
     public StoreTier GetRepresentativeCarTier() =>
