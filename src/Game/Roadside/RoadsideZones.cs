@@ -14,7 +14,7 @@ namespace Kestrava.Game.Roadside;
 /// <summary>Puts gifts, sets of things to find, and traps where the island has a place for them.</summary>
 public static class RoadsideZones
 {
-    const int Gifts = 50, InSet = 12;
+    const int Gifts = 50, GiftCash = 200, InSet = 12;
     const float Reach = 2.2f; // metres within which one takes a thing
 
     /// <summary>What lies scattered, what each of them pays, and what all together do.</summary>
@@ -37,7 +37,11 @@ public static class RoadsideZones
         for (int i = 0; i < placements.Jumps.Length; i++) layout.JumpTraps.Add(AddJumpTrap(placements.Jumps[i], i, parent));
 
         var services = new SceneObject("services of the roadside", parent);
-        services.Add<GiftManager>(gifts => gifts.giftDatabase.gifts = [.. layout.Gifts.Select(static gift => new GiftDefinition { giftId = gift.giftId })]);
+        services.Add<GiftManager>(gifts =>
+        {
+            gifts.coinReward = GiftCash;
+            gifts.giftDatabase.gifts = [.. layout.Gifts.Select(static gift => new GiftDefinition { giftId = gift.giftId })];
+        });
         services.Add<CollectibleManager>();
         new SceneObject("speed traps", parent).Add<SpeedTrapManager>();
         new SceneObject("jump traps", parent).Add<JumpTrapManager>();
