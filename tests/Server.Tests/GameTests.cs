@@ -112,11 +112,13 @@ public sealed class GameTests : Town, IDisposable
     [InlineData(10_000, 0)]
     [InlineData(10_000, 500)]
     [InlineData(0, 500)]
-    public void Saves_of_yesterday_bring_no_money_twice(int untold, int earnedSince)
+    [InlineData(10_000, 500, 50)]
+    public void Saves_of_yesterday_bring_no_money_twice(int untold, int earnedSince, int finds = 0)
     {
         StartOnline();
         EndGame();
         StartGame(server: null);
+        for (int i = 0; i < finds; i++) FirstTimes.TryPay(FirstTimes.Find, $"{i}", static () => { });
         CurrencyManager.AddCurrency(CurrencyType.Cash, untold);
         EndGame();
         var yesterday = ReadSaves();

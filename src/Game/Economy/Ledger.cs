@@ -54,7 +54,6 @@ public static class Ledger
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
     const string ThingsPath = "/users/me/things", PaidPath = "/users/me/claims";
     const string ClaimedPath = EarnedPath + "?claim=";
-    const int MostReports = 20; // of starts without a server; the rest is told in one
     const int TriesBeforeAWord = 3; // then the player is told that no answer comes
     const int FirstPause = 1000, LongestPause = 10_000; // milliseconds
 
@@ -140,7 +139,7 @@ public static class Ledger
         if (Book is not { } book) return;
         Backpack.Sort();
         if (book.Things is null) TellPaidClaims(book);
-        if (book.Wishes.Count < MostReports) ReportEarnings(book, goesOn: false);
+        ReportEarnings(book, goesOn: false);
         book.TakeReportKey();
     }
 
