@@ -47,6 +47,8 @@ public static class SocialWidgets
         public Area? Help;
         public bool IsAsked;
 
+        protected override void Enabled() => Frame();
+
         protected override void Frame()
         {
             bool isReached = IsAsked ? APIManager.IsLoggedIn : APIManager.ShouldRunBackgroundOnlineTasks;

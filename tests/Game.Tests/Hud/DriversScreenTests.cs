@@ -186,6 +186,25 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
+    public void The_stars_of_a_trap_are_won_before_the_drivers_eyes()
+    {
+        var drive = new TestDrive("coupe");
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = TrapHud.New(Canvas.New("road").Area);
+        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        var trap = new SceneObject("mile").Add<SpeedTrapObject>();
+        Run(0.1f);
+        drive.Body.Velocity = new(0, 0, 60);
+        manager.RecordPass(trap, drive.Car.vehicleManager);
+        Run(1.1f);
+        Assert.Equal((true, 0), (hud.secondContent.IsActive, hud.starImages.Won));
+        Run(1);
+        Assert.Equal((true, 3), (hud.secondContent.IsActive, hud.starImages.Won));
+        Run(0.6f);
+        Assert.True(hud.leaderboardContent.IsActive);
+    }
+
+    [Fact]
     public void A_task_that_somebody_interrupts_comes_back_for_its_time_and_not_to_stay()
     {
         var hud = DailyTaskHud.Build(screen);

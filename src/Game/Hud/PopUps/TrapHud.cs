@@ -24,7 +24,8 @@ public sealed class TrapHud : HudEntity
     [Needed] public Image statusSign = null!;
     [Needed] public Area rows = null!;
 
-    Routine? displaySequenceCoroutine, starsCoroutine;
+    Routine? displaySequenceCoroutine;
+    int oldTier, newTier;
 
     public override bool IsSaidOnce => true;
 
@@ -50,22 +51,11 @@ public sealed class TrapHud : HudEntity
     void HandleTrapPass(TrapPassResult pass)
     {
         trapText.Content = $"{pass.displayValue}<size=23>{pass.unitLabel}";
-        StopRoutine(starsCoroutine);
-        starsCoroutine = StartRoutine(AnimateStarsSequence(pass.oldTier, pass.newTier));
+        (oldTier, newTier) = (pass.oldTier, pass.newTier);
         UpdateStatus(pass.newTier > pass.oldTier || pass.passTier == StarRow.All); // whoever has all stars cannot win another
         rows.Ranks(FindRanks(pass));
         if (IsVisible) PlaySequence();
         else RequestShow();
-    }
-
-    IEnumerator<Wait> AnimateStarsSequence(int from, int to)
-    {
-        starImages.Won = from;
-        while (starImages.Won < to)
-        {
-            yield return Wait.Seconds(starAnimDelay);
-            starImages.Won++;
-        }
     }
 
     void UpdateStatus(bool isSuccess)
@@ -100,7 +90,9 @@ public sealed class TrapHud : HudEntity
         ShowView(firstContent);
         yield return Wait.Seconds(firstContentDuration);
         ShowView(secondContent);
-        yield return Wait.Seconds(secondContentDuration);
+        float left = secondContentDuration;
+        for (starImages.Won = oldTier; starImages.Won < newTier; starImages.Won++, left -= starAnimDelay) yield return Wait.Seconds(starAnimDelay);
+        yield return Wait.Seconds(left);
         ShowView(leaderboardContent);
         yield return Wait.Seconds(leaderboardContentDuration);
         RequestHide();
