@@ -118,7 +118,8 @@ public sealed class CrateDetailsPanel : Component
         row.SizeDelta = new(0, 40);
         row.TierLetter(line.rarity, 24);
         row.Icon(line.icon, 22, Ink.Soft);
-        var text = row.Text(line.text, Letters.BodyBold);
+        string right = line.reward.storeItem is { requiresPreOwnership: true } ? $"  <color=#F5F7FA80>{ItemRow.RightToBuy}" : "";
+        var text = row.Text(line.text + right, Letters.BodyBold);
         (text.Cuts, text.Area.Grow) = (true, 1);
         row.Text(FormatDropChance(line.chancePercent), Letters.BodyBold);
     }

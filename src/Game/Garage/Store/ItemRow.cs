@@ -12,6 +12,7 @@ namespace Kestrava.Game.Garage.Store;
 public sealed class ItemRow : Component
 {
     public const float Height = 68;
+    public const string RightToBuy = "The right to buy it"; // all that is won of some things
     const float PictureWidth = 74, PictureHeight = 44;
 
     [Needed] public Area Picture = null!;
@@ -42,7 +43,8 @@ public sealed class ItemRow : Component
     public void Bind(StoreItem item, int count)
     {
         Bind(PictureOf(item), item.displayName, RewardTextFormatter.ItemQuantity(count), item.tier);
-        string kind = InventoryPanelManager.CompatibleCarName(item) is { } car ? $"For {car}" : StoreItemTitleUtility.GetTitle(item);
+        string kind = item.requiresPreOwnership ? RightToBuy
+            : InventoryPanelManager.CompatibleCarName(item) is { } car ? $"For {car}" : StoreItemTitleUtility.GetTitle(item);
         if (item.category == StoreCategory.Car || kind == item.displayName) return;
         Kind.Content = kind;
         Kind.Object.SetActive(true);
