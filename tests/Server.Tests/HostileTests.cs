@@ -367,6 +367,19 @@ public sealed class HostileTests : Town
         Assert.Equal(200, await claim(0)); // told again
     }
 
+    [Fact]
+    public async Task Whoever_opened_crates_for_years_is_still_paid_once_for_what_is_new()
+    {
+        var ann = await Enter("Ann");
+        Write($"""
+            WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10000)
+            INSERT INTO claims (player, name, note, paid_at) SELECT '{ann.Id}', 'free/junkyard/' || i, 'then', '2020' FROM n
+            """);
+        foreach (int expected in (int[])[200, 409])
+            Assert.Equal(expected, (await ann.Call("POST", "/users/me/currency/change?claim=gift%2F1&note=", new { cash_delta = 10 })).Status);
+        Assert.Equal(40_010, await ann.Cash());
+    }
+
     /// <summary>A program may have only so many, and without one nobody can say a word.</summary>
     [Fact]
     public async Task Nobody_takes_all_lines()

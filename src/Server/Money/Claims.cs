@@ -31,9 +31,14 @@ static class Claims
         await Count(change, user);
     }
 
+    /// <summary>The oldest crates and rewards of days make room: newer notes have followed theirs.</summary>
     static async Task Count(Change change, string user)
     {
-        if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") > Most) throw new Refused(400, "These are too many claims.");
+        long tooMany = await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") - Most;
+        if (tooMany > 0 && await change.Run($"""
+            DELETE FROM claims WHERE player = {user} AND name IN
+                (SELECT name FROM claims WHERE player = {user} AND note <> '' ORDER BY paid_at LIMIT {tooMany})
+            """) < tooMany) throw new Refused(400, "These are too many claims.");
     }
 
     /// <summary>A note stands for those before it whose names differ only in the date or number at their end.</summary>
