@@ -11,6 +11,8 @@ namespace Kestrava.Game.Backend;
 /// <summary>The player's cars as the server keeps them, and the market on which players sell them to each other.</summary>
 public sealed partial class APIManager
 {
+    const int GarageTimeoutSeconds = 30; // cars with thousands of decals take long on a slow line
+
     // ---- what travels; everywhere the name of a car is its owned-car key
 
     /// <summary>A car on its way to the server.</summary>
@@ -111,7 +113,8 @@ public sealed partial class APIManager
         var player = UserDetails.Instance!;
         int known = player.KnownSales.Count;
         var agreed = cars.ConvertAll(static car => CarLooksBook.Forget(car.CarName, car.CarData!));
-        var answer = await SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/me/cars?sales={known}", new SaveUserCarsRequest(cars));
+        var answer = await SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/me/cars?sales={known}", new SaveUserCarsRequest(cars),
+            timeoutSeconds: GarageTimeoutSeconds);
         if (answer.IsSuccess)
             foreach (var car in cars) CarLooksBook.Hear(car.CarName, car.CarData!);
         if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed) return answer;
@@ -125,7 +128,7 @@ public sealed partial class APIManager
         SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/users/me/cars/{Escape(carName)}");
 
     public async Task<ApiResponse<List<UserCarResponse>>> GetUserCarsAsync() =>
-        EnsureListData(await SendRequestAsync<List<UserCarResponse>>(HttpMethod.Get, "/users/me/cars"));
+        EnsureListData(await SendRequestAsync<List<UserCarResponse>>(HttpMethod.Get, "/users/me/cars", timeoutSeconds: GarageTimeoutSeconds));
 
     // ---- the market
 
