@@ -40,6 +40,44 @@ public sealed class DriveTests(ITestOutputHelper output)
         Assert.All(drives.Where(drive => drive.HasArrived), drive => Assert.True(drive.IsClean, drive.Verdict));
     }
 
+    /// <summary>Wherever the road leads, and on its left side: a driver who looks at the land instead of the line.</summary>
+    [Fact]
+    public void Whoever_drives_elsewhere_is_soon_shown_the_way_from_there()
+    {
+        const float speed = 15, step = 1 / 30f, farFromLine = 30, longest = 250; // the last two in metres
+        var network = Island();
+        var dice = new Random(5);
+        int[] roads = [.. Enumerable.Range(0, network.edges.Length).Where(edge => (network.edges[edge].flags & NavEdgeFlags.Road) != 0)];
+        for (int trip = 0; trip < 80; trip++)
+        {
+            var follower = new RouteFollower(network, 16) { autoRepath = true };
+            int edge = roads[dice.Next(roads.Length)];
+            var goal = NavQuery.SamplePosition(network, new(roads[dice.Next(roads.Length)], 0, 0, 0));
+            float alone = 0;
+            for (float driven = 0; driven < 3000; driven += network.edges[edge].length, edge = Next(edge))
+                for (float s = 0; s < network.edges[edge].length; s += speed * step)
+                {
+                    var road = NavQuery.SampleFrame(network, new(edge, s, -5.5f, 0));
+                    if (!follower.HasDestination)
+                    {
+                        follower.SetPose(road.worldPosition, road.tangent);
+                        Assert.True(follower.SetDestination(new RoutePointQuery(goal.X, goal.Z)));
+                    }
+                    follower.Update(road.worldPosition, road.tangent, road.tangent * speed, step);
+                    bool isLed = !follower.HasRoute || follower.TrySampleVisualRouteDistance(follower.VisualRouteDistance, out var line)
+                        && Vector3.Distance(line.worldPosition, road.worldPosition) < farFromLine;
+                    alone = isLed ? 0 : alone + speed * step;
+                    Assert.True(alone < longest, $"trip {trip}: no line at {road.worldPosition:0} on the way to {goal:0}, {follower.Status}");
+                }
+        }
+
+        int Next(int edge)
+        {
+            var node = network.nodes[network.edges[edge].toNode];
+            return network.outgoingEdges[node.firstOutgoing + dice.Next(node.outgoingCount)];
+        }
+    }
+
     [Fact]
     public void Whoever_sets_out_in_the_middle_of_a_junction_has_an_unbroken_line()
     {

@@ -11,9 +11,12 @@ public sealed partial class RouteFollower
 {
     const float NearlyThere = 50;          // metres of route that may be left on arrival
     const float ShortestEpisode = 0.05f;   // seconds
+    const float MostAstray = 60;           // metres driven away from the line
+    const float CloseBy = 200;             // metres; whoever has driven past a destination turns round by himself
 
     float _approachTravelSinceResolve;     // metres driven towards the route since its start was last looked for
     float _retainedRemainingDistance;      // shown while the car cannot be found
+    float _astrayTravel;
 
     public bool HasRoute => _route.stepCount > 0;
     public EdgeLocation Location => HasRoute ? _tracker.location.ToEdgeLocation() : EdgeLocation.Invalid;
@@ -48,6 +51,7 @@ public sealed partial class RouteFollower
         if (!_hasDestination) return _status = default;
         if (HasReachedDestination(worldPosition) && RemainingDistance <= NearlyThere) return CompleteDestination(geoArrival: true, allowGeoArm: true);
         if (!HasRoute) return _status = NavStatus.Repath(RepathReason.MissingRoute);
+        if (HasGoneAstray(previousPosition) && Repath(RepathReason.Teleport)) return _status;
         if (!_status.NeedsRepath) return Follow(previousPosition, deltaTime);
         return HasReachedDestination(worldPosition) ? CompleteDestination(geoArrival: true, allowGeoArm: false) : Recover(previousPosition, deltaTime);
     }
@@ -100,6 +104,22 @@ public sealed partial class RouteFollower
         return status;
     }
 
+    /// <summary>The line begins where the car left it long ago: whatever the tracker still holds on to, a new one has to begin here.</summary>
+    bool HasGoneAstray(Vector3 previousPosition)
+    {
+        bool isAstray = _tracker.isApproachingRoute ? HasDivergedFromApproach
+            : !(_recoveryAttempt.rejectedByNearTap && TapHorizontalDistance() < CloseBy)
+            && TrySampleVisualRouteDistance(VisualRouteDistance, out var line)
+            && RouteTracker.HorizontalDistance(_worldPosition, line.worldPosition) > 2 * _network.endpointPreferenceRadius;
+        _astrayTravel = isAstray ? _astrayTravel + Vector3.Distance(_worldPosition, previousPosition) : 0;
+        if (_astrayTravel < MostAstray) return false;
+        _astrayTravel = 0;
+        return true;
+    }
+
+    bool HasDivergedFromApproach =>
+        Vector3.Distance(_worldPosition, _tracker.approachWorldPosition) > _tracker.initialSnapDistance + _network.endpointPreferenceRadius;
+
     bool LeavesAreaByExits(Vector3 position) =>
         NavQuery.UseAreaExits(_network, position, _heading, maximumHeightDifference, HeadingDifferenceGateDegrees);
 
@@ -112,9 +132,8 @@ public sealed partial class RouteFollower
             return;
         }
         _approachTravelSinceResolve += Vector3.Distance(_worldPosition, previousPosition);
-        float radius = _network.endpointPreferenceRadius;
-        bool hasDiverged = Vector3.Distance(_worldPosition, _tracker.approachWorldPosition) > _tracker.initialSnapDistance + radius;
-        if (hasDiverged || _approachTravelSinceResolve >= radius) TryMigrateApproachStart(hasDiverged);
+        bool hasDiverged = HasDivergedFromApproach;
+        if (hasDiverged || _approachTravelSinceResolve >= _network.endpointPreferenceRadius) TryMigrateApproachStart(hasDiverged);
     }
 
     // ---- arrival

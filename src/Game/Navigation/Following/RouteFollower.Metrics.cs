@@ -41,7 +41,7 @@ public sealed partial class RouteFollower
         (_needsRepathEpisodeMeters, _needsRepathEpisodeSeconds, _wasNeedsRepath, _staleFailsafeArmed) = (0, 0, false, false);
         (_retainedRemainingDistance, _retainedVisualRouteDistance, _hasPublishedLocalizationFrame, _previousRemainingDistance) = (0, 0, false, 0);
         _previousRemainRouteRevision = _previousRouteVersionForEdgeFlip = _previousFrameEdgeId = -1;
-        (_hasPreviousFrameEdge, _pmeEpisodeSearchCount, _approachTravelSinceResolve) = (false, 0, 0);
+        (_hasPreviousFrameEdge, _pmeEpisodeSearchCount, _approachTravelSinceResolve, _astrayTravel) = (false, 0, 0, 0);
         _lastApproachRefuseLoggedAccess = float.NegativeInfinity;
         ClearRibbonSticky();
     }
