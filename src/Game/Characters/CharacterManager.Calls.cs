@@ -23,8 +23,8 @@ public sealed partial class CharacterManager
     static readonly RateLimit<PlayerRef> notices = new(10, seconds: 10), emojis = new(10, seconds: 1); // faster than anybody taps
     static readonly RateLimit<PlayerRef> purchases = new(1, seconds: 60); // or one player could keep a whole showroom empty
 
-    /// <summary>One more than the number of the emote that he is in the middle of, for whoever first sees him then; 0 for none.</summary>
-    [Replicated] public partial int EmoteUnderway { get; private set; }
+    /// <summary>One more than the number of the emote that he is in the middle of; 0 for none. Who missed its beginning or its end sees it by this.</summary>
+    [Replicated(OnChanged = nameof(JoinEmoteUnderway))] public partial int EmoteUnderway { get; private set; }
 
     public bool CanPlayEmoteNow => !IsInVehicle && characterAnimator.IsEnabled && characterAnimator.animator != null;
 
@@ -75,7 +75,9 @@ public sealed partial class CharacterManager
 
     void JoinEmoteUnderway()
     {
-        if (!HasStateAuthority && EmoteUnderway > 0 && CanPlayEmoteNow) characterAnimator.PlayEmote(EmoteUnderway - 1);
+        if (HasStateAuthority || characterAnimator.currentEmoteIndex == EmoteUnderway - 1) return;
+        if (EmoteUnderway == 0) characterAnimator.StopEmote();
+        else if (CanPlayEmoteNow) characterAnimator.PlayEmote(EmoteUnderway - 1);
     }
 
     [RemoteCall(Senders.InputAuthority, Receivers.Others, Key = 1651463373)]

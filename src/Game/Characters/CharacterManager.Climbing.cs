@@ -150,6 +150,7 @@ public sealed partial class CharacterManager
             WalkOutOfOthers();
             References.SetCurrentVehicle(null);
         }
+        JoinEmoteUnderway(); // his own game let him stand a moment earlier
         OnVehicleStateChanged?.Invoke(false);
     }
 

@@ -55,6 +55,17 @@ public sealed class SeenByOthersTests : IDisposable
         Assert.True(town.RunUntil(() => late.Ask(static () => IsDressed() && Ann.characterAnimator.currentEmoteIndex == 3), 60));
         town.Vanish(late);
 
+        for (int twice = 0; twice < 2; twice++)
+        {
+            ann.Do(static () => VirtualControls.SetAxis("Vertical", Ann, 0.28f));
+            town.Run(1 / 60.0); // so short a step fits between two packets, the first or the second one
+            ann.Do(static () => VirtualControls.SetAxis("Vertical", Ann, 0));
+            town.Run(0.5);
+            Assert.Equal(-1, bob.Ask(static () => Ann.characterAnimator.currentEmoteIndex));
+            ann.Do(static () => Ann.RPC_PlayEmote(3));
+            town.Run(0.5);
+        }
+
         ann.Do(static () => VirtualControls.SetAxis("Vertical", Ann, 0.28f));
         town.Run(1);
         Assert.Equal(-1, bob.Ask(static () => Ann.characterAnimator.currentEmoteIndex));
