@@ -1,5 +1,6 @@
 using System.Globalization;
 using Kestrava.Engine;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -14,14 +15,14 @@ namespace Kestrava.Game.Interface;
 [OnlyOne(Second.Rests)]
 public sealed class LanguageManager : Component
 {
-    const string English = "en";
+    const string English = "en", LastSpoken = "language";
 
     /// <summary>Two letters each, in the order in which they are offered.</summary>
     public static readonly List<string> AvailableLocales = [English, "de", "es", "fr", "pt", "tr", "ar", "hi", "zh", "ja", "ko"];
 
     public string defaultLocaleCode = English;
 
-    static string selectedLocale = English;
+    static string selectedLocale = English, spoken = English;
 
     /// <summary>With the two letters of the language now in use, after it was saved.</summary>
     public static event Action<string>? OnLanguageChanged;
@@ -65,12 +66,23 @@ public sealed class LanguageManager : Component
     void Apply(string? localeCode)
     {
         string code = GetEffectiveLocaleCode(localeCode);
-        if (code == selectedLocale || !AvailableLocales.Contains(code)) return;
+        Speak(code);
+        if (code == selectedLocale || code != spoken) return;
         selectedLocale = code;
-        Wording.Speak(code == English ? null : Words.In(code), CultureOf(code));
         if (!IsLocalizationEnabled) return;
         Save(code);
         OnLanguageChanged?.Invoke(code);
+    }
+
+    /// <summary>As at last, or as the device does: the first screen is read before the saves are, and before it is known whether there is a choice.</summary>
+    public static void GoOnSpeaking() => Speak(Preferences.GetText(LastSpoken, GetPhoneLanguageCode()));
+
+    static void Speak(string code)
+    {
+        if (code == spoken || !AvailableLocales.Contains(code)) return;
+        spoken = code;
+        Preferences.SetText(LastSpoken, code);
+        Wording.Speak(code == English ? null : Words.In(code), CultureOf(code));
     }
 
     static void Save(string code)
@@ -107,7 +119,7 @@ public sealed class LanguageManager : Component
 
     static void ResetStatics()
     {
-        selectedLocale = English;
+        selectedLocale = spoken = English;
         Wording.Speak(null);
         OnLanguageChanged = null;
         OnLocalizationAvailabilityChanged = null;

@@ -35,12 +35,30 @@ public sealed class StartupTests : SaveFolder
     static bool IsMenuShown =>
         SceneLoader.Active.Name == MainMenuScene.Name && LoadingScreenSingleton.Instance != null && !LoadingScreenSingleton.Instance.isVisible;
 
+    static void SpeakGerman()
+    {
+        Preferences.SetText("language", "de");
+        Preferences.Flush();
+    }
+
+    [Fact]
+    public void The_first_screen_speaks_as_the_game_did_at_last()
+    {
+        SpeakGerman();
+        StartGame();
+        GameLoop.Step(0.01f);
+        Assert.Equal("Unterwegs", Wording.Of("On the way"));
+        Until(() => IsMenuShown, "the menu");
+        Assert.Equal("On the way", Wording.Of("On the way")); // as the device does, since nobody chose
+    }
+
     [Theory]
     [InlineData("content/", ".json")]
     [InlineData("Nothing can be saved", "kestrava")]
     public void A_game_that_cannot_start_says_why_and_lets_the_player_leave(string what, string where)
     {
         string tables = Storage.TablesFolder;
+        SpeakGerman();
         try
         {
             if (what == "content/") Storage.TablesFolder = Folder;

@@ -2,6 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
@@ -14,6 +15,8 @@ public sealed class Bootstrap : Component
     public string persistentServicesSceneName = "PersistentServices";
     public string persistentUiSceneName = "PersistentUI";
     public string firstSceneName = "MainMenu";
+
+    protected override void Created() => LanguageManager.GoOnSpeaking();
 
     protected override void Started()
     {
