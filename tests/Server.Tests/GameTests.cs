@@ -806,7 +806,7 @@ public sealed class GameTests : Town, IDisposable
 
         desktop = Play(desktop, false, ("horn", 1)); // of a time when the server counted no parts
         StartGame(server: null);
-        foreach (var book in UserDetails.Instance!.Books.Values) book.Things = null;
+        foreach (var book in UserDetails.Instance!.Books.Values) (book.Things, book.Wishes) = (null, []);
         Do(() => UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance));
         EndGame();
         desktop = Play(ReadSaves(), true);
@@ -817,6 +817,13 @@ public sealed class GameTests : Town, IDisposable
         laptop = Play(laptop, true);
         desktop = Play(desktop, true);
         AssertAlike("found/flag 2, horn 1, lamp 1, rim 5", luck: 2);
+
+        desktop = laptop = Play(Play(desktop, false, ("rim", 1)), false, ("lamp", 1)); // copied before the server has heard of them
+        laptop = Play(laptop, false, ("horn", 1));
+        desktop = Play(desktop, true);
+        laptop = Play(laptop, true);
+        desktop = Play(desktop, true);
+        AssertAlike("found/flag 2, horn 2, lamp 2, rim 6", luck: 2);
 
         void AssertAlike(string all, int luck = 0)
         {

@@ -2,6 +2,7 @@ using System.Text.Json;
 using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
@@ -131,14 +132,15 @@ public static class Ledger
     }
 
     /// <summary>
-    /// At every start. The saves may be an older copy, brought back after a power cut, whose money the server knows: told again under the same key, it
-    /// counts once. What is earned from here on gets a new key.
+    /// At every start. The saves may be an older copy, brought back after a power cut, whose money and parts the server knows: told again under the same
+    /// key, they count once. What is earned from here on gets a new key.
     /// </summary>
     public static void Begin()
     {
         if (Book is not { } book) return;
         Backpack.Sort();
         if (book.Things is null) TellPaidClaims(book);
+        ReportThings(book, $"{book.Device}.{book.NextReport}");
         ReportEarnings(book, goesOn: false);
         book.TakeReportKey();
     }
@@ -218,11 +220,22 @@ public static class Ledger
     }
 
     /// <summary>Parts and crates are kept like money: the server counts them, and hears by how much this device's player has more or less.</summary>
-    static void ReportThings(AccountBook book)
+    /// <param name="key">begins that of the report; it ends with what is told, for a copy of these saves may have other parts by then</param>
+    static void ReportThings(AccountBook book, string key)
     {
-        if (book.Things is null || book.Wishes.Exists(static wish => wish.Path == ThingsPath)) return;
-        var news = Backpack.Compare(Backpack.Now, book.Things);
-        if (news.Count > 0) book.Wishes.Add(new(NewKey(book), ThingsPath, JsonSerializer.Serialize(news), default, news));
+        if (book.Things is null) return;
+        var expected = new Dictionary<string, int>(book.Things, StringComparer.Ordinal);
+        foreach (var wish in book.Wishes)
+            if (wish.Path == ThingsPath) Add(expected, wish.Things!);
+        var news = Backpack.Compare(Backpack.Now, expected);
+        if (news.Count == 0) return;
+        string body = JsonSerializer.Serialize(news);
+        book.Wishes.Add(new($"{key}.{RandomNameGenerator.ComputeStableHash(body):x}", ThingsPath, body, default, news));
+    }
+
+    static void Add(Dictionary<string, int> things, Dictionary<string, int> more)
+    {
+        foreach (var (thing, by) in more) things[thing] = things.GetValueOrDefault(thing) + by;
     }
 
     /// <summary>Devices that played before the server counted have the most that one of them had: parts that both know must not double.</summary>
@@ -245,8 +258,7 @@ public static class Ledger
         bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // which the wallet does not depend on
         if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
         else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
-        if (isDone && wish.Path == ThingsPath)
-            foreach (var (thing, by) in wish.Things!) book.Things![thing] = book.Things.GetValueOrDefault(thing) + by;
+        if (isDone && wish.Path == ThingsPath) Add(book.Things!, wish.Things!);
         if (isClaim && isTaken)
         {
             Belongings.TakeBack(wish.Things ?? []);
@@ -275,7 +287,7 @@ public static class Ledger
             isAskedAgain = false;
             var book = Book!;
             ReportEarnings(book);
-            ReportThings(book);
+            ReportThings(book, NewKey(book));
             for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
                 tries = await Send(book, wish, tries) ? 1 : tries + 1;
             if (takenBack.Count > 0) TookBack?.Invoke(takenBack);
