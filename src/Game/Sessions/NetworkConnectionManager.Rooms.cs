@@ -37,8 +37,12 @@ public sealed partial class NetworkConnectionManager
 
     bool Refuse(StartGameResult result, string advice = "Failed to join. Please try again.")
     {
-        bool isOther = result.ShutdownReason == ShutdownReason.OtherVersion; // another try helps nobody, and either side can be the older one
-        ReportConnectionError(isOther ? "Game and server have different versions. Please update both." : advice);
+        ReportConnectionError(result.ShutdownReason switch
+        {
+            ShutdownReason.OtherVersion => "Game and server have different versions. Please update both.", // either side can be the older one
+            ShutdownReason.TooManyTries => "Too many tries. Please wait a minute.", // as of somebody who waits for a friend to open his room
+            _ => advice,
+        });
         return false;
     }
 

@@ -55,6 +55,7 @@ sealed class ServerRooms : RoomService
         404 => ShutdownReason.GameNotFound,
         409 => ShutdownReason.GameIsFull,
         426 => ShutdownReason.OtherVersion,
+        429 => ShutdownReason.TooManyTries,
         _ => ShutdownReason.Error,
     }, answer.Error);
 }

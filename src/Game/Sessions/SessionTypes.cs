@@ -3,7 +3,7 @@ namespace Kestrava.Game.Sessions;
 public enum GameMode { Single, Shared }
 
 /// <summary>Why a session ended or did not begin.</summary>
-public enum ShutdownReason { Ok, Error, GameNotFound, GameIsFull, ServerGone, ConnectionLost, NotAuthenticated, OtherVersion }
+public enum ShutdownReason { Ok, Error, GameNotFound, GameIsFull, ServerGone, ConnectionLost, NotAuthenticated, OtherVersion, TooManyTries }
 
 /// <summary>How a start, or the way into the lobby, ended.</summary>
 public sealed record StartGameResult(ShutdownReason ShutdownReason = ShutdownReason.Ok, string? ErrorMessage = null)

@@ -140,6 +140,16 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void Whoever_tries_codes_too_fast_is_not_told_to_try_again()
+    {
+        Refuse("Q7", new StartGameResult(ShutdownReason.TooManyTries));
+        Open();
+        Manager.JoinRoomByPass("Q7");
+        RunUntil(() => Told.Contains("Too many tries. Please wait a minute."));
+        Assert.DoesNotContain("Failed to join. Please try again.", Told);
+    }
+
+    [Fact]
     public void The_seat_of_a_lost_session_is_taken_over_with_ever_longer_pauses()
     {
         Rooms.Listed = [Room("quay", 1)];
