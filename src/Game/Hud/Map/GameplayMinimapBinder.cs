@@ -57,8 +57,7 @@ public sealed class GameplayMinimapBinder : Component
         MapPlaces.Show(minimapRenderer.Pins);
         if (Clock.UnscaledTime < nextDistance) return;
         nextDistance = Clock.UnscaledTime + DistanceEvery;
-        ring.Distance = PlayerRouteNavigation.Instance is { } host && host.Follower is { HasRoute: true } route
-            ? UnitSettingsUtility.FormatDistance(route.CalculateRemainingDistance()) : "";
+        ring.Distance = PlayerRouteNavigation.Instance is { Follower.HasRoute: true } host ? UnitSettingsUtility.FormatDistance(host.RemainingDistance) : "";
     }
 
     /// <summary>Who is fast looks further.</summary>

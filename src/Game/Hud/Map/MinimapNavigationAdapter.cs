@@ -112,7 +112,7 @@ public sealed class MinimapNavigationAdapter : Component
         bool hasRoute = HasRoute;
         if (_lastHasRoute && !hasRoute) _selecting = false;
         bool isFollowing = hasRoute && Navigation!.Status.IsFollowing;
-        float distance = isFollowing ? Follower!.CalculateRemainingDistance() : _lastRemainingDistance;
+        float distance = isFollowing ? Navigation!.RemainingDistance : _lastRemainingDistance;
         if (!ShouldRefreshLine(RouteVersion, _lastRouteVersion, hasRoute, _lastHasRoute, distance, _lastRemainingDistance, isFollowing)) return;
         RefreshLine();
         RefreshButton();
@@ -134,7 +134,7 @@ public sealed class MinimapNavigationAdapter : Component
             return;
         }
         var follower = Follower!;
-        if (Navigation!.Status.IsFollowing) _lastRemainingDistance = follower.CalculateRemainingDistance();
+        if (Navigation!.Status.IsFollowing) _lastRemainingDistance = Navigation.RemainingDistance;
         if (follower.CopyPresentationPolyline(_points) == RoutePointCount) ShowLine(Array.ConvertAll(_points, MapPlaces.Flat));
     }
 

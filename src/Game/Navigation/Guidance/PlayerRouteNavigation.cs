@@ -47,6 +47,10 @@ public sealed class PlayerRouteNavigation : Component
     internal static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
     bool HasAgent => _agentVehicle != null;
 
+    /// <summary>Metres to the destination: along the road, or straight on for whoever walks.</summary>
+    public float RemainingDistance => _follower is null ? 0
+        : FindWalker() is { } place ? RouteTracker.HorizontalDistance(place, _follower.DestinationWorldPosition) : _follower.RemainingDistance;
+
     // ---- where to
 
     public bool SetDestination(RoutePointQuery destination) => Ask(destination, static (follower, query) => follower.SetDestination(query));
@@ -111,6 +115,7 @@ public sealed class PlayerRouteNavigation : Component
     {
         NavRoadFollow.EnableAutoIntersectionTurns = EnableAutoIntersectionTurns;
         if (_rests != IsInEvent) RestOrGoOn();
+        if (_follower is { HasRoute: true } && FindWalker() is { } place && _follower.HasReachedDestination(place)) Clear();
         if (_follower is null || !HasAgent) return;
         if (_rests)
         {
@@ -122,6 +127,8 @@ public sealed class PlayerRouteNavigation : Component
         _status = _follower.Update(WorldOriginManager.WorldFromLocal(agent.Position), agent.Forward, velocity, Clock.FrameTime);
         if (_ribbon != null) _ribbon.OnRouteProgress(_follower.VisualRouteDistance, _follower.VisualRouteSpeed, _follower.Version);
     }
+
+    Vector3? FindWalker() => !HasAgent && WorldTrackedTargetResolver.TryGetLocalGameplayTarget(out var player) ? player.WorldPosition : null;
 
     void RestOrGoOn()
     {
