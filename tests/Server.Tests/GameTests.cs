@@ -6,6 +6,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
+using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving;
@@ -1163,7 +1164,7 @@ public sealed class GameTests : Town, IDisposable
         var (mine, seen) = (Show(), Show());
         mine.carValuesManager.ownedCarKey = Mint();
         foreach (var car in (CarManager[])[mine, seen]) car.carValuesManager.InitializeCar();
-        mine.carValuesManager.Vinyls = [.. content.Designs[0].vinyls];
+        mine.carValuesManager.Vinyls = [.. content.Designs[0].vinyls, .. Confetti(2000)]; // which make a file that the server would refuse
         mine.carVinylManager.RequestOwnedVinylSetSync();
         Until(() => mine.carValuesManager.VinylTextureId.Length > 0, seconds: 60);
 
@@ -1189,6 +1190,19 @@ public sealed class GameTests : Town, IDisposable
         seen.carVinylManager.OnNetworkedVinylIdChanged("../../");
         Steps(10);
         Assert.Same(picture, seen.carPaintManager.OverlayTexture);
+    }
+
+    static IEnumerable<VinylDecalData> Confetti(int count)
+    {
+        var random = new Random(1);
+        float Any() => random.NextSingle();
+        int[] shapes = [.. References.VinylDatabase!.vinyls.Where(static vinyl => !vinyl.isText).Select(static vinyl => vinyl.netId)];
+        for (int i = 0; i < count; i++)
+            yield return new()
+            {
+                netId = shapes[random.Next(shapes.Length)], position = new Vector3(Any() - 0.5f, Any() - 0.5f, 0) * PaintSheets.Side,
+                rotation = Any() * 360, scale = new(0.15f), color = new(Any(), Any(), Any(), 0.5f + Any() / 2),
+            };
     }
 
     // ---- the game

@@ -10,6 +10,8 @@ namespace Kestrava.Game.Liveries;
 // what the player painted goes to the others as finished pictures
 public sealed partial class CarVinylManager
 {
+    const int LongestFile = 2 << 20; // bytes; the server refuses twice as much, and on a slow line it would not arrive in time
+
     /// <summary>Sends the server the pictures that it lacks, and tells the room which ones the car wears. Changes meanwhile follow.</summary>
     public void RequestOwnedVinylSetSync()
     {
@@ -55,8 +57,12 @@ public sealed partial class CarVinylManager
         finally { isSyncingOwnedVinyls = false; }
     }
 
-    async Task<byte[]?> Draw(VinylTarget target, VinylDecalData?[] records, int pixels) =>
-        records.Length > 0 && await Paint(target, records, pixels) is Texture picture ? await ToFile(picture) : null;
+    /// <summary>A thousand decals make a large file. Half as wide, the others still see all of it.</summary>
+    async Task<byte[]?> Draw(VinylTarget target, VinylDecalData?[] records, int pixels)
+    {
+        byte[]? file = records.Length > 0 && await Paint(target, records, pixels) is Texture picture ? await ToFile(picture) : null;
+        return file is { Length: > LongestFile } ? await Draw(target, records, pixels / 2) : file;
+    }
 
     async Task<byte[]?> DrawPlate()
     {
