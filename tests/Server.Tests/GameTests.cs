@@ -953,11 +953,12 @@ public sealed class GameTests : Town, IDisposable
         });
     }
 
-    /// <summary>The laptop has no line while the desktop buys the same upgrade, or sells the car.</summary>
+    /// <summary>The laptop has no line while the desktop buys the same upgrade, or sells the car. A copy of the laptop's saves has bought nothing.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Whoever_pays_for_an_upgrade_that_he_does_not_get_has_his_money_back(bool isSold)
+    [InlineData(false, true)]
+    public void Whoever_pays_for_an_upgrade_that_he_does_not_get_has_his_money_back(bool isSold, bool isCopy = false)
     {
         Assert.True(content.Cars.TryGetCarById("hatch", out var model));
         var turbo = content.Upgrades.GetUpgrade(UpgradePartType.Turbo)!;
@@ -980,10 +981,10 @@ public sealed class GameTests : Town, IDisposable
                 document.NoteChosenLooks();
             }, createIfMissing: false)));
         });
-        PlayOn(desktop, isOnline: true, () =>
+        PlayOn(isCopy ? laptop : desktop, isOnline: true, () =>
         {
             if (isSold) SellElsewhere(car);
-            else BuyTurbo();
+            else if (!isCopy) BuyTurbo();
             Do(() => APIManager.Instance!.SendCarAsync(car));
         });
         PutSavesBack(laptop);

@@ -25,7 +25,8 @@ static class CarLooksBook
         {
             if (here.looksChosen != agreed.Chosen && here.looksChosen != there.looksChosen)
                 TakeOff(ownedCarKey, agreed, here.looksChosen > there.looksChosen ? there : here);
-            PayBack(ownedCarKey, agreed, bought, there.upgrades ?? new());
+            if (here.buildChosen != there.buildChosen) // else they are copies of the same saves, and it was paid once
+                PayBack(ownedCarKey, agreed, bought, there.upgrades ?? new());
         }
         book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there)) { Upgrades = there.upgrades?.Clone() ?? new() };
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
