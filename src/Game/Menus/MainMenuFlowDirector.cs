@@ -63,27 +63,28 @@ public sealed partial class MainMenuFlowDirector : Component
 
         var presentation = StartRoutine(PresentInitialCar());
         yield return Wait.ForEnd(presentation);
+        var levels = LoadingScreenSingleton.Instance is { isVisible: true } && IsHereToStay ? Welcome() : null; // or the menu would flash up before it
         MainMenuStartupGate.NotifyReady();
         StartRoutine(ValidateQuality());
-        yield return Wait.Until(static () => LoadingScreenSingleton.Instance == null || !LoadingScreenSingleton.Instance.isVisible);
-        yield return Wait.NextFrame;
-        LevelUpScreen? levels = null;
         while (true) // what he claims here lifts him too, and while he is here the next day's reward may come
         {
-            yield return Wait.Until(() => levels == null && menuTransitionManager.CurrentState == MenuState.Main
-                && Focus.Screen == menuTransitionManager.mainPanel // a page would take the keys of what lies over it
-                && NetworkConnectionManager.Instance?.IsGameStartupReservationActive != true); // and go with the menu, hardly seen
-            levels = LevelUpScreen.OpenIfRisen();
-            if (levels == null) ShowDailyReward();
             yield return Wait.NextFrame;
+            yield return Wait.Until(() => levels == null && IsHereToStay
+                && Focus.Screen == menuTransitionManager.mainPanel); // a page would take the keys of what lies over it
+            levels = Welcome();
         }
     }
 
-    /// <summary>Who comes back is welcomed with what waits for him.</summary>
-    void ShowDailyReward()
+    /// <summary>What opens for somebody on his way into a room would go with the menu, hardly seen.</summary>
+    bool IsHereToStay => menuTransitionManager.CurrentState == MenuState.Main && NetworkConnectionManager.Instance?.IsGameStartupReservationActive != true;
+
+    /// <summary>Who comes back is met by what waits for him: new levels, or the day's reward.</summary>
+    LevelUpScreen? Welcome()
     {
-        if (menuTransitionManager.CurrentState == MenuState.Main && DailyRewardsManager.Instance?.HasAnyClaimableReward == true)
+        var levels = LevelUpScreen.OpenIfRisen();
+        if (levels == null && DailyRewardsManager.Instance?.HasAnyClaimableReward == true)
             menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
+        return levels;
     }
 
     IEnumerator<Wait> RunIntro(IntroFlowStep step)

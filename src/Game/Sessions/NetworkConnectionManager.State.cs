@@ -25,7 +25,8 @@ public sealed partial class NetworkConnectionManager
     public bool IsMultiplayer => CurrentSessionMode == SessionMode.Multiplayer;
 
     public bool IsStartingOperation => start is not null;
-    public bool IsGameStartupReservationActive => IsStartingOperation || CurrentSessionMode != SessionMode.None;
+    public bool IsChangingRooms { get; set; } // the menu is only on his way
+    public bool IsGameStartupReservationActive => IsChangingRooms || IsStartingOperation || CurrentSessionMode != SessionMode.None;
     public bool IsMenuTransitionInProgress => recovery.IsReturning;
     public bool IsMenuRetryLoopActive => recovery.IsTrying;
     public bool ShouldShowPlayPanelConnecting => State == ConnectionState.Connecting || IsStartingOperation;

@@ -250,6 +250,17 @@ public sealed class ComeBackTests : WholeGame
         Until(static () => CountLevelUps() > 0, "the new level");
     }
 
+    [Fact]
+    public void What_waits_for_the_player_is_there_before_the_menu_flashes_up()
+    {
+        Menu.GoToMainMenu();
+        UserDetails.Instance!.SeenLevel = 1;
+        Restart();
+        Assert.Equal((1, false), (CountLevelUps(), Menu.mainPanel!.IsActive));
+        Restart();
+        Assert.Equal((0, MenuState.Progress), (CountLevelUps(), Menu.CurrentState)); // the day's reward
+    }
+
     static int CountLevelUps()
     {
         var screens = new List<LevelUpScreen>();
@@ -260,6 +271,7 @@ public sealed class ComeBackTests : WholeGame
     [Fact]
     public void The_car_that_was_won_stands_in_the_menu_as_it_will_be_driven()
     {
+        Menu.GoToMainMenu();
         Menu.GoStore();
         Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
         Assert.True(RewardService.Grant(new() { kind = RewardKind.Car, car = coupe }).granted);

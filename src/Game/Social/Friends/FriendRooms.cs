@@ -59,8 +59,11 @@ public static class FriendRooms
             sessions.ReportConnectionError(reason);
             return;
         }
+        sessions.IsChangingRooms = true;
         await sessions.LeaveGameAndReturnToMenuAsync();
-        if (sessions != null) sessions.JoinSpecificRoom(room, region);
+        if (sessions == null) return;
+        sessions.IsChangingRooms = false;
+        sessions.JoinSpecificRoom(room, region);
     }
 
     /// <summary>
