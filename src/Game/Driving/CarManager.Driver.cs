@@ -92,4 +92,7 @@ public sealed partial class CarManager
             (carInternalState.Speed, carInternalState.RPM) = (0, engineCalculator.idleRPM);
         motionSync.PublishRestStateNow();
     }
+
+    /// <summary>From now on nobody simulates the car: wheels that still spun would turn, smoke and squeal for ever.</summary>
+    public void ComeToRest() => (FrontSpin, RearSpin, SkidAmount, ScrapeAmount) = (0, 0, 0, 0);
 }

@@ -116,6 +116,7 @@ public sealed partial class VehicleManager
     void ReleaseVehicle()
     {
         GameLog.Info($"[VehicleManager] Releasing state authority: car is empty. car='{Name}'");
+        carManager.ComeToRest();
         carManager.carInternalState.NetworkedObject.ReleaseAuthority();
         NetworkedObject.ReleaseAuthority();
     }

@@ -144,7 +144,23 @@ public sealed class HeardByOthersTests : IDisposable
     public void Bob_sees_Anns_rear_tyres_smoke_for_as_long_as_they_spin()
     {
         Assert.False(bob.Ask(Smokes));
-        Assert.True(town.RunUntil(() =>
+        Assert.True(town.RunUntil(SpinsAndSmokes, 2));
+        Assert.InRange(bob.Ask(static () => Street.Car!.axles[0].leftWheel.Forward.Slip), -0.1f, 0.1f);
+        Assert.True(town.RunUntil(() => !bob.Ask(Smokes), 5));
+
+        Assert.True(town.RunUntil(SpinsAndSmokes, 2));
+        ann.Do(static () => // she gets out where a wall has stopped her, with her foot on the gas
+        {
+            var car = Street.Car!;
+            car.carRigidbody.Velocity = default;
+            car.OnVehicleExit();
+            car.vehicleManager.DisableLocalDriverMode();
+            car.vehicleManager.AllowEmptyParkRelease();
+        });
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Street.Car!.NetworkedObject.StateAuthority.IsNone), 2));
+        Assert.True(town.RunUntil(() => !bob.Ask(Smokes), 5));
+
+        bool SpinsAndSmokes()
         {
             ann.Do(static () =>
             {
@@ -152,9 +168,7 @@ public sealed class HeardByOthersTests : IDisposable
                 foreach (var wheel in Street.Car.axles[1].Wheels) wheel.AngularVelocity = 60;
             });
             return bob.Ask(Smokes);
-        }, 2));
-        Assert.InRange(bob.Ask(static () => Street.Car!.axles[0].leftWheel.Forward.Slip), -0.1f, 0.1f);
-        Assert.True(town.RunUntil(() => !bob.Ask(Smokes), 5));
+        }
     }
 
     /// <summary>So thickly that nobody overlooks it.</summary>
