@@ -1,0 +1,39 @@
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Navigation.Guidance;
+using Kestrava.Game.World;
+
+namespace Kestrava.Game.Tests.Navigation;
+
+public sealed class GuidanceTests : IDisposable
+{
+    sealed class Walker : IWorldWalker
+    {
+        public Vector3 Position { get; set; }
+        public Vector3 Velocity => default;
+    }
+
+    public void Dispose()
+    {
+        WorldTrackedTargetResolver.LocalWalker = null;
+        GameLoop.Quit();
+    }
+
+    [Fact]
+    public void Whoever_walks_to_his_destination_reads_how_far_it_still_is_and_arrives()
+    {
+        var walker = new Walker();
+        WorldTrackedTargetResolver.LocalWalker = walker;
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+        var way = new SceneObject("way").Add<PlayerRouteNavigation>();
+        way.Follower!.SetPose(new(0, 0, 20), Vector3.UnitZ); // where he left his car
+        Assert.True(way.SetDestination(new Vector3(0, 0, 220)));
+        foreach (float metres in (float[])[50, 150, 215])
+        {
+            walker.Position = new(0, 0, metres);
+            Assert.Equal(220 - metres, way.RemainingDistance, 0.1f);
+            Assert.True(way.Follower.HasRoute);
+            GameLoop.Step(1 / 60f);
+        }
+        Assert.False(way.Follower.HasRoute);
+    }
+}
