@@ -37,16 +37,22 @@ public sealed class DriveCheck
             for (int lane = 0; lane < network.edges[edge].laneCount; lane++) DriveLane(network, edge, lane);
     }
 
-    /// <summary>Turns off at every metre, to either side, and round the corners of every junction.</summary>
+    /// <summary>Turns off at every metre, to either side, and round the corners of every junction; slantwise, too.</summary>
     public void Stray(Island island)
     {
-        const float inside = 0.5f; // metres from the edge of the asphalt
+        const float inside = 0.5f, slantEvery = 4; // metres from the edge of the asphalt, and along the road
         foreach (var link in island.Roads.Links)
         {
             var road = new Ribbon(link);
             for (float s = 0; s < link.Length; s++)
                 foreach (int side in Piece.Sides)
-                    Leave(road[s].At(side * (link.Road.HalfWidth - inside), 0), Vector3.Normalize(road[s].Right with { Y = 0 }) * side);
+                {
+                    var from = road[s].At(side * (link.Road.HalfWidth - inside), 0);
+                    var aside = Vector3.Normalize(road[s].Right with { Y = 0 }) * side;
+                    Leave(from, aside);
+                    if (s % slantEvery > 0 || s < link.CutAtStart || s > link.Length - link.CutAtEnd) continue;
+                    foreach (int way in Piece.Sides) Leave(from, Vector3.Normalize(aside + road[s].Along * way));
+                }
         }
         foreach (var junction in island.Junctions)
             for (int corner = 0; corner < junction.Mouths.Length; corner++)
@@ -54,9 +60,13 @@ public sealed class DriveCheck
                 var kerb = junction.KerbAfter(corner);
                 for (int i = 1; i < kerb.Length; i++)
                 {
-                    var aside = Right(Unit(kerb[i] - kerb[i - 1]));
-                    var p = kerb[i] - aside * inside;
-                    Leave(new(p.X, junction.HeightOf(p), p.Y), new(aside.X, 0, aside.Y));
+                    var along = Unit(kerb[i] - kerb[i - 1]);
+                    var p = kerb[i] - Right(along) * inside;
+                    for (int slant = -1; slant <= 1; slant++)
+                    {
+                        var way = Unit(Right(along) + along * slant);
+                        Leave(new(p.X, junction.HeightOf(p), p.Y), new(way.X, 0, way.Y));
+                    }
                 }
             }
     }

@@ -16,6 +16,13 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
 
     static readonly uint paint = Tint.Of(0.62f, 0.16f, 0.10f);
 
+    /// <summary>Its deck reaches some way on to the land: it is made of whole bays.</summary>
+    public static bool Carries(Ribbon road, float s)
+    {
+        float from = MathF.Floor(s / Bay) * Bay;
+        return road.SpanAt(from) == Span.Bridge || road.SpanAt(from + Bay) == Span.Bridge;
+    }
+
     public void Build()
     {
         foreach (var link in island.Roads.Links.Where(l => l.Road.Bridge)) Build(new Ribbon(link));

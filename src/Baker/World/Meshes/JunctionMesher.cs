@@ -112,7 +112,6 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         bool isFarSide = !isOpen && RoadMesher.HardlyTurns(here, next);
         if (!roads.IsAboveCliff(junction, from) && !(isFarSide && pieces.Exists(piece => roads.IsAboveDrop(kind, piece, 1, walk)))) return;
         foreach (var piece in pieces) roads.LayGuard(kind, piece, 1, 0, walk);
-        roads.EndBarrier(1);
     }
 
     // ---- paint

@@ -18,29 +18,49 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     const float RailDrop = 2.6f;                       // metres that the land must fall beside a road before it gets rails
     public const float Cliff = 4, CliffReach = 8;      // metres that it falls, and within how many, where no town or corner leaves a gap in them
     const float PaintHeight = 0.011f;                  // metres over the asphalt
+    const float Flare = 8;                             // metres on which a guard leads to the wall of a bridge
     const float Median = 3.6f;                         // metres from the asphalt to the rail between the halves of a motorway
 
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
 
     readonly Vector3[] lastPosts = new Vector3[2]; // of the rails to the left and right
-    readonly Barrier?[] barriers = new Barrier?[2]; // that were laid last to the left and right
+    readonly List<(Barrier Barrier, Slice Cut)> openEnds = []; // at which no other barrier goes on yet
+    readonly List<(Vector3 Kerb, float Front)> wallEnds = []; // of bridges, and how many metres behind the kerb they stand
     bool owesPillars; // of the deck that is being laid
 
     public void Lay()
     {
+        foreach (var link in island.Roads.Links) FindWallEnds(new(link));
         foreach (var link in island.Roads.Links)
         {
             var road = new Ribbon(link);
             owesPillars = false;
-            float from = link.From.IsJunction ? link.CutAtStart : 0, to = link.Length - (link.To.IsJunction ? link.CutAtEnd : 0);
-            foreach (var piece in road.Pieces(chunks, Detail.Near, from, to, 4, fineBends: true)) LayNear(road, piece);
-            foreach (int side in Piece.Sides) EndBarrier(side);
+            var (from, to) = Open(link);
+            foreach (var piece in NearPieces(road)) LayNear(road, piece);
             foreach (var piece in road.Pieces(chunks, Detail.Middle, from, to, 8)) LayPlain(road, piece, raise: 0.12f);
             foreach (var piece in road.Pieces(chunks, Detail.Far, from, to, 20)) LayPlain(road, piece, raise: 0.6f);
             if (link.From.Arms.Count == 1) LayEnd(road, 0, way: -1);
             if (link.To.Arms.Count == 1) LayEnd(road, link.Length, way: 1);
         }
     }
+
+    /// <summary>What lies between its junctions.</summary>
+    static (float From, float To) Open(Link link) =>
+        (link.From.IsJunction ? link.CutAtStart : 0, link.Length - (link.To.IsJunction ? link.CutAtEnd : 0));
+
+    IEnumerable<Piece> NearPieces(Ribbon road) => road.Pieces(chunks, Detail.Near, Open(road.Link).From, Open(road.Link).To, 4, fineBends: true);
+
+    void FindWallEnds(Ribbon road)
+    {
+        var cuts = new List<(Slice Cut, float Front)>();
+        foreach (var piece in NearPieces(road))
+            if (FrontOfWall(road, (piece.A.S + piece.B.S) / 2) is { } front) cuts.AddRange([(piece.A, front), (piece.B, front)]);
+        foreach (var ((cut, front), pieces) in cuts.CountBy(cut => cut))
+            if (pieces == 1) wallEnds.AddRange(Piece.Sides.Select(side => (cut.At(side * road.Link.Road.HalfWidth, 0), front)));
+    }
+
+    /// <summary>How many metres from the asphalt a bridge has its wall.</summary>
+    float? FrontOfWall(Ribbon road, float s) => road.SpanAt(s) == Span.Bridge && !road.Link.Road.Bridge ? streets.Walk(road.Link, s) : null;
 
     /// <summary>A road that leads nowhere runs out over gravel into the turf, or whoever drives off its end never gets back on to it.</summary>
     void LayEnd(Ribbon road, float s, int way)
@@ -266,7 +286,11 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             LayRail(piece, side, edge + Median); // between both halves
             return;
         }
-        if (IsAboveCliff(piece, side, edge) || !town && (LeadsToGuardedCorner(road.Link, piece.A, side)
+        float s = (piece.A.S + piece.B.S) / 2;
+        if (style.Bridge && HarbourBridge.Carries(road, s)) return;
+        bool leadsToWall = walk == 0 && (FrontOfWall(road, s - Flare) ?? FrontOfWall(road, s + Flare)) is not null
+            && !IsAtOpenCorner(road.Link, piece.A, side);
+        if (leadsToWall || IsAboveCliff(piece, side, edge) || !town && (LeadsToGuardedCorner(road.Link, piece.A, side)
             || IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side)))
             LayGuard(style.Class, piece, side, half, walk);
     }
@@ -282,10 +306,12 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         return false;
     }
 
-    /// <summary>Whether a car that cuts the corner after a mouth, or comes out of a road opposite, would fall.</summary>
+    /// <summary>Whether a car that cuts the corner after a mouth, or comes out of a road opposite or off a bridge, would fall.</summary>
     public bool IsAboveCliff(JunctionArea junction, int corner)
     {
         var kerb = junction.KerbAfter(corner);
+        foreach (var end in (ReadOnlySpan<Vector2>)[kerb[0], kerb[^1]])
+            if (wallEnds.Exists(wall => Vector2.Distance(V(wall.Kerb.X, wall.Kerb.Z), end) < 0.5f)) return true;
         for (int i = 1; i < kerb.Length; i++)
             if (IsAboveCliff(junction.HeightOf(kerb[i]), kerb[i], kerb[i] + Right(Unit(kerb[i] - kerb[i - 1])) * CliffReach)) return true;
         return false;
@@ -298,12 +324,24 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         return piece.A.Middle.Y - lowest >= (kind == RoadClass.Mountain ? RailDrop / 2 : RailDrop);
     }
 
-    /// <summary>On the verge, or on the pavement, beside which there may be no ground.</summary>
+    /// <summary>
+    /// On the verge, or on the pavement, beside which there may be no ground. It leads to the front of a bridge's wall, or whoever slides
+    /// along the one would run into the end of the other.
+    /// </summary>
     public void LayGuard(RoadClass kind, Piece piece, int side, float half, float walk)
     {
-        float edge = half + (walk > 0 ? walk - 1.1f : 0);
-        if (kind == RoadClass.Mountain) LayWall(piece, side, edge + 1.1f);
-        else LayRail(piece, side, edge + 0.9f);
+        float at = half + (walk > 0 ? walk - 0.2f : 0.9f);
+        piece = piece with { A = Lead(piece.A), B = Lead(piece.B) };
+        if (kind == RoadClass.Mountain) LayWall(piece, side, at + 0.2f);
+        else LayRail(piece, side, at);
+
+        Slice Lead(Slice cut)
+        {
+            var kerb = cut.At(side * half, 0);
+            var (end, front) = wallEnds.MinBy(wall => Vector3.DistanceSquared(wall.Kerb, kerb));
+            float near = MathF.Max(0, 1 - Vector3.Distance(end, kerb) / Flare);
+            return cut with { Middle = cut.At(side * near * near * (half + front / cut.Right.Length() - at), 0) };
+        }
     }
 
     /// <summary>Whoever turns in from the next road cuts the corner, and would hit the end of a rail or wall that does not lead round it.</summary>
@@ -345,28 +383,29 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 
     void Stand(Barrier barrier)
     {
-        ref var last = ref barriers[barrier.Side < 0 ? 0 : 1];
-        if (last is not { } before || before.Piece.B != barrier.Piece.A || before.At != barrier.At)
+        var (piece, side, at, foot, top, post) = barrier;
+        piece.Stop(side, at, foot, top);
+        foreach (var cut in (ReadOnlySpan<Slice>)[piece.A, piece.B])
         {
-            EndBarrier(barrier.Side);
-            Close(barrier, barrier.Piece.A);
+            var front = cut.At(side * at, 0);
+            int met = openEnds.FindLastIndex(end => Vector3.DistanceSquared(end.Cut.At(end.Barrier.Side * end.Barrier.At, 0), front) < 0.01f);
+            if (met < 0) openEnds.Add((barrier, cut));
+            else
+            {
+                if (post is { } middle && openEnds[met].Barrier.Top != top) StandStonePost(piece, cut, side * middle, foot);
+                openEnds.RemoveAt(met);
+            }
         }
-        barrier.Piece.Stop(barrier.Side, barrier.At, barrier.Foot, barrier.Top);
-        last = barrier;
     }
 
-    public void EndBarrier(int side)
+    /// <summary>Nobody looks into a barrier where no other goes on, or drives through. Between two that meet, such an end would hold cars.</summary>
+    public void CloseBarriers()
     {
-        ref var last = ref barriers[side < 0 ? 0 : 1];
-        if (last is { } barrier) Close(barrier, barrier.Piece.B);
-        last = null;
-    }
-
-    /// <summary>Nobody looks into its end, or drives through.</summary>
-    static void Close(Barrier barrier, Slice end)
-    {
-        barrier.Piece.StopEnd(end, barrier.Side, barrier.At, barrier.Foot, barrier.Top);
-        if (barrier.Post is { } post) StandStonePost(barrier.Piece, end, barrier.Side * post, barrier.Foot);
+        foreach (var ((piece, side, at, foot, top, post), cut) in openEnds)
+        {
+            piece.StopEnd(cut, side, at, foot, top);
+            if (post is { } middle) StandStonePost(piece, cut, side * middle, foot);
+        }
     }
 
     static void StandStonePost(Piece piece, Slice cut, float at, float foot)
@@ -412,7 +451,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         piece.Chunk.Trim(() => piece.Sweep(side, Surface.Kerb, Tint.Grey(0.95f), new(at - 0.05f, top), new(at - 0.05f, top + 0.12f),
             new(at + wide + 0.05f, top + 0.12f), new(at + wide + 0.05f, top)));
         piece.Sweep(side, Surface.Stone, Tint.Grey(0.9f), new(at + wide, top), new(at + wide, -1.1f));
-        Stand(new(piece, side, at + 0.1f, -0.1f, top + 0.1f, Post: at + wide / 2));
+        Stand(new(piece, side, at, -0.1f, top + 0.1f, Post: at + wide / 2));
         if ((int)(piece.A.S / postsEvery) != (int)(piece.B.S / postsEvery)) StandStonePost(piece, piece.B, side * (at + wide / 2), -0.1f);
         Vector3 Arch(Slice cut, float up) => cut.At(side * (at + wide),
             up < 0 ? -1.1f - 1.4f * MathF.Pow(MathF.Abs(2 * (cut.S / BetweenPillars % 1) - 1), 2.5f) : -1.1f);
@@ -428,7 +467,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             piece.Sweep(side, Surface.Steel, Tint.Grey(0.8f), new(at + 0.26f, y), new(at + 0.26f, y + 0.06f), new(at + 0.34f, y + 0.06f),
                 new(at + 0.34f, y));
         StandPosts(piece, side * (at + 0.30f), 0.2f, 1.2f, 0.04f, Tint.Grey(0.8f));
-        Stand(new(piece, side, at + 0.2f, -0.1f, 1.25f, Post: null));
+        Stand(new(piece, side, at, -0.1f, 1.25f, Post: null));
     }
 
     bool IsOverRoad(Link own, Vector3 head)
