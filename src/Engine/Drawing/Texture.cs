@@ -82,6 +82,7 @@ public sealed class Texture : EngineObject
         if (IsGone) return;
         IsGone = true;
         Pixels = [];
+        OnCard?.Dispose();
         OnCard = null;
     }
 }

@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Gpu;
 
 /// <summary>A texture's copy on the graphics card, and for the picture of a camera also what it draws into.</summary>
-sealed unsafe class GpuTexture(GL gl)
+sealed unsafe class GpuTexture(GL gl) : IDisposable
 {
     public const TextureParameterName Anisotropy = (TextureParameterName)0x84FE;
 
@@ -82,8 +82,12 @@ sealed unsafe class GpuTexture(GL gl)
         return copy.framebuffer;
     }
 
-    ~GpuTexture()
+    ~GpuTexture() => Dispose();
+
+    /// <summary>Leaves the card with the next frame. The collector would come much later: it sees only a small object.</summary>
+    public void Dispose()
     {
+        GC.SuppressFinalize(this);
         GpuTrash.Add(GpuTrash.Kind.Framebuffer, framebuffer);
         GpuTrash.Add(GpuTrash.Kind.Texture, Id);
     }
