@@ -69,7 +69,13 @@ public sealed class WorldCanvas : Component
         }
     }
 
-    protected internal override void Disabled() => All.Remove(this);
+    /// <summary>It is painted anew when it appears again. Until then its picture would only fill the graphics card.</summary>
+    protected internal override void Disabled()
+    {
+        All.Remove(this);
+        if (texture != null) texture.Destroy();
+        (texture, spare) = (null, null);
+    }
 
     protected internal override void Destroyed()
     {

@@ -204,6 +204,25 @@ public class PointerTests
     }
 
     [Fact]
+    public void A_canvas_in_the_world_has_a_picture_only_while_it_is_shown()
+    {
+        new SceneObject("camera").Add<Camera>();
+        var canvas = new SceneObject("sign").Add<WorldCanvas>(canvas => canvas.PaintsEvery = WorldCanvas.Once);
+        for (int i = 0; i < 2; i++)
+        {
+            Assert.True(SpinWait.SpinUntil(() =>
+            {
+                GameLoop.Step(0.01f);
+                return canvas.Picture != null;
+            }, TimeSpan.FromSeconds(20)), "nobody painted it");
+            var picture = canvas.Picture!;
+            canvas.Object.SetActive(false);
+            Assert.Equal((true, true), (canvas.Picture == null, picture == null));
+            canvas.Object.SetActive(true);
+        }
+    }
+
+    [Fact]
     public void Each_finger_has_a_button_of_its_own()
     {
         var pressed = new List<string>();
