@@ -10,10 +10,10 @@ using Kestrava.Game.Workshop;
 
 namespace Kestrava.Benchmarks.Workshop;
 
-/// <summary>What the game's own thread works while a decal is pulled over a hundred others, turned, let go and painted sharp.</summary>
+/// <summary>What the game's own thread works while a decal is pulled over a hundred others, turned, let go, painted sharp, or chosen.</summary>
 static class LiveryBenchmark
 {
-    const int Others = 100, Frames = 120, Rounds = 3;
+    const int Others = 100, Layers = 200, Frames = 120, Rounds = 3;
 
     public static void Run()
     {
@@ -43,6 +43,13 @@ static class LiveryBenchmark
         editor.ClearSelection();
         for (int i = 0; i < 20; i++) editor.ToggleGroupSelection(i * 5);
         Tell("pulled about with nineteen more", editor.OnMoveButtonDown);
+        editor.PlaceGroup(Enumerable.Repeat(new VinylDecalData { netId = all[0].netId }, Layers));
+        double[] choices = [.. Enumerable.Range(0, 30).Select(i => WorkshopBenchmark.Worked(() =>
+        {
+            editor.SelectVinylAtIndex(i * 7);
+            WorkshopBenchmark.Steps(2);
+        }))];
+        Measure.Tell($"one of {editor.GetVinylCount()} layers is chosen", choices.Order().ElementAt(choices.Length / 2), "ms", 16);
         GameLoop.Quit();
         Directory.Delete(Storage.DataFolder, recursive: true);
 

@@ -107,14 +107,13 @@ public class ScrollingTests
     [Fact]
     public void Of_hundreds_of_cards_only_those_near_the_window_exist_and_each_stands_in_its_place()
     {
-        var window = Canvas.New("cards").Area.Child("window").Hang(At.TopLeft, 330, 250);
-        var content = window.Child("grid").Band(1);
-        var cells = content.Object.Add<Grid>(cells => (cells.CellWidth, cells.CellHeight, cells.Gap, cells.Padding) = (100, 90, 10, new(0, 5, 0, 25)));
-        var view = window.Object.Add<ScrollView>(view => view.Content = content);
-        var cards = window.Object.Add<LongGrid>(cards => (cards.view, cards.cells) = (view, cells));
+        var cards = Canvas.New("cards").Area.LongList(static cells =>
+            (cells.CellWidth, cells.CellHeight, cells.Gap, cells.Padding) = (100, 90, 10, new(0, 5, 0, 25)));
+        Area.Of(cards).Hang(At.TopLeft, 330, 250);
+        var (view, content) = (cards.view, cards.view.Content);
         foreach (int count in (int[])[500, 7, 0, 500])
         {
-            cards.Fill(count, card => content.Child($"{card}"));
+            cards.Fill(count, static (grid, card) => grid.Child($"{card}"));
             foreach (float place in (float[])[1, 0.98f, 0.5f, 0, 0.01f, 1])
             {
                 Step(1);

@@ -261,14 +261,18 @@ public sealed class WorkshopTests : WholeGame
         Open("Vinyls");
         int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
         Editor.PlaceGroup(Enumerable.Range(0, 40).Select(_ => new VinylDecalData { netId = shark }));
+        var list = Editor.Object.FindInChildren<LayerList>()!.Object.FindInChildren<ScrollView>()!;
         foreach (int layer in (int[])[0, 39, 20])
         {
             Editor.SelectVinylAtIndex(layer);
             Steps(3);
-            var list = Editor.Object.FindInChildren<LayerList>()!.Object.FindInChildren<ScrollView>()!;
             var row = list.Content.Object.Children.Single(static row => row.Get<Button>()!.IsChosen);
             Assert.True(list.Window.Contains(Area.Of(row).ScreenPoint(At.Middle)), $"layer {layer}");
         }
+        var place = list.NormalizedPosition;
+        Editor.SelectVinylAtIndex(22); // its row is in sight, and stays under the finger
+        Steps(3);
+        Assert.Equal(place, list.NormalizedPosition);
     }
 
     [Fact]

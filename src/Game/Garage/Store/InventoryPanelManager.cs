@@ -45,7 +45,7 @@ public sealed class InventoryPanelManager : Component
     (string Name, StoreCategory[] Categories)[] filled = null!; // tabs
     Choice tab = null!, order = null!;
     Toggle onlyNotUsed = null!;
-    Area grid = null!, nothing = null!;
+    Area nothing = null!;
     LongGrid cards = null!;
 
     public static void Build(Area screen)
@@ -59,22 +59,17 @@ public sealed class InventoryPanelManager : Component
         var onlyNotUsed = line.Toggle(false);
         var order = line.DropDown(0, Enum.GetNames<InventorySort>());
         order.Area.SizeDelta = new(150, 36);
-        var list = screen.Child("List").Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6);
-        list.Object.Add<Clip>();
-        list.Object.Add<RaycastReceiver>();
-        var grid = list.Child("Items").Band(1);
-        var cells = grid.Object.Add<Grid>(cells =>
+        var cards = screen.LongList(static cells =>
         {
             (cells.CellWidth, cells.CellHeight) = (CarWidgets.CardWidth, CardHeight);
             (cells.Gap, cells.Padding) = (Surfaces.CardGap, new(6, 6, 6, 28));
         });
-        var view = list.Object.Add<ScrollView>(view => view.Content = grid);
-        var cards = list.Object.Add<LongGrid>(cards => (cards.view, cards.cells) = (view, cells));
+        Area.Of(cards).Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6);
         var nothing = screen.Nothing(Icons.Crate, "Nothing here yet. Crates bring more.").Hang(At.Middle, 320, y: -20);
         screen.Object.Add<InventoryPanelManager>(made =>
         {
             (made.filled, made.tab, made.order, made.onlyNotUsed) = (filled, tab, order, onlyNotUsed);
-            (made.grid, made.cards, made.nothing) = (grid, cards, nothing);
+            (made.cards, made.nothing) = (cards, nothing);
             tab.Changed += _ => made.Render();
             order.Changed += _ => made.Render();
             onlyNotUsed.Changed += _ => made.Render();
@@ -127,7 +122,7 @@ public sealed class InventoryPanelManager : Component
     {
         OwnedEntry[] shown =
             [.. SortEntries(entries.Values.Where(entry => MatchesTab(tab.Chosen, entry.item) && !(onlyNotUsed.IsOn && entry.IsEquipped)))];
-        cards.Fill(shown.Length, index => AddItem(shown[index].item, shown[index].Total));
+        cards.Fill(shown.Length, (grid, index) => AddItem(grid, shown[index].item, shown[index].Total));
         nothing.Object.SetActive(shown.Length == 0);
     }
 
@@ -164,7 +159,7 @@ public sealed class InventoryPanelManager : Component
     internal static string? CompatibleCarName(StoreItem item) => item.category == StoreCategory.Car ? item.displayName
         : CarSpecificCosmeticIndex.TryGetOwningCar(item, out string? id) && CarRegistryHolder.TryGetCarById(id, out var car) ? car.carName : null;
 
-    void AddItem(StoreItem item, int count)
+    static void AddItem(Area grid, StoreItem item, int count)
     {
         var card = grid.Pressable(item.displayName, PressGround.Card);
         if (item is { hideTierInfo: false, tier: not StoreTier.F }) card.Area.TierLight(item.tier, 0.42f, 0.42f);

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Interface.Widgets.Signs;
 using SkiaSharp;
 
@@ -54,6 +55,18 @@ public static class BasicWidgets
         window.Object.Add<RaycastReceiver>();
         var content = window.Column(gap, "Content").Band(1);
         return window.Object.Add<ScrollView>(view => view.Content = content);
+    }
+
+    /// <summary>The same for hundreds of cards, which are made by <see cref="LongGrid.Fill"/>.</summary>
+    public static LongGrid LongList(this Area parent, Action<Grid> prepare)
+    {
+        var window = parent.Child("List");
+        window.Object.Add<Clip>();
+        window.Object.Add<RaycastReceiver>();
+        var content = window.Child("Content").Band(1);
+        var cells = content.Object.Add(prepare);
+        var view = window.Object.Add<ScrollView>(view => view.Content = content);
+        return window.Object.Add<LongGrid>(cards => (cards.view, cards.cells) = (view, cells));
     }
 
     /// <summary>Things side by side that are pulled when there are too many.</summary>

@@ -19,7 +19,7 @@ public sealed class LayerList : Component
 
     Text count = null!;
     SwitchLook group = null!;
-    ScrollView list = null!;
+    LongGrid list = null!;
     Button save = null!;
     object[] shown = []; // what the rows were made from
 
@@ -36,7 +36,7 @@ public sealed class LayerList : Component
         count.Area.Grow = 1;
         var group = head.Switch("Group", false);
         (group.Area.SizeDelta, group.Area.Grow) = (new(70, 30), 0);
-        var list = panel.List(RowGap);
+        var list = panel.LongList(static cells => (cells.Columns, cells.CellHeight, cells.Gap) = (1, RowHeight, RowGap));
         var save = panel.Button("Save group", Icons.Layers);
         save.Area.SizeDelta = new(0, 38);
         return panel.Object.Add<LayerList>(layers => (layers.count, layers.group, layers.list, layers.save) = (count, group, list, save));
@@ -58,23 +58,19 @@ public sealed class LayerList : Component
         float rows = MathF.Min(decals.Count, canSave ? MostRows - 1.4f : MostRows);
         Area.Of(list).SizeDelta = new(0, rows * (RowHeight + RowGap) - RowGap);
         object[] now = [ground, isGrouping, .. decals.Select((decal, index) => (decal.netId, decal.text, decal.color, chosen.Contains(index)))];
-        if (now.SequenceEqual(shown)) return; // a hundred rows take longer than all the rest of a frame
+        if (now.SequenceEqual(shown)) return;
         shown = now;
-        list.Content.Clear();
-        for (int i = decals.Count - 1; i >= 0; i--) AddRow(decals[i], i, ground, chosen.Contains(i), isGrouping);
-        if (chosen.Count == 1) Reveal(Area.Of(list.Content.Object.Children[^(chosen.First() + 1)]));
+        list.Fill(decals.Count, (rows, place) =>
+        {
+            int index = decals.Count - 1 - place;
+            AddRow(rows, decals[index], index, ground, chosen.Contains(index), isGrouping);
+        });
+        if (chosen.Count == 1) list.Reveal(decals.Count - 1 - chosen.First()); // it may have been chosen on the car
     }
 
-    /// <summary>It may have been chosen on the car. A row that was pressed stays where it is.</summary>
-    void Reveal(Area row)
+    void AddRow(Area rows, VinylDecalData decal, int index, SKColor ground, bool isChosen, bool isGrouping)
     {
-        Canvases.Layout();
-        if (!list.Window.Contains(row.ScreenPoint(At.Middle))) ScrollRectSmoothCenterer.Center(list, row, instant: true);
-    }
-
-    void AddRow(VinylDecalData decal, int index, SKColor ground, bool isChosen, bool isGrouping)
-    {
-        var row = list.Content.Pressable("Layer", PressGround.Card, 6, isChosen).AsRow(9);
+        var row = rows.Pressable("Layer", PressGround.Card, 6, isChosen).AsRow(9);
         row.Area.SizeDelta = new(0, RowHeight);
         row.Get<Row>()!.Padding.Right = CheckWidth;
         row.Clicked += () => Selected?.Invoke(index);

@@ -12,27 +12,43 @@ public sealed class LongGrid : Component
     [Needed] public Grid cells = null!; // whose height is given
 
     Padding edges; // without the rows that are left out
-    Action<int> add = null!;
+    Action<Area, int> add = null!;
     int count, from, to; // of the cards, those that exist
 
     protected override void Created() => edges = cells.Padding;
 
+    /// <summary>The view stays where it is.</summary>
     /// <param name="addCard">puts one at the end of the grid</param>
-    public void Fill(int count, Action<int> addCard)
+    public void Fill(int count, Action<Area, int> addCard)
     {
         view.Content.Clear();
         (this.count, add, from, to) = (count, addCard, 0, 0);
-        cells.Padding = edges;
+        cells.Padding = edges with { Bottom = edges.Bottom + MathF.Max(0, Rows * RowHeight - cells.Gap) };
         Canvases.Layout(); // nobody knows before how many stand side by side
         Follow();
     }
+
+    /// <summary>Puts a card into the middle, unless one sees it.</summary>
+    public void Reveal(int card)
+    {
+        float middle = edges.Top + card / Columns * RowHeight + cells.CellHeight / 2;
+        if (middle >= Above && middle < Above + view.Window.Height) return;
+        view.Stop();
+        view.NormalizedPosition = new(0, 1 - (middle - view.Window.Height / 2) / view.Hidden.Y);
+        Follow();
+    }
+
+    int Columns => cells.ColumnsAt(view.Content.Width);
+    int Rows => (count + Columns - 1) / Columns;
+    float RowHeight => cells.CellHeight + cells.Gap;
+    float Above => view.Hidden.Y * (1 - view.NormalizedPosition.Y); // out of sight
 
     protected override void Frame() => Follow();
 
     void Follow()
     {
-        int columns = cells.ColumnsAt(view.Content.Width), rows = (count + columns - 1) / columns;
-        float row = cells.CellHeight + cells.Gap, above = view.Hidden.Y * (1 - view.NormalizedPosition.Y);
+        int columns = Columns, rows = Rows;
+        float row = RowHeight, above = Above;
         int first = Math.Clamp((int)(above / row) - Beyond, 0, rows), last = Math.Min((int)((above + view.Window.Height) / row) + 1 + Beyond, rows);
         int begin = first * columns, end = Math.Min(last * columns, count);
         if ((begin, end) == (from, to)) return;
@@ -43,10 +59,10 @@ public sealed class LongGrid : Component
         (from, to) = from < end && begin < to ? (Math.Max(from, begin), Math.Min(to, end)) : (begin, begin);
         while (from > begin)
         {
-            add(--from);
+            add(view.Content, --from);
             cards[^1].SiblingIndex = 0;
         }
-        while (to < end) add(to++);
+        while (to < end) add(view.Content, to++);
         cells.Padding = edges with { Top = edges.Top + first * row, Bottom = edges.Bottom + (rows - last) * row };
     }
 }
