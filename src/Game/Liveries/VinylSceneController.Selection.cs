@@ -37,6 +37,8 @@ public sealed partial class VinylSceneController
     /// <summary>Where the player has tapped the bare car: the next decal sits there.</summary>
     public Vector2? AwaitedPlace;
 
+    public Vector2? FindNextPlace() => AwaitedPlace ?? FindDefaultPlacementPosition();
+
     /// <summary>A new decal; or another one in the place of that in hand. True for the latter.</summary>
     public bool PlaceVinyl(VinylInfo info, VinylDecalData looks)
     {

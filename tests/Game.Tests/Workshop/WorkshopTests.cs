@@ -275,6 +275,24 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal(place, list.NormalizedPosition);
     }
 
+    [Theory]
+    [InlineData("Body")]
+    [InlineData("Windows")] // dark, whatever the body's paint is
+    public void A_new_decal_is_seen_on_the_glass_and_on_the_decal_below_it(string layer)
+    {
+        if (layer == "Windows") Car.SetPaint(0, Car.GetPaint(0) with { color = NetworkColor.White });
+        Open("Vinyls");
+        Editor.Object.FindInChildren<Choice>()!.Chosen = layer == "Windows" ? 1 : 0;
+        Steps(2);
+        Tap("Disc");
+        var disc = Editor.GetVinylDataAtIndex(0)!;
+        Assert.Equal(System.Numerics.Vector4.One, disc.color);
+        Answer("Buy");
+        Editor.AwaitedPlace = new(disc.position.X, disc.position.Y);
+        Tap("Shark");
+        Assert.InRange(Editor.GetVinylDataAtIndex(1)!.color.X, 0, 0.5f);
+    }
+
     [Fact]
     public void Whoever_wants_more_decals_than_a_car_can_carry_hears_so_and_pays_nothing()
     {

@@ -262,11 +262,13 @@ public sealed partial class VinylPanelController : WorkshopPanel
         else scene.CancelVinyl();
     }
 
-    /// <summary>White on a white car would leave the player wondering where his decal is.</summary>
+    /// <summary>White on a white car, or on a white disc, would leave the player wondering where his decal is.</summary>
     NetworkColor SeenOnCar(NetworkColor color)
     {
         const float Alike = 0.45f; // of 0 to 1 in red, green and blue together
-        return Vector4.Distance(color.ToColor(), Values.GetPaint(0).color.ToColor()) < Alike ? new(16, 24, 42, 255) : color;
+        var below = scene.FindNextPlace() is { } place ? scene.GetVinylDataAtIndex(scene.FindVinylAt(place)) : null;
+        var ground = below?.color ?? (scene.target == VinylTarget.Window ? Vector4.UnitW : Values.GetPaint(0).color.ToColor()); // glass is dark
+        return Vector4.Distance(color.ToColor(), ground) < Alike ? new(16, 24, 42, 255) : color;
     }
 
     // ---- layers
