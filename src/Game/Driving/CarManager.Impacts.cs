@@ -63,6 +63,10 @@ public sealed partial class CarManager
     [RemoteCall(Senders.StateAuthority, Receivers.All)]
     void PlayExhaustPop() => OnExhaustPop?.Invoke();
 
+    /// <summary>Also for whoever dented it before somebody else took the wheel.</summary>
+    [RemoteCall(Senders.StateAuthority, Receivers.All)]
+    void Repair() => carDentDeformer.ResetDents();
+
     /// <summary>On this peer alone, for the car in the menu.</summary>
     public void PlayExhaustPopLocal() => OnExhaustPop?.Invoke();
 

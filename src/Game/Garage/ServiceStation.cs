@@ -217,5 +217,5 @@ public sealed class RepairUI(CarManager car, int price) : ServiceStation(car, nu
     protected override bool IsReady => HasDents && VehicleTuningAccess.CanDriverService(Car.vehicleManager);
     protected override void Draw(Area panel) => words = panel.Text("", Letters.Body, Ink.Soft);
     protected override void Refresh() => words.Content = HasDents ? "Your car has dents." : "Not a scratch.";
-    protected override void Serve() => Car.carDentDeformer!.ResetDents();
+    protected override void Serve() => Car.RPC_Repair();
 }

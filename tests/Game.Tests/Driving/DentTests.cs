@@ -62,7 +62,7 @@ public sealed class DentTests : IDisposable
     static MeshRenderer Show(TestDrive drive, Mesh mesh) => new SceneObject("sheet", drive.Car.Object).Add<MeshRenderer>(looks => looks.Mesh = mesh);
 
     /// <summary>Upright across the car, 1.8 by 0.9 metres, a corner every ten centimetres.</summary>
-    static Mesh Sheet(float z)
+    internal static Mesh Sheet(float z)
     {
         const int Across = 19, Up = 10;
         var mesh = new Mesh { Vertices = new Vertex[Across * Up], Indices = new uint[(Across - 1) * (Up - 1) * 6] };

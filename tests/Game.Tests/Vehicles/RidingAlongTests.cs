@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
@@ -10,6 +11,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Cameras;
+using Kestrava.Game.Tests.Driving;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;
@@ -247,6 +249,39 @@ public sealed class RidingAlongTests : IDisposable
         town.Kill(Bob);
         Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at ann", 25));
         Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: - - - - at "));
+    }
+
+    static bool HasDents() => Car!.carManager.carDentDeformer.HasAnyDent(0.0005f);
+
+    /// <summary>Only he sees the dents, and they are repaired while she drives.</summary>
+    [Fact]
+    public void A_repair_also_mends_what_a_friend_has_dented()
+    {
+        Ann.Do(DriveOwn, "coupe");
+        EverybodySees("coupe: ann - at ann", 30);
+        town.Run(4);
+        Ann.Do(static () => Me.ExitVehicle());
+        EverybodySees("coupe: - - at ");
+        Bob.Do(Board, 0);
+        EverybodySees("coupe: bob - at bob");
+        town.Run(1);
+        Bob.Do(static () =>
+        {
+            var nose = new SceneObject("nose", Car!.Object).Add<MeshRenderer>(static looks => looks.Mesh = DentTests.Sheet(z: 2.2f));
+            Car.carManager.carDentDeformer.SetBaseContentMeshes([nose]);
+            var ahead = Car.Transform.Position + Car.Transform.Forward * 8;
+            new SceneObject("wall").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(20, 4, 1), ahead));
+            Car.vehicleRigidbody.AddImpulse(Car.Transform.Forward * (15 * Car.vehicleRigidbody.Mass));
+        });
+        Assert.True(town.RunUntil(() => Bob.Ask(HasDents), 3));
+        town.Run(3);
+        Bob.Do(static () => Me.ExitVehicle());
+        EverybodySees("coupe: - - at ");
+        Ann.Do(Board, 0);
+        EverybodySees("coupe: ann - at ann");
+        Assert.True(Bob.Ask(HasDents));
+        Ann.Do(static () => Car!.carManager.RPC_Repair());
+        Assert.True(town.RunUntil(() => !Bob.Ask(HasDents), 2));
     }
 
     static void LayIsland(Vector3 at) => new SceneObject("island")
