@@ -123,6 +123,7 @@ public sealed partial class VehicleManager
     {
         GameLog.Info($"[VehicleManager] Despawned. car='{Name}' id={NetworkedObject.NetworkId} wasDespawning={IsKilling} hasState={HasRuntimeStateAuthority}");
         carManager.chunkPresentationController.OnPresentationActiveChanged -= FollowGround;
+        carManager.motionSync.Jumped -= HandleJump;
         registered.Remove(this);
         CharacterManager.OnSeatedVehicleDespawned(this);
         DisableLocalDriverMode();

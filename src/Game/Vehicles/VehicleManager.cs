@@ -42,6 +42,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         suppressEmptyParkRelease = HasRuntimeStateAuthority;
         SetLocalScriptsState(false, false);
         carManager.chunkPresentationController.OnPresentationActiveChanged += FollowGround;
+        carManager.motionSync.Jumped += HandleJump;
         SyncDrivingPhysics();
         OnVehicleRegistered?.Invoke(NetworkedObject, this);
         GameLog.Info($"[VehicleManager] Spawned. car='{Name}' id={NetworkedObject.NetworkId} hasSA={HasRuntimeStateAuthority} "
@@ -86,11 +87,18 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     bool isOutOfReach; // on this peer only
 
+    /// <summary>Its picture may have leapt into somebody, and would hurl him away.</summary>
+    void HandleJump()
+    {
+        isOutOfReach = true;
+        OnIntangibleChanged();
+    }
+
     IEnumerator<Wait> KeepOutOfReach()
     {
         while (true)
         {
-            yield return Wait.Until(() => IsNoObstacle);
+            yield return Wait.Until(() => isOutOfReach || IsNoObstacle);
             isOutOfReach = true;
             OnIntangibleChanged();
             yield return Wait.Until(() => !IsNoObstacle && !IntangibilityUtility.HasActorOverlap(this));

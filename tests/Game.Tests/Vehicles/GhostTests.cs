@@ -153,6 +153,28 @@ public sealed class GhostTests
         static void Roll() => Own.Velocity = new(0, 0, 20);
     }
 
+    /// <summary>The line breaks on the grid, both drive on, and are side by side when it is back: each sees the other leap there from where he stood.</summary>
+    [Fact]
+    public void Whoever_stood_when_the_line_broke_hits_nobody_when_it_is_back()
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = Meet(town, ahead: 20);
+        PeerTown.Interrupt(ann, seconds: 3);
+        town.Run(2);
+        ann.Do(DriveTo, 21f);
+        bob.Do(DriveTo, 20f);
+        float fastest = 0;
+        for (int step = 0; step < 150; step++)
+        {
+            town.Run(TestDrive.Step);
+            foreach (var driver in (PeerWorld[])[ann, bob]) fastest = MathF.Max(fastest, driver.Ask(static () => (Own.Velocity with { Y = 0 }).Length()));
+        }
+        Assert.InRange(bob.Ask(static () => VehicleManager.All.First(static car => !car.HasRuntimeStateAuthority).Transform.Position.Z), 20.8f, 21.2f);
+        Assert.InRange(fastest, 0, 0.5f);
+
+        static void DriveTo(float z) => Own.Teleport(Own.Position with { Z = z }, Quaternion.Identity);
+    }
+
     /// <summary>She has just come to him, and they set off together, she a little ahead. He sees her where she was a moment ago: in his own car.</summary>
     [Fact]
     public void A_ghost_is_solid_for_each_once_he_sees_it_outside_himself()

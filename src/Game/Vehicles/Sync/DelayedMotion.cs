@@ -56,6 +56,9 @@ public sealed class DelayedMotion
         lastShown = double.NaN;
     }
 
+    /// <summary>It was too far from its place to glide there, as after a silence: it is there at once, whoever stands there.</summary>
+    public bool HasLeapt { get; private set; }
+
     /// <summary>Somebody else drives the body now, from where it is.</summary>
     public void ChangeOwner(in Snapshot body, double now)
     {
@@ -118,6 +121,7 @@ public sealed class DelayedMotion
     /// <param name="isPresent">where it is by now, as far as that can be guessed</param>
     public Snapshot At(double now, bool isPresent = false)
     {
+        HasLeapt = false;
         float passed = IsNew ? 0 : (float)(now - lastShown);
         if (!HasHeard)
         {
@@ -194,7 +198,8 @@ public sealed class DelayedMotion
         if (seconds <= 0) return shown;
         var expected = GoOn(shown with { Velocity = target.Velocity, AngularVelocity = target.AngularVelocity }, seconds);
         var mistake = target.Position - expected.Position;
-        if (mistake.Length() > renderPredictionSnapDistance || Maths.Angle(expected.Rotation, target.Rotation) > renderPredictionSnapAngleDegrees)
+        HasLeapt = mistake.Length() > renderPredictionSnapDistance;
+        if (HasLeapt || Maths.Angle(expected.Rotation, target.Rotation) > renderPredictionSnapAngleDegrees)
         {
             Metrics.SnapEventCount++;
             return target;

@@ -30,7 +30,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     (Vector3 Straight, Vector3 Turning) lastVelocity;
     bool wasSimulatedHere;
 
-    /// <summary>Whoever simulates the body has put it elsewhere; it is there already.</summary>
+    /// <summary>The body is elsewhere at once: whoever simulates it has put it there, or nothing was heard of him for a while.</summary>
     public event Action? Jumped;
 
     /// <summary>
@@ -125,6 +125,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         var shown = motion.At(Clock.FixedTime, ShowsPresent);
         (body.FastestPush, body.FastestTurn) = (shown.Velocity.Length() + Slack, shown.AngularVelocity.Length() + Slack);
         Transform.SetPose(shown.Position, shown.Rotation);
+        if (motion.HasLeapt) Jumped?.Invoke();
     }
 
     /// <summary>Each owner counts his own time. Until the next one is heard, the body goes on as everybody saw it go.</summary>
