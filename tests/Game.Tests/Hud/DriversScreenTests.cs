@@ -8,6 +8,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -36,6 +37,26 @@ public sealed class DriversScreenTests : SaveFolder
     static void Run(float seconds)
     {
         for (int i = 0; i < MathF.Round(seconds * 60); i++) GameLoop.Step(1f / 60);
+    }
+
+    /// <summary>The view stops at the edge of the land, and most towns lie by the sea.</summary>
+    [Fact]
+    public void The_cross_on_the_map_reaches_the_coast()
+    {
+        var map = MapScreen.New(0, screen.Object, screen.Child<IslandMap>());
+        map.Open();
+        map.LookAt(new(4000, 3000));
+        Run(0.1f);
+        var aim = map.Object.FindInChildren<MapAim>()!;
+        float lowest = 0;
+        aim.Chosen += place => lowest = place.Y;
+        aim.Take();
+        Devices.ReportPad(PadButton.Down, true);
+        Run(10);
+        Devices.ReportPad(PadButton.Down, false);
+        aim.LetGo(isMeant: true);
+        Assert.Equal(map.trueWorldMinXZ.Y, lowest);
+        Assert.True(aim.Area.AnchoredPosition.Y < 0);
     }
 
     [Fact]

@@ -6,7 +6,9 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>A cross in the middle of the large map, for who has neither mouse nor fingers: arrows and stick move the land under it.</summary>
+/// <summary>
+/// A cross on the large map, for who has neither mouse nor fingers: arrows and stick move the land under it, and the cross itself where the land ends.
+/// </summary>
 public sealed class MapAim : Grip
 {
     const float Speed = 0.9f; // of half of what is seen, a second
@@ -16,15 +18,13 @@ public sealed class MapAim : Grip
     public event Action<Vector2>? Chosen;
     public event Action? GivenUp;
 
-    protected override void Pull(Vector2 way)
-    {
-        var moved = way * Map.FieldOfView * Speed * Clock.UnscaledFrameTime;
-        Map.PanByWorldDelta(moved.X, moved.Y);
-    }
+    protected override void Frame() => Area.AnchoredPosition = (Map.Wanted - Map.expandedRenderer.Centre) * Map.expandedRenderer.Zoom;
+
+    protected override void Pull(Vector2 way) => Map.LookAt(Map.Wanted + way * Map.FieldOfView * Speed * Clock.UnscaledFrameTime);
 
     protected override void Released(bool isMeant)
     {
-        if (isMeant) Chosen?.Invoke(Map.expandedRenderer.Centre);
+        if (isMeant) Chosen?.Invoke(Map.Wanted);
         else GivenUp?.Invoke();
     }
 }

@@ -20,7 +20,8 @@ public sealed class MinimapRuntime : Component
     // half of what is seen from the lower to the upper edge, in metres
     public float openedFieldOfView = 500, minFieldOfView = 300, maxFieldOfView = 1800;
 
-    Vector2 wanted; // what the player looks at: near the coast a large window shows it beside its middle
+    /// <summary>What the player looks at: near the coast a large window shows it beside its middle.</summary>
+    public Vector2 Wanted { get; private set; }
 
     public bool IsOpen { get; private set; }
 
@@ -76,13 +77,17 @@ public sealed class MinimapRuntime : Component
         float upper = MathF.Min(MathF.Max(1, MathF.Max(minFieldOfView, maxFieldOfView)), GetMaxFieldOfViewForBounds());
         float height = MathF.Max(1, expandedRenderer.Area.Height);
         expandedRenderer.Zoom = height / 2 / MathF.Min(MathF.Max(fieldOfView, lower), upper);
-        LookAt(wanted);
+        LookAt(Wanted);
     }
 
     public void PanByWorldDelta(float worldDeltaX, float worldDeltaZ) =>
         LookAt(ClampToPanBounds(expandedRenderer.Centre + new Vector2(worldDeltaX, worldDeltaZ)));
 
-    void LookAt(Vector2 place) => expandedRenderer.Centre = ClampToPanBounds(wanted = place);
+    public void LookAt(Vector2 place)
+    {
+        Wanted = Vector2.Clamp(place, trueWorldMinXZ, trueWorldMaxXZ);
+        expandedRenderer.Centre = ClampToPanBounds(Wanted);
+    }
 
     /// <summary>The whole land fits in at this zoom.</summary>
     float GetMaxFieldOfViewForBounds()
