@@ -39,6 +39,7 @@ public sealed class ConfirmationPanelController : Component
     Area place = null!, strip = null!, row = null!;
     Button? main;
     double askedAt;
+    Control? askedOn; // where keys and pad stood
     Action? onApproveAction, onCancelAction, onDuplicateAction, onRewardedAction, onSequentialLockedAction, onCarShopAction;
     bool _hasItems, _categoriesVisible = true, _usePlacementPositionOnly;
     PanelPlacement _currentPlacement;
@@ -174,10 +175,19 @@ public sealed class ConfirmationPanelController : Component
     protected override void Frame()
     {
         place.Object.SetActive(StoreManager.Active == null); // it covers the screen that has asked
-        if (main == null || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
+        if (main == null || !IsShown || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
             || !Focus.Reaches(strip.Object)) return;
         Focus.UseUpKey();
-        main.Press();
+        if (Focus.IsShown && Focus.Current is Button other && other != askedOn && IsAnotherCard(other)) other.Press(); // and sees first what it costs
+        else main.Press();
+    }
+
+    /// <summary>Keys or pad have gone on from the card in question.</summary>
+    static bool IsAnotherCard(Button button)
+    {
+        var cards = new List<Control>();
+        button.Object.Parent!.FindInChildren(cards);
+        return !button.IsChosen && cards.Exists(static card => card.IsChosen);
     }
 
     void Duplicate()
@@ -233,7 +243,7 @@ public sealed class ConfirmationPanelController : Component
     void Ask(string about, string line, bool canPay = true, Icon? icon = null)
     {
         questions++;
-        askedAt = Clock.UnscaledTime;
+        (askedAt, askedOn) = (Clock.UnscaledTime, Focus.Current);
         Forget();
         row.Clear();
         if (about.Length + line.Length > 0) AddWords(about, line, canPay, icon);
