@@ -1,4 +1,5 @@
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
@@ -153,6 +154,27 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoBack();
         Press("Buy");
         Assert.Equal(1, CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(Chosen))!.GetEquippedTier(UpgradePartType.Turbo));
+    }
+
+    [Fact]
+    public void The_pad_buys_the_car_on_which_it_stands_and_not_the_one_that_was_asked_about()
+    {
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last thing that comes by itself
+        Menu.GoGarage(showNewCarsPanel: true);
+        Steps(60);
+        Tap(PadButton.Right); // shows where it stands
+        var other = Menu.garagePanel!.FindInChildren<ScrollView>()!.Content.Object.Children[1].Get<Button>()!;
+        Focus.Set(other);
+        Tap(PadButton.North);
+        Assert.Equal((true, true, CarRegistryHolder.GetCarData(1)!.carId), (other.IsChosen, Question.IsShown, Stage.vehicleAddress));
+
+        static void Tap(PadButton button)
+        {
+            Devices.ReportPad(button, true);
+            Steps(2);
+            Devices.ReportPad(button, false);
+            Steps(2);
+        }
     }
 
     [Theory, InlineData("Roadside crate"), InlineData("Junkyard crate"), InlineData("Focused crate")]
