@@ -73,8 +73,9 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
         bool isThere = await Until.So(() => load.IsDone, SceneLoadPatience) && !load.HasFailed;
         if (isThere && !await Until.So(static () => MainMenuStartupGate.IsReady, SceneLoadPatience))
             Warn("Timed out waiting for MainMenu presentation readiness.");
-        if (isThere) LoadingScreenSingleton.Instance?.Complete();
-        else LoadingScreenSingleton.Instance?.Hide();
+        if (!isThere) LoadingScreenSingleton.Instance?.Hide();
+        else if (NetworkConnectionManager.Instance?.IsChangingRooms != true) // else it would go in the middle of the way into the next room
+            LoadingScreenSingleton.Instance?.Complete();
         return isThere;
     }
 

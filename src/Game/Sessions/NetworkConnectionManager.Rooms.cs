@@ -62,6 +62,16 @@ public sealed partial class NetworkConnectionManager
     public void JoinSpecificRoom(string sessionName, string? region) =>
         JoinSpecificRoom(sessionName, region, "selected_lobby", "This room is no longer available. Please pick another room.");
 
+    /// <summary>From the road of one room to that of another, behind one loading screen.</summary>
+    public async Task ChangeRoomsAsync(string sessionName, string? region)
+    {
+        IsChangingRooms = true;
+        await LeaveGameAndReturnToMenuAsync();
+        if (this == null) return;
+        IsChangingRooms = false;
+        JoinSpecificRoom(sessionName, region);
+    }
+
     void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone) => _ = SetOutAsync(playMode, async stop =>
     {
         if (!await IsOnlineAsync("join", CannotReachRoom, stop)) return false;

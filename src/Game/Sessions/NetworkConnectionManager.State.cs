@@ -25,7 +25,7 @@ public sealed partial class NetworkConnectionManager
     public bool IsMultiplayer => CurrentSessionMode == SessionMode.Multiplayer;
 
     public bool IsStartingOperation => start is not null;
-    public bool IsChangingRooms { get; set; } // the menu is only on his way
+    public bool IsChangingRooms { get; private set; } // the menu is only on his way
     public bool IsGameStartupReservationActive => IsChangingRooms || IsStartingOperation || CurrentSessionMode != SessionMode.None;
     public bool IsMenuTransitionInProgress => recovery.IsReturning;
     public bool IsMenuRetryLoopActive => recovery.IsTrying;

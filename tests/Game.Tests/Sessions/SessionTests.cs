@@ -118,6 +118,23 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void From_one_room_to_another_leads_one_loading_screen()
+    {
+        Open();
+        var loading = LoadingScreen.Build().Get<LoadingScreenSingleton>()!;
+        Manager.JoinSpecificRoom("quay", null);
+        RunUntil(() => IsInWorld && IsCalm && !loading.isVisible);
+        Rooms.LobbyAnswersAfter = new();
+        _ = Manager.ChangeRoomsAsync("pier", null);
+        RunUntil(() => IsInMenu);
+        Run(2);
+        Assert.True(loading.isVisible);
+        Rooms.LobbyAnswersAfter.SetResult();
+        RunUntil(() => IsInWorld && IsCalm && !loading.isVisible);
+        Assert.Equal("pier", Manager.Runner!.SessionName);
+    }
+
+    [Fact]
     public void Whose_seat_came_in_an_answer_that_was_lost_asks_again()
     {
         Rooms.Listed = [Room("quay", 7)];

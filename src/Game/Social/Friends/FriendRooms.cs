@@ -59,11 +59,7 @@ public static class FriendRooms
             sessions.ReportConnectionError(reason);
             return;
         }
-        sessions.IsChangingRooms = true;
-        await sessions.LeaveGameAndReturnToMenuAsync();
-        if (sessions == null) return;
-        sessions.IsChangingRooms = false;
-        sessions.JoinSpecificRoom(room, region);
+        await sessions.ChangeRoomsAsync(room, region);
     }
 
     /// <summary>
