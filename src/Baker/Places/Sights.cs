@@ -191,7 +191,11 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
         foreach (var piece in road.Pieces(chunks, Detail.Near, 0, length, 6))
             if (road.Bend(piece.A.S + 3) > 0.007f)
                 foreach (int side in Sides)
-                    piece.Sweep(side, Surface.Gravel, Tint.Of(0, 1, 0.5f), new(7.1f, 0), new(18, -0.12f), new(20, -0.6f));
+                    if (Rests(piece.A, side) && Rests(piece.B, side))
+                        piece.Sweep(side, Surface.Gravel, Tint.Of(0, 1, 0.5f), new(7.1f, 0), new(18, -0.12f), new(20, -0.6f), new(21, -1.6f));
+
+        // beside the bridge, and where the land falls away, a bed would hang in the air
+        bool Rests(Slice cut, int side) => island.Land.At(cut.PlanAt(side * 20)) > cut.At(side * 20, -1.6f).Y;
     }
 
     void BuildAirfield()

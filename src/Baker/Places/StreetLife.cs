@@ -61,7 +61,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             int number = Dice.At(middle * side).Next(5);
             for (float s = link.CutAtStart + 9; s < link.Length - link.CutAtEnd - 9; s += Step, number++)
             {
-                float walk = streets.Walk(link, s); // in a village it begins and ends with the houses
+                // in a village it begins and ends with the houses, and a parked car needs all of its step
+                float walk = MathF.Min(streets.Walk(link, s - Step / 2), streets.Walk(link, s + Step / 2));
                 var spot = new Spot(link, s, side, walk);
                 bool hasWalk = walk > 0 && link.Spans[(int)(s / link.Spacing)] == Span.Ground;
                 if (hasWalk && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);

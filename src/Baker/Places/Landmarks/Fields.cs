@@ -7,6 +7,8 @@ namespace Kestrava.Baker.Places.Landmarks;
 /// <summary>What lies between the roads: dry-stone walls, rocks and bales; and the obelisk in the middle of the roundabout.</summary>
 static class Fields
 {
+    const float End = 1.55f; // metres from the middle of a piece of wall, which meets the next after 1.5
+
     /// <summary>
     /// Three metres of dry-stone wall. Near by every stone is rounded, further away a block, and then the wall is one box.
     /// </summary>
@@ -15,13 +17,13 @@ static class Fields
         var mesh = new MeshBuilder();
         if (level == 2)
         {
-            mesh.Box(-1.55f, -0.3f, -0.26f, 1.55f, 0.95f, 0.26f, Surface.Stone, Tint.Grey(0.95f));
+            mesh.Box(-End, -0.3f, -0.26f, End, 0.95f, 0.26f, Surface.Stone, Tint.Grey(0.95f));
             return mesh;
         }
         mesh.Box(-1.5f, -0.3f, -0.2f, 1.5f, 0.85f, 0.2f, Surface.Stone, Tint.Grey(0.35f, 0.4f)); // the dark between the stones
         var dice = new Random(4);
         for (int row = 0; row < 5; row++)
-            for (float x = -1.55f + 0.12f * (row % 2); x < 1.5f;)
+            for (float x = -End; x < 1.5f;)
                 x += AddStone(mesh, dice, x, row, isRound: level == 0);
         return mesh;
     }
@@ -30,6 +32,7 @@ static class Fields
     static float AddStone(MeshBuilder mesh, Random dice, float x, int row, bool isRound)
     {
         float width = 0.22f + 0.26f * dice.NextSingle();
+        if (x + width > End - 0.15f) width = End - x; // a sliver would be left
         Vector3 centre = new(x + width / 2, 0.05f + row * 0.2f, 0),
             half = new(width / 2 - 0.008f, row == 4 ? 0.085f : 0.10f, 0.25f + 0.04f * dice.NextSingle() - row * 0.012f);
         uint tint = Tint.Of(new Vector3(0.96f, 0.93f, 0.88f) * (0.72f + 0.36f * dice.NextSingle()));
