@@ -46,6 +46,7 @@ sealed unsafe class GpuProgram
     }
 
     public void Use() => gl.UseProgram(id);
+    public void Delete() => gl.DeleteProgram(id);
 
     /// <summary>Where a uniform lives, or -1 when this program does not need it.</summary>
     public int Find(string name) => places.TryGetValue(name, out int place) ? place : places[name] = gl.GetUniformLocation(id, name);

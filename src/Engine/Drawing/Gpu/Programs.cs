@@ -22,6 +22,7 @@ sealed class Programs(GL gl)
             DrawingSettings.ReflectionSteps, DrawingSettings.CloudShadows);
         if (wanted == quality) return;
         quality = wanted;
+        foreach (var program in known.Values) program.Delete();
         known.Clear();
         Version++;
     }

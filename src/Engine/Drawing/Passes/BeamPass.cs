@@ -52,6 +52,7 @@ sealed class BeamPass(GL gl)
         if (shaftSteps != DrawingSettings.SunShafts)
         {
             shaftSteps = DrawingSettings.SunShafts;
+            shafts?.Delete();
             shafts = new(gl, "full", "shafts", $"#define SHADOW_SIDE 1\n#define SHAFT_STEPS {shaftSteps}\n");
             Units.Connect(shafts);
         }
