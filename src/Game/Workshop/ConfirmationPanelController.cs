@@ -175,11 +175,11 @@ public sealed class ConfirmationPanelController : Component
     protected override void Frame()
     {
         place.Object.SetActive(StoreManager.Active == null); // it covers the screen that has asked
-        if (main == null || !IsShown || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
+        if (!IsShown || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
             || !Focus.Reaches(strip.Object)) return;
         Focus.UseUpKey();
         if (Focus.IsShown && Focus.Current is Button other && other != askedOn && IsAnotherCard(other)) other.Press(); // and sees first what it costs
-        else main.Press();
+        else if (main != null) main.Press(); // a level that isn't reached has no answer
     }
 
     /// <summary>Keys or pad have gone on from the card in question.</summary>
@@ -269,8 +269,7 @@ public sealed class ConfirmationPanelController : Component
 
     Button AddWide(string label, Icon? icon, ButtonKind kind, Action pressed)
     {
-        var button = row.Button(label, icon, kind, kind == ButtonKind.Main ? yes : default);
-        if (kind == ButtonKind.Main) main = button;
+        var button = main = row.Button(label, icon, kind, yes);
         button.Get<ButtonLook>()!.IconBehind = icon == Icons.Next;
         button.Area.SizeDelta = new(MathF.Max(120, button.Get<ButtonLook>()!.NaturalWidth), ButtonHeight);
         button.Clicked += pressed;

@@ -42,6 +42,14 @@ public sealed class ComeBackTests : WholeGame
         buttons.Last(button => button.Object.IsActive && button.Label == label).Get<Button>()!.Press();
     }
 
+    static void Tap(PadButton button)
+    {
+        Devices.ReportPad(button, true);
+        Steps(2);
+        Devices.ReportPad(button, false);
+        Steps(2);
+    }
+
     static void SpendAll() => Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash, queueServerDelta: false));
 
     [Fact]
@@ -167,14 +175,21 @@ public sealed class ComeBackTests : WholeGame
         Focus.Set(other);
         Tap(PadButton.North);
         Assert.Equal((true, true, CarRegistryHolder.GetCarData(1)!.carId), (other.IsChosen, Question.IsShown, Stage.vehicleAddress));
+    }
 
-        static void Tap(PadButton button)
+    [Fact]
+    public void The_pad_is_led_from_a_part_that_is_too_early_to_the_one_that_comes_first_and_buys_it()
+    {
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
+        Menu.GoUpgrade();
+        Upgrades.OnCategorySelected((int)UpgradePartType.Turbo);
+        Upgrades.OnTierSelected(3);
+        for (int i = 0; i < 2; i++)
         {
-            Devices.ReportPad(button, true);
-            Steps(2);
-            Devices.ReportPad(button, false);
-            Steps(2);
+            Steps(60);
+            Tap(PadButton.North);
         }
+        Assert.Equal(1, CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(Chosen))!.GetEquippedTier(UpgradePartType.Turbo));
     }
 
     [Theory, InlineData("Roadside crate"), InlineData("Junkyard crate"), InlineData("Focused crate")]
