@@ -1,6 +1,6 @@
 // How much of the sun arrives at a place: the maps that it sees, and how soft the edges of shadows are.
 
-// The simplest shaders know one softness for all: that of a single read.
+// The simplest shaders know one softness for all: that of a single read. On the road, where the player's own car throws its shadow, one would see steps.
 #if defined(CONTACT_HARDENING) && !defined(_SHADER_QUALITY_LOW) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
 #define HARDENS
 #ifdef _SHADER_QUALITY_MEDIUM
@@ -59,7 +59,7 @@ float sunOn(vec3 at, vec3 n, float slack) {
     vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
 #ifdef HARDENS
     float sum = softSun(q, n, mat3(cascades[c]), texel.x / cascadeTexels[c]);
-#elif defined(LEAVES) && SHADOW_SIDE < 3 || defined(PROBE) || defined(_SHADER_QUALITY_LOW) || SHADOW_SIDE == 1
+#elif defined(LEAVES) && SHADOW_SIDE < 3 || defined(PROBE) || defined(_SHADER_QUALITY_LOW) && !defined(ROAD) || SHADOW_SIDE == 1
     float sum = texture(shadowMap, q);
 #else
     // each read blends four texels
