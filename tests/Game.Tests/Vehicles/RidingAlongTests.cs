@@ -1,5 +1,6 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -9,6 +10,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Cameras;
 using Kestrava.Game.Tests.Driving;
@@ -149,6 +151,24 @@ public sealed class RidingAlongTests : IDisposable
         Ann.Do(static () => Car!.DespawnWithOccupantCleanup());
         town.Run(3);
         BobCanWalk();
+    }
+
+    [Fact]
+    public void Whoever_presses_at_the_door_of_a_locked_car_reads_why_it_stays_shut()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        Ann.Do(static () => Car!.ChangeLockState());
+        town.Run(1);
+        Bob.Do(static () =>
+        {
+            InfoToast.Build(Canvas.New("toast").Area);
+            Car!.TryGetSeatIkHandler(1, out var passengers);
+            Me.Transform.Position = CharacterManager.BesideSeat(passengers) with { Y = 0 };
+        });
+        town.Run(0.1);
+        Bob.Do(PressDoorKey);
+        Assert.Equal("This car is locked.", Bob.Ask(static () => InfoToast.Instance!.infoToastText.Content));
     }
 
     [Fact]
