@@ -4,6 +4,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Settings;
@@ -168,6 +169,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
     public void HandleStartResetButton()
     {
         if (_currentRigidbody != null) BeginRun();
+        else InfoToast.Show("Take the wheel first.");
     }
 
     void BeginRun()
