@@ -82,7 +82,7 @@ public abstract partial class OnlineRaceEventManager
         var busy = others[false].ToArray();
         string who = busy is [var one] ? RoomRunner.NameOf(one, "Somebody") : $"{busy.Length} players";
         if (busy.Length > 0) InfoToast.Show($"{who} can't race now.", OnlineEventUIController.ReadFor);
-        else if (!others.Contains(true)) InfoToast.Show("There is nobody left to invite.", OnlineEventUIController.ReadFor);
+        else InfoToast.Show(others.Contains(true) ? "Invited" : "There is nobody left to invite.", OnlineEventUIController.ReadFor);
     }
 
     public void RaiseBet() => _ = Raise();
