@@ -59,12 +59,11 @@ public sealed partial class FriendManager
             NotificationPanel.Instance.Show(NotificationType.NotificationTime1, news, "", NotificationIcon.Player, TeleportOfferSeconds);
         else
             NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, news, "Teleport to them?", NotificationIcon.Player, TeleportOfferSeconds,
-                onAccept: () => TeleportToFriend(userId));
+                onAccept: () => TeleportToFriend(userId), isOpen: static () => !IsInEvent);
     }
 
     static void TeleportToFriend(string userId)
     {
-        if (IsInEvent) return; // begun since
         var friend = CharacterManager.FindByUserId(userId);
         if (friend == null) InfoToast.Show("Friend is not available to teleport.");
         else TeleportManager.Instance?.TeleportToPlayerNow(friend);
