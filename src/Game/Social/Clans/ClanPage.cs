@@ -94,7 +94,12 @@ public sealed class ClanPage : Component
         if (APIManager.Instance == null) return;
         var (reading, asking) = (APIManager.Instance.GetClanMembersAsync(clanId), APIManager.Instance.GetInvitedToClanAsync(clanId));
         var (response, invited) = (await reading, await asking);
-        if (this == null || !response.IsSuccess) return;
+        if (this == null) return;
+        if (!response.IsSuccess)
+        {
+            membersText.Content = response.Reason;
+            return;
+        }
         var members = response.Data!;
         membersText.Content = members.Count == 1 ? "1 member" : $"{members.Count} members";
         var allFriends = FriendManager.Instance?.GetAllFriends() ?? [];

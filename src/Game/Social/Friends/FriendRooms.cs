@@ -45,7 +45,7 @@ public static class FriendRooms
         }
         else if (sessions == null) return;
         else if (GameState.IsInMenu) sessions.JoinSpecificRoom(room, region);
-        else _ = ChangeRooms(sessions, userId, room, region);
+        else if (NetworkConnectionManager.IsHeard()) _ = ChangeRooms(sessions, userId, room, region);
     }
 
     static async Task ChangeRooms(NetworkConnectionManager sessions, string userId, string room, string? region)
