@@ -219,8 +219,8 @@ public sealed class DroneModeManager : Component
     {
         if (droneCameraMode == null) return;
         targetMode.SetWithoutNotifying((int)droneCameraMode.CurrentViewMode);
-        bool isLocked = droneCameraMode.CurrentViewMode == DroneCameraMode.DroneViewMode.Free && droneCameraMode.IsLockEnabled;
-        (lockSign.Icon, lockSign.Color) = isLocked ? (Icons.Lock, Ink.Success) : (Icons.Unlock, Ink.Text);
+        lockSign.Object.Parent!.SetActive(droneCameraMode.CurrentViewMode == DroneCameraMode.DroneViewMode.Free); // the car holds it already
+        (lockSign.Icon, lockSign.Color) = droneCameraMode.IsLockEnabled ? (Icons.Lock, Ink.Success) : (Icons.Unlock, Ink.Text);
     }
 
     // ---- a clear view
