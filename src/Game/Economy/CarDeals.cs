@@ -40,6 +40,8 @@ public static class CarDeals
     /// <summary>Answers whether a deal came about. The first wish that it hears is its answer for ever; null: it cannot be reached.</summary>
     public static Func<string, bool, Task<bool?>> Notary { get; set; } = AskServer;
 
+    static readonly HashSet<CarDeal> awaited = []; // whoever asks about them tells the player too
+
     /// <summary>What the server said against the last purchase; empty when it had nothing against it.</summary>
     public static string Refusal { get; internal set; } = "";
 
@@ -79,12 +81,14 @@ public static class CarDeals
     /// <summary>True when the car has changed hands. Asks until somebody knows.</summary>
     public static async Task<bool> Settle(CarDeal deal, bool isWanted)
     {
+        awaited.Add(deal);
         for (bool isTold = deal.IsSale; IsOfThisPlayer(deal); isTold = true)
         {
             if (await TrySettle(deal, isWanted) is { } cameAbout) return cameAbout;
             if (!isTold) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds);
             await APIManager.WaitAsync(Pause);
         }
+        awaited.Remove(deal);
         return false; // for whoever plays now
     }
 
@@ -109,7 +113,8 @@ public static class CarDeals
     public static async Task SettleAll()
     {
         foreach (var deal in UserDetails.Instance?.OpenDeals.ToArray() ?? [])
-            if (IsOfThisPlayer(deal) && await TrySettle(deal, isWanted: !deal.IsSale) is { } cameAbout && !deal.IsSale) TellLater(deal, cameAbout);
+            if (IsOfThisPlayer(deal) && await TrySettle(deal, isWanted: !deal.IsSale) is { } cameAbout && !deal.IsSale && !awaited.Contains(deal))
+                TellLater(deal, cameAbout);
     }
 
     /// <summary>Money and list change within one frame, so one save holds both. A document goes last: no list may name a car without one.</summary>
@@ -154,5 +159,9 @@ public static class CarDeals
         }
     }
 
-    static CarDeals() => Statics.ResetWith(static () => (Notary, Refusal) = (AskServer, ""));
+    static CarDeals() => Statics.ResetWith(static () =>
+    {
+        (Notary, Refusal) = (AskServer, "");
+        awaited.Clear();
+    });
 }

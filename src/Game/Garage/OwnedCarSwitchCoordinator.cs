@@ -44,12 +44,14 @@ public sealed class OwnedCarSwitchCoordinator : Component
     {
         VehicleManager.OnVehicleDespawned += ReplaceLost;
         CarDeals.SoldElsewhere += ReplaceSold;
+        CarDeals.HeardLater += ReplaceSold;
     }
 
     protected override void Disabled()
     {
         VehicleManager.OnVehicleDespawned -= ReplaceLost;
         CarDeals.SoldElsewhere -= ReplaceSold;
+        CarDeals.HeardLater -= ReplaceSold;
     }
 
     // ---- another of one's cars
@@ -236,9 +238,14 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     public static float GetNextOrphanReapDelay(float delay) => MathF.Min(delay * 2, MathF.Max(delay, orphanReapMaximumDelaySeconds));
 
-    // ---- a car was sold on another device
+    // ---- a car was sold on another device, or its seller was cut off and has driven on in it
 
     void ReplaceSold(string key) => _ = TakeAnother(key);
+
+    void ReplaceSold(CarDeal deal, bool cameAbout)
+    {
+        if (deal.IsSale) ReplaceSold(deal.OwnedCarKey);
+    }
 
     /// <summary>
     /// Whoever races ends his race in it, and whoever rides along with somebody gets out first. Without another car he walks: the menu gives him one.
@@ -247,6 +254,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     {
         await Until.SoInGame(() => this == null || CanChangeCars);
         if (this == null || ResolveOwnedVehicle() is not VehicleManager car || car.carManager.carValuesManager.ownedCarKey != sold) return;
+        if (car.IsForSale) return; // its buyer is here and takes it over
         if (GarageCarDataUtility.GetOwnedCarsData() is not [{ OwnedCarKey: { } next }, ..]) await RetirePrevious(car);
         else if (await SwitchToOwnedCarAsync(next) < OwnedCarSwitchResult.Busy) CarJsonHandler.RegisterOwnedCarKey(next, setSelected: true);
     }

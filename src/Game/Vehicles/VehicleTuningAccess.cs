@@ -1,6 +1,8 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -10,10 +12,15 @@ public static class VehicleTuningAccess
     /// <summary>Filling up, washing, changing the oil: whoever drives it.</summary>
     public static bool CanDriverService(VehicleManager? vehicle) => ValuesOf(vehicle) != null && (GameState.IsInMenu || IsDriven(vehicle!));
 
-    /// <summary>Changing the car itself: its owner, while he drives it.</summary>
+    /// <summary>Changing the car itself: its owner, while he drives it. Not while a sale is open: its buyer gets it as it was when they agreed.</summary>
     public static bool CanOwnerTune(VehicleManager? vehicle)
     {
         var values = ValuesOf(vehicle);
+        if (values != null && CarDeals.IsOpen(values.ownedCarKey))
+        {
+            InfoToast.Because("This car is being sold.");
+            return false;
+        }
         return values != null && values.CanEdit && values.IsLiveDriveReady && (GameState.IsInMenu || IsDriven(vehicle!));
     }
 

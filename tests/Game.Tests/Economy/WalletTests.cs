@@ -70,12 +70,18 @@ public sealed class WalletTests : SaveFolder
         Clock.Source = new ImpatientTime();
         var purchase = new CarDeal("1-100-a", "hatch~1", 100, IsSale: false);
         UserDetails.Instance!.OpenDeals.Add(purchase);
-        int asked = 0;
+        int asked = 0, told = 0;
         CarDeals.Notary = (_, isWanted) => Task.FromResult<bool?>(++asked < 3 ? null : isWanted);
+        CarDeals.HeardLater += Tell;
         var settling = CarDeals.Settle(purchase, isWanted: true);
+        _ = CarDeals.SettleAll(); // the line is back: whoever bought it hears of it once, from whom he asked first
         for (int i = 0; i < 1000 && !settling.IsCompleted; i++, Thread.Sleep(1)) GameLoop.Step(0.01f);
+        CarDeals.HeardLater -= Tell;
         Assert.True(settling is { IsCompletedSuccessfully: true, Result: true });
         Assert.Empty(UserDetails.Instance.OpenDeals);
+        Assert.Equal(0, told);
+
+        void Tell(CarDeal deal, bool cameAbout) => told++;
     }
 
     [Theory]

@@ -110,8 +110,10 @@ public sealed class CarTradeTests : IDisposable
 
     static string PlateOf(string key) => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.visual!.licensePlateVinyls![0]!.text!;
 
-    [Fact]
-    public void Whoever_drives_a_car_that_he_sold_on_another_device_gets_another_of_his()
+    [Theory]
+    [InlineData(false)] // on another device
+    [InlineData(true)]  // from hand to hand, and was cut off before he heard of it
+    public void Whoever_drives_a_car_that_he_has_sold_gets_another_of_his(bool wasCutOff)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         ann.Do(static () =>
@@ -122,7 +124,18 @@ public sealed class CarTradeTests : IDisposable
         });
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null)));
         town.Run(1);
-        ann.Do(static () => CarDeals.HearSales([$"sold/{Player.SelectedOwnedCarKey}/1"]));
+        if (wasCutOff)
+        {
+            Assert.True(ann.Ask(static () => VehicleTuningAccess.CanOwnerTune(VehicleManager.UsedInstance)));
+            ann.Do(static () => Player.OpenDeals.Add(new("ann-100-a", Player.SelectedOwnedCarKey!, 100, IsSale: true)));
+            Assert.False(ann.Ask(static () => VehicleTuningAccess.CanOwnerTune(VehicleManager.UsedInstance))); // he would pay for somebody else's car
+            ann.Do(static () =>
+            {
+                CarDeals.Notary = static (_, _) => Task.FromResult<bool?>(true);
+                _ = CarDeals.SettleAll();
+            });
+        }
+        else ann.Do(static () => CarDeals.HearSales([$"sold/{Player.SelectedOwnedCarKey}/1"]));
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.All.Count == 1 && VehicleManager.UsedInstance is VehicleManager car && car != null
             && car.carManager.carValuesManager.ownedCarKey == Player.OwnedCarKeys.Single() && Player.SelectedOwnedCarKey == Player.OwnedCarKeys.Single()), 10));
     }
