@@ -80,6 +80,7 @@ static class RaceTrack
         var mesh = new MeshBuilder();
         AddSlabs(mesh);
         AddGarageWalls(mesh);
+        AddBack(mesh);
         mesh.Quad(new(-Half, 0.02f, 0), new(Half, 0.02f, 0), new(Half, 0.02f, -9.7f), new(-Half, 0.02f, -9.7f), Surface.Concrete,
             Tint.Of(0, 0.2f, 0.5f));
         AddGlazing(mesh);
@@ -102,6 +103,29 @@ static class RaceTrack
         mesh.Box(-Half, 0, Back, Half, UpperCeiling, -9.7f, Surface.Wall, Tint.Of(0.22f, 0.24f, 0.28f, 0.5f));
         mesh.Quad(new(-Half, 3.58f, -9.7f), new(Half, 3.58f, -9.7f), new(Half, 3.58f, 0.7f), new(-Half, 3.58f, 0.7f), Surface.Wall,
             Tint.Grey(0.3f, 0.3f));
+    }
+
+    /// <summary>What drivers see from the far side of the track: light walls, windows above, and a gate to each garage.</summary>
+    static void AddBack(MeshBuilder mesh)
+    {
+        const float wall = Back - 0.08f, front = wall - 0.04f; // metres; the back looks towards -z
+        uint frame = Tint.Of(0.12f, 0.13f, 0.15f);
+        mesh.Box(-Half, 0, wall, Half, UpperCeiling, Back, Surface.Wall);
+        foreach (float x in (ReadOnlySpan<float>)[-Half - 0.03f, Half]) // inside the next piece's wall, if there is one
+            mesh.Box(x, 0, wall, x + 0.03f, UpperCeiling, -0.05f, Surface.Wall);
+        mesh.Box(-Half, Ceiling + 0.1f, front, Half, UpperFloor - 0.1f, wall, Surface.Wall, blue);
+        for (int i = 0; i < 4; i++)
+        {
+            float x = -Half + 0.4f + i * 3;
+            mesh.Box(x - 0.06f, 4.94f, front, x + 2.26f, 6.66f, wall, Surface.Wall, frame);
+            mesh.Box(x, 5, front - 0.02f, x + 2.2f, 6.6f, front, Surface.Window, Tint.Grey(1, 0.7f));
+        }
+        for (int i = 0; i < 2; i++)
+        {
+            float x = -4.6f + i * Garage;
+            mesh.Box(x - 0.1f, 0, front, x + 3.5f, 3, wall, Surface.Wall, frame);
+            mesh.Box(x, 0, front - 0.02f, x + 3.4f, 2.9f, front, Surface.Sheet, Tint.Grey(1.3f));
+        }
     }
 
     static void AddGarageWalls(MeshBuilder mesh)
