@@ -32,6 +32,12 @@ public sealed class Counter : Graphic, IContent
     float Write(Pen? pen, float left)
     {
         float digit = Pen.WidthOf("00", Style) - Pen.WidthOf("0", Style), x = left;
+        bool isReadLeftwards = Wording.RunsLeft && Wording.Of(Unit) != Unit; // the number, then the unit on its left
+        if (isReadLeftwards)
+        {
+            PutUnit();
+            x += Gap;
+        }
         if (Before.Length > 0) Put(Before, Style, Pen.WidthOf(Before, Style));
         int count = Decimals + 1, unit = 1;
         for (long more = (long)MathF.Pow(10, count); Math.Abs((long)Value) >= more; more *= 10) count++;
@@ -43,12 +49,10 @@ public sealed class Counter : Graphic, IContent
             if (place == Decimals && Decimals > 0) Put(Wording.Numbers.NumberDecimalSeparator, Style, digit / 2);
             else if (whole > 0 && whole % 3 == 0) Put(Wording.Numbers.NumberGroupSeparator, Style, digit / 2);
         }
-        if (Unit.Length > 0)
+        if (!isReadLeftwards && Unit.Length > 0)
         {
             x += 2;
-            float middle = (Style.Size - UnitStyle.Size) * TextStyle.Capitals / 2;
-            if (pen is not null) pen.Text(Unit, x, pen.Height / 2 + middle, UnitStyle, Color, shadow: HasShadow);
-            x += Pen.WidthOf(Unit, UnitStyle);
+            PutUnit();
         }
         if (Icon is not null)
         {
@@ -57,6 +61,13 @@ public sealed class Counter : Graphic, IContent
             x += Style.Size;
         }
         return x - left;
+
+        void PutUnit()
+        {
+            float middle = (Style.Size - UnitStyle.Size) * TextStyle.Capitals / 2;
+            if (pen is not null) pen.Text(Unit, x, pen.Height / 2 + middle, UnitStyle, Color, shadow: HasShadow);
+            x += Pen.WidthOf(Unit, UnitStyle);
+        }
 
         void Put(string text, TextStyle style, float width)
         {
