@@ -28,6 +28,7 @@ public sealed class CrateSlotView : Component
         var head = card.Row();
         var words = head.Column(4);
         (words.Grow, words.SizeDelta) = (1, new(10, 0));
+        words.Text(crate.subtitle, Letters.Micro, Ink.Soft);
         words.Text(crate.displayName, Letters.Title with { Size = 20 }).SmallestSize = 15;
         var description = words.Text("", Letters.Label, Ink.Soft);
         description.Wraps = true;
