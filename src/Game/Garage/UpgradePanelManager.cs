@@ -106,6 +106,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         title.Content = "";
         strip.Content.Clear();
         steps.Clear();
+        Area? here = null;
         var upgrades = Database.allUpgrades;
         for (int i = 0; i < upgrades.Count; i++)
         {
@@ -114,7 +115,9 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
             var card = AddPart(upgrade);
             card.IsFirst = last is null ? strip.Content.Object.Children.Count == 1 : upgrade == last;
             card.Clicked += () => OnCategorySelected(index);
+            if (card.IsFirst) here = card.Area;
         }
+        ScrollRectSmoothCenterer.Center(strip, here, instant: true); // nobody looks for the part from which he comes
         statistics.SetPanelActive(true, true);
         if (CarModel is { } car) statistics.DisplayCarStats(With(currentCarUpgradesData, car), car);
         TellPageChanged();
