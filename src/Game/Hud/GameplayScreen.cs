@@ -167,7 +167,7 @@ public sealed class GameplayScreen : Component
         StepsBack.Add(screen);
         var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         EmotePanelController.New(screen, express);
-        var cursor = ForKeys(screen).Panel("Cursor", padding: 8).Hang(At.BottomRight, x: Surfaces.Margin, y: 92);
+        var cursor = ForKeys(screen).Row(name: "Cursor").Hang(At.BottomRight, x: Surfaces.Margin, y: 100);
         cursor.KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
         canvas.gameObjectsToHideForPhoneUI = [.. canvas.gameObjectsToHideForPhoneUI, express.Object, cursor.Object];
         (canvas.getInOutButton, canvas.getInOutCar) = OnFootHud.AddGetIn(screen);
