@@ -114,8 +114,6 @@ public static class Icons
         Ring(15.6f, 10.7f, 1.25f) + Ring(17.9f, 13, 1.25f),
         "M7.4 6.8h9.2a5 5 0 0 1 4.9 4.1l.9 4.9a2.7 2.7 0 0 1-4.8 2.1l-1.8-2.3H8.2l-1.8 2.3a2.7 2.7 0 0 1-4.8-2.1l.9-4.9a5 5 0 0 1 4.9-4.1z "
             + "M7.6 10v3.8M5.7 11.9h3.8");
-    public static readonly Icon Language = Lines(
-        Ring(12, 12, 9.2f) + "M2.8 12h18.4M12 2.8c3 2.7 4.2 5.7 4.2 9.2s-1.2 6.5-4.2 9.2c-3-2.7-4.2-5.7-4.2-9.2S9 5.5 12 2.8z");
 
     // ---- the workshop's categories
     public static readonly Icon Paint = Both(
