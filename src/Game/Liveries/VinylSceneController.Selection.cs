@@ -197,17 +197,21 @@ public sealed partial class VinylSceneController
         return true;
     }
 
-    /// <summary>The topmost decal at a place; −1 for none.</summary>
-    public int FindVinylAt(Vector2 place)
+    /// <summary>The topmost decal that covers a place; −1 for none.</summary>
+    /// <param name="isFrameEnough">takes one in whose gap it lies, or that ends beside it, if none covers it</param>
+    public int FindVinylAt(Vector2 place, bool isFrameEnough)
     {
+        int framed = -1;
         for (int i = vinylEntries.Count - 1; i >= 0; i--)
         {
             var decal = vinylEntries[i].data;
             if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is not { } info) continue;
             using var outline = VinylPainter.OutlineOf(decal, info);
-            if (outline.Bounds.Contains(place.X, place.Y)) return i;
+            if (!outline.Bounds.Contains(place.X, place.Y)) continue;
+            if (decal.isText || outline.Contains(place.X, place.Y)) return i; // letters are too thin to be hit
+            if (isFrameEnough && framed < 0) framed = i;
         }
-        return -1;
+        return framed;
     }
 
     // ---- selecting

@@ -288,9 +288,14 @@ public sealed class WorkshopTests : WholeGame
         var disc = Editor.GetVinylDataAtIndex(0)!;
         Assert.Equal(System.Numerics.Vector4.One, disc.color);
         Answer("Buy");
-        Editor.AwaitedPlace = new(disc.position.X, disc.position.Y);
-        Tap("Shark");
-        Assert.InRange(Editor.GetVinylDataAtIndex(1)!.color.X, 0, 0.5f);
+        foreach (string shape in (string[])["Ring", "Shark"]) // one sees the disc through the ring
+        {
+            Editor.AwaitedPlace = new(disc.position.X, disc.position.Y);
+            Assert.Equal(0, Editor.FindVinylAt(Editor.AwaitedPlace.Value, isFrameEnough: true));
+            Tap(shape);
+            Assert.InRange(Editor.GetVinylDataAtIndex(Editor.GetVinylCount() - 1)!.color.X, 0, 0.5f);
+            Answer("Buy");
+        }
     }
 
     [Fact]

@@ -45,7 +45,7 @@ public sealed partial class VinylPanelController
     {
         if (!scene.HitTestUVPosition(viewport, out var place)) return;
         if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.MoveSelectedTo(place);
-        else if (scene.FindVinylAt(place) is >= 0 and var index) OnUsedVinylSelected(index);
+        else if (scene.FindVinylAt(place, isFrameEnough: true) is >= 0 and var index) OnUsedVinylSelected(index);
         else if (!isGroupModeActive && !isPlate && !IsInWork) // it stays in hand
         {
             if (scene.HasSelection) Deselect();

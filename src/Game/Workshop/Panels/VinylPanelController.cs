@@ -266,7 +266,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     NetworkColor SeenOnCar(NetworkColor color)
     {
         const float Alike = 0.45f; // of 0 to 1 in red, green and blue together
-        var below = scene.FindNextPlace() is { } place ? scene.GetVinylDataAtIndex(scene.FindVinylAt(place)) : null;
+        var below = scene.FindNextPlace() is { } place ? scene.GetVinylDataAtIndex(scene.FindVinylAt(place, isFrameEnough: false)) : null;
         var ground = below?.color ?? (scene.target == VinylTarget.Window ? Vector4.UnitW : Values.GetPaint(0).color.ToColor()); // glass is dark
         return Vector4.Distance(color.ToColor(), ground) < Alike ? new(16, 24, 42, 255) : color;
     }
