@@ -1,4 +1,5 @@
 using Kestrava.Engine;
+using Kestrava.Engine.Interface;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
@@ -80,8 +81,11 @@ public sealed partial class UpgradePanelManager
     {
         MarkSelectedUpgradeChanged(purchased: true);
         InfoToast.Show(toast);
+        bool isOnStep = Focus.Current is Button here && steps.Contains(here);
         SetupUpgradesForCategory();
-        OnTierSelected(FirstUnboughtTier() is > 0 and var next ? next : tier);
+        int shown = FirstUnboughtTier() is > 0 and var next ? next : tier;
+        if (isOnStep) Focus.Set(steps[shown]); // the next press buys what is shown
+        OnTierSelected(shown);
     }
 
     /// <summary>Into the save and onto the road, or neither: then everything is as it was, and the player hears of it.</summary>

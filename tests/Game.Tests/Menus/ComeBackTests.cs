@@ -192,6 +192,22 @@ public sealed class ComeBackTests : WholeGame
         Assert.Equal(1, CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(Chosen))!.GetEquippedTier(UpgradePartType.Turbo));
     }
 
+    [Fact]
+    public void With_the_pad_one_press_after_the_other_buys_the_steps_of_a_part()
+    {
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
+        Menu.GoUpgrade();
+        Upgrades.OnCategorySelected((int)UpgradePartType.Turbo);
+        Steps(5);
+        Tap(PadButton.Right); // shows where it stands
+        for (int i = 0; i < 2; i++)
+        {
+            Steps(60);
+            Tap(PadButton.North);
+        }
+        Assert.Equal(2, CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(Chosen))!.GetEquippedTier(UpgradePartType.Turbo));
+    }
+
     [Theory, InlineData("Roadside crate"), InlineData("Junkyard crate"), InlineData("Focused crate")]
     public void Whoever_presses_once_more_after_a_crate_pays_for_nothing(string name)
     {
