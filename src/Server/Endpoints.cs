@@ -103,8 +103,10 @@ static class Endpoints
             await presence.TellOtherDevice(me, "purse_changed");
             return booked;
         });
-        game.MapPost("/users/me/claims", (Player me, List<string?> paid, Purse purse) => Done(purse.KeepClaims(me, paid)));
-        game.MapPost("/users/me/things", (Player me, Dictionary<string, int>? by, Backpacks backpacks) => Done(backpacks.Change(me, by)));
+        game.MapPost("/users/me/claims", (Player me, List<string?> paid, Purse purse) => Done(purse.KeepClaims(me, paid)))
+            .RequireRateLimiting(Floodgates.Large);
+        game.MapPost("/users/me/things", (Player me, Dictionary<string, int>? by, Backpacks backpacks) => Done(backpacks.Change(me, by)))
+            .RequireRateLimiting(Floodgates.Large);
         game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) =>
             Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
 

@@ -12,7 +12,10 @@ namespace Kestrava.Server;
 /// </summary>
 static class Floodgates
 {
-    /// <summary>Answers of megabytes. They stay in memory for as long as the other side takes to read them.</summary>
+    /// <summary>
+    /// Answers of megabytes, which stay in memory for as long as the other side takes to read them, and lists of thousands, for which everybody else
+    /// who wants to write waits.
+    /// </summary>
     public const string Large = "large";
     public const string Login = "login";
     const int PlayersBehindOneAddress = 20;

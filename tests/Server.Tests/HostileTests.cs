@@ -157,6 +157,19 @@ public sealed class HostileTests : Town
         await flood;
     }
 
+    [Fact]
+    public async Task Nobody_waits_until_all_long_lists_of_one_are_written()
+    {
+        const int Lists = 30;
+        var (eve, ann) = (await Enter("Eve", from: "127.0.0.2"), await Enter("Ann"));
+        var things = Enumerable.Range(0, 5000).ToDictionary(static i => $"{i:x}", static _ => 1);
+        var flood = Enumerable.Range(0, Lists).Select(_ => eve.Call("POST", "/users/me/things", things)).ToArray();
+        await Task.WhenAny(flood);
+        await ann.Post("/users/me/currency/change", new { cash_delta = 5 });
+        Assert.InRange(flood.Count(static list => list.IsCompleted), 1, Lists - 8);
+        await Task.WhenAll(flood);
+    }
+
     /// <summary>Once a channel is open, a refusal is a fault that fills the log.</summary>
     [Fact]
     public async Task Too_many_channels_are_refused_before_they_open()
