@@ -107,6 +107,29 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
+    public void Whoever_has_driven_past_his_goal_keeps_the_short_way_back()
+    {
+        const float past = 80; // metres
+        var network = Island();
+        var follower = new RouteFollower(network, 16) { autoRepath = true };
+        int ways = 0;
+        for (int edge = 0; edge < network.edges.Length; edge++)
+        {
+            if ((network.edges[edge].flags & NavEdgeFlags.Road) == 0 || network.edges[edge].length < 2 * past) continue;
+            var car = NavQuery.SampleFrame(network, new(edge, network.edges[edge].length - 20, 0, 0));
+            var goal = NavQuery.SamplePosition(network, new(edge, network.edges[edge].length - 20 - past, 0, 0));
+            follower.Clear();
+            follower.SetPose(car.worldPosition, car.tangent);
+            if (!follower.SetDestination(new RoutePointQuery(goal.X, goal.Z))) continue;
+            float told = follower.CalculateRemainingTime();
+            for (int frame = 0; frame < 3; frame++) follower.Update(car.worldPosition, car.tangent, Vector3.Zero, 1 / 60f);
+            Assert.True(follower.CalculateRemainingTime() < told + 1, $"{told:0} s became {follower.CalculateRemainingTime():0} s at {car.worldPosition:0}");
+            ways++;
+        }
+        Assert.True(ways > 50, $"only {ways} ways");
+    }
+
+    [Fact]
     public void A_developer_can_read_why_a_route_has_changed()
     {
         List<string> lines = [];

@@ -161,6 +161,7 @@ public sealed partial class RouteFollower
         if (!NavQuery.TryFindRoute(_network, _startCandidates.items, 1, ends.items, ends.count, _scratch, _candidateRoute)
             || !TryMatchDestinationEndpoint(_candidateRoute, ends.items, ends.count, out var endpoint)) return false;
         _lastDestMigrateBandId = band;
+        if (!force && _candidateRoute.totalTravelSeconds > CalculateRemainingTime()) return false; // turning round is quicker
         NavLog.DestinationEndpointMigrated("band", "", _frozenDestinationCandidate[0].location, endpoint.location);
         InstallCandidate(ResolveInstalledStart(_candidateRoute), clearPmeEpisode: false);
         SetFrozenDestination(endpoint);
