@@ -61,6 +61,7 @@ public sealed partial class CustomizePanelManager
         if (list.AsksItself) return;
         if (list.Worn().ToHashSet().SetEquals(equipped))
         {
+            ShowEquipped(scrollIntoView: false);
             Propose(null);
             return;
         }

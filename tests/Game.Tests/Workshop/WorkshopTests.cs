@@ -106,6 +106,23 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_part_that_is_on_the_car_already_leaves_the_others_marked_when_it_is_pressed()
+    {
+        Open("Body kit");
+        int marked = CountMarked();
+        Assert.InRange(marked, 2, int.MaxValue);
+        Tap("Standard");
+        Assert.Equal(marked, CountMarked());
+
+        static int CountMarked()
+        {
+            List<CustomizationListItemUI> cards = [];
+            Workshop.Object.FindInChildren(cards);
+            return cards.Count(static card => card.Ground.Control.IsChosen);
+        }
+    }
+
+    [Fact]
     public void One_key_buys_what_was_tried_and_pressed_twice_not_the_next_thing_too()
     {
         int cash = CurrencyManager.Cash;
