@@ -12,7 +12,7 @@ static class QualityPresets
 {
     public static GraphicsQualityPresetDatabase Create() => new(Bindings(),
         new("Low", [(FpsLimitKey, 60), (ResolutionKey, 0.2f), (RenderDistanceKey, 0f), (ShaderQualityKey, 0), (OcclusionKey, false), (SamplesKey, 1),
-            (MotionBlurKey, false), (MotionBlurQualityKey, 0), (SunShaftsKey, 0), .. Shadows(0, 60, 2048), .. ReflectionValues(0), .. SkyValues(0)]),
+            (MotionBlurKey, false), (MotionBlurQualityKey, 0), (SunShaftsKey, 0), .. Shadows(0, 60, 1792), .. ReflectionValues(0), .. SkyValues(0)]),
         new("Medium", [(FpsLimitKey, 120), (ResolutionKey, 0.35f), (RenderDistanceKey, 0.2f), (ShaderQualityKey, 1), (OcclusionKey, false), (SamplesKey, 1),
             (MotionBlurKey, false), (MotionBlurQualityKey, 0), (SunShaftsKey, 0), .. Shadows(1, 130, 2048), .. ReflectionValues(0), .. SkyValues(1)]),
         new("High", [(FpsLimitKey, 120), (ResolutionKey, 0.5f), (RenderDistanceKey, 0.5f), (ShaderQualityKey, 2), (OcclusionKey, true), (SamplesKey, 0),
