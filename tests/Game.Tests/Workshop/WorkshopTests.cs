@@ -445,6 +445,7 @@ public sealed class WorkshopTests : WholeGame
     public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
     {
         Open("Vinyls");
+        Steps(80); // the camera arrives: a decal that lands further ahead lies on a bend of the body, and grows otherwise
         var editor = Editor;
         Tap("Square");
         Steps(90); // the camera turns to it
