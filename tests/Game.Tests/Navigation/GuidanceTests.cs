@@ -12,6 +12,8 @@ public sealed class GuidanceTests : IDisposable
         public Vector3 Velocity => default;
     }
 
+    public GuidanceTests() => GameLoop.Begin();
+
     public void Dispose()
     {
         WorldTrackedTargetResolver.LocalWalker = null;
