@@ -8,7 +8,8 @@ struct Paint {
 // Dust lies low, behind the wheels and on the tail; it has neither metal nor lacquer.
 void soil(inout Paint p) {
     vec4 slow = texture(detail, vec3(uv * 3.1, TextureWear)), fine = texture(detail, vec3(uv * 13., TextureWear));
-    float low = smoothstep(.95, .10, object.y), back = smoothstep(1.0, -2.2, object.z) * .30, cloud = slow.g * .5 + fine.g - .75;
+    float grain = texture(detail, vec3(uv * 53., TextureWear)).g;
+    float low = smoothstep(.95, .10, object.y), back = smoothstep(1.0, -2.2, object.z) * .30, cloud = (slow.g + fine.g + grain) * .5 - .75;
     float dust = smoothstep(.22, .95, (low * 1.15 + back + cloud * .55) * _GrimeStrength.x) * .95 * (1. - .4 * max(objectNormal.y, 0.)), mud = 0.;
     // mud is thrown up in drops of two sizes
     for (float k = 1.; k < 3.; k++) {
@@ -19,8 +20,8 @@ void soil(inout Paint p) {
         mud = max(mud, smoothstep(size, size * .7, length(at)) * step(1. - often, chance(vec3(id, 9.))));
     }
     p.color = mix(p.color, vec3(dot(p.color, vec3(.3, .6, .1))), min(dust * 2.5, 1.)); // a veil of dust first takes the colour away
-    p.color = mix(p.color * (1. - .4 * dust), vec3(.30, .21, .115) * (.75 + .5 * fine.b), dust);
-    p.color = mix(p.color, vec3(.14, .09, .05), mud * .9);
+    p.color = mix(p.color * (1. - .4 * dust), vec3(.155, .125, .09) * (.5 + .5 * fine.b + .5 * grain), dust);
+    p.color = mix(p.color, vec3(.07, .05, .034), mud * .9);
     dust = max(dust, mud);
     p.smoothness = mix(p.smoothness, .1, dust);
     p.metal *= 1. - dust;
