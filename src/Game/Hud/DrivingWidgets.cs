@@ -165,6 +165,7 @@ public sealed class KeyCap : Graphic
     {
         string key = Hint.Text;
         if (key.Length == 0 || DrivingWidgets.ForFingers || Rests && Focus.HasPanel || !KeyPress.IsNamedOn(Object.Parent!)) return;
+        if (Devices.IsTyping && key is [var letter] && char.IsLetter(letter)) return; // it would stand in the line that he writes
         float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
         pen.FloatingShadow(box, 5, 6, 2);
