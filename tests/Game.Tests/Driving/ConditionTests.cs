@@ -109,6 +109,19 @@ public sealed class ConditionTests : IDisposable
         Assert.Null(panel.Current);
     }
 
+    [Fact]
+    public void A_dry_tank_takes_no_answer_from_an_invitation()
+    {
+        var panel = new SceneObject("notices").Add<NotificationPanel>();
+        panel.Show(NotificationType.NotificationYesNoTime1, "race", "", NotificationIcon.Info, showDeclineButton: true);
+        drive.Car.fuelSystem.SetFuelTypeAndAmount(drive.Car.fuelSystem.GetCurrentFuelType(), 0);
+        drive.Run(1, () => new(Gas: 1));
+        Assert.Equal("race", panel.Current?.Main);
+        panel.TriggerDecline();
+        drive.Run(0.5f);
+        Assert.Equal("OUT OF FUEL", panel.Current?.Main);
+    }
+
     /// <summary>It stands beside the player's own, and he simulates it.</summary>
     static CarManager ParkAnnsCar()
     {

@@ -156,7 +156,7 @@ public sealed class FuelSystem : EngineCondition
         }
         bool isStranded = outOfFuel && carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true && !IsAtStation;
         if (!isStranded) TakeQuestionBack();
-        else if (NotificationPanel.Instance is NotificationPanel panel
+        else if (NotificationPanel.Instance is NotificationPanel { IsAsking: false } panel
             && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
             // another notice may have taken its place: whoever steps on the gas is asked again

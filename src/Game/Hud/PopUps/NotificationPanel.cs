@@ -29,8 +29,8 @@ public sealed record Notification(NotificationType Type, string Main, string Sma
     Action? OnAccept, Action? OnDecline, Func<bool>? IsOpen = null);
 
 /// <summary>
-/// One message at a time, in the menu and on the road. A new one takes the place of the old, and a question comes back after it. Y and N answer, and
-/// who lets its time run out has said no.
+/// One message at a time, in the menu and on the road. A new one takes the place of the old, and a question comes back after it; news wait for a question
+/// that would run out beneath them. Y and N answer, and who lets its time run out has said no.
 /// </summary>
 [ExecutionOrder(-10)] // before the driver
 [OnlyOne]
@@ -41,7 +41,7 @@ public sealed class NotificationPanel : HudEntity
     public Area? place;
     public Group? group;
 
-    readonly List<(Notification Question, double Until)> unanswered = []; // something newer came in between; the last one comes back first
+    readonly List<(Notification Said, double Until)> waiting = []; // something else came in between; the last one comes back first
     LaneLine? timeFillImage;
     float currentTime; // seconds left
     (Vector2 On, float X, float Y) shownAt;
@@ -49,6 +49,9 @@ public sealed class NotificationPanel : HudEntity
     public static NotificationPanel? Instance => Only<NotificationPanel>.Living;
 
     public Notification? Current { get; private set; }
+
+    /// <summary>Somebody waits for the answer.</summary>
+    public bool IsAsking => Current is { Type: NotificationType.NotificationYesTime1 or NotificationType.NotificationYesNoTime1 };
 
     public static NotificationPanel Build(Area screen)
     {
@@ -69,8 +72,12 @@ public sealed class NotificationPanel : HudEntity
     {
         var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
         if (isOpen?.Invoke() == false) return said;
-        if (Current is { Type: NotificationType.NotificationYesTime1 or NotificationType.NotificationYesNoTime1 } question)
-            unanswered.Add((question, question.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
+        if (type == NotificationType.NotificationTime1 && IsAsking && Current!.Duration > 0 && currentTime <= duration)
+        {
+            waiting.Add((said, Clock.Time + currentTime + duration));
+            return said;
+        }
+        if (IsAsking) waiting.Add((Current!, Current!.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
         Hide(triggerDeclineCallback: false);
         Say(said, duration);
         return said;
@@ -85,18 +92,18 @@ public sealed class NotificationPanel : HudEntity
     }
 
     /// <summary>Whoever asked for a certain time has stopped waiting by then.</summary>
-    void AskAgain()
+    void SayAgain()
     {
-        var (question, until) = unanswered[^1];
-        unanswered.RemoveAt(unanswered.Count - 1);
-        if (until > Clock.Time && question.IsOpen?.Invoke() != false) Say(question, question.Duration > 0 ? (float)(until - Clock.Time) : 0);
+        var (said, until) = waiting[^1];
+        waiting.RemoveAt(waiting.Count - 1);
+        if (until > Clock.Time && said.IsOpen?.Invoke() != false) Say(said, (float)Math.Min(said.Duration, until - Clock.Time));
     }
 
     /// <summary>It is settled without an answer. Whatever has been said since stays.</summary>
     public void TakeBack(Notification? said)
     {
         if (said is null) return;
-        unanswered.RemoveAll(one => ReferenceEquals(one.Question, said));
+        waiting.RemoveAll(one => ReferenceEquals(one.Said, said));
         if (ReferenceEquals(Current, said)) Hide(triggerDeclineCallback: false);
     }
 
@@ -121,7 +128,7 @@ public sealed class NotificationPanel : HudEntity
     protected override void Frame()
     {
         if (Current?.IsOpen?.Invoke() == false) TakeBack(Current);
-        if (Current is null && unanswered.Count > 0) AskAgain();
+        if (Current is null && waiting.Count > 0) SayAgain();
         if (Current is { } said) GoAlong(said);
         if (Current is not { } now || !IsVisible) return;
         bool waits = LoadingScreenSingleton.Instance is { isVisible: true };
@@ -151,7 +158,7 @@ public sealed class NotificationPanel : HudEntity
         bool isOverRoad = road != null && road.IsActiveAndEnabled;
         if (!isOverRoad && !IsVisible)
         {
-            unanswered.Clear();
+            waiting.Clear();
             TakeBack(said);
         }
         if (!isOverRoad || road!.HasHeard(this)) return;
