@@ -20,8 +20,8 @@ void soil(inout Paint p) {
         mud = max(mud, smoothstep(size, size * .7, length(at)) * step(1. - often, chance(vec3(id, 9.))));
     }
     p.color = mix(p.color, vec3(dot(p.color, vec3(.3, .6, .1))), min(dust * 2.5, 1.)); // a veil of dust first takes the colour away
-    p.color = mix(p.color * (1. - .4 * dust), vec3(.155, .125, .09) * (.5 + .5 * fine.b + .5 * grain), dust);
-    p.color = mix(p.color, vec3(.07, .05, .034), mud * .9);
+    p.color = mix(p.color * (1. - .4 * dust), vec3(.095, .076, .056) * (.5 + .5 * fine.b + .5 * grain), dust);
+    p.color = mix(p.color, vec3(.045, .033, .024), mud * .9);
     dust = max(dust, mud);
     p.smoothness = mix(p.smoothness, .1, dust);
     p.metal *= 1. - dust;
