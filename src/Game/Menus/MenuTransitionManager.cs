@@ -11,6 +11,7 @@ using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Menus;
 
@@ -90,11 +91,17 @@ public sealed partial class MenuTransitionManager : Component
         return true;
     }
 
-    /// <summary>Nobody is led to an empty stage.</summary>
+    /// <summary>Nobody is led to an empty stage, nor to a screen that would close itself, as while his car is being sold.</summary>
     bool CanOpen(MenuState state)
     {
-        if (PanelOf(state) != null) return true;
-        InfoToast.Show("COMING SOON");
+        if (PanelOf(state) == null)
+        {
+            InfoToast.Show("COMING SOON");
+            return false;
+        }
+        var car = References.CurrentVehicle.VehicleManager;
+        if (state is not (MenuState.Upgrade or MenuState.Customize or MenuState.Suspension) || car == null || VehicleTuningAccess.CanOwnerTune(car)) return true;
+        InfoToast.Show(InfoToast.ToastId.ActionFailed);
         return false;
     }
 

@@ -76,6 +76,22 @@ public sealed class WorkshopTests : WholeGame
     static StoreItem? Rim(int id) => References.RimDatabase!.GetRimByNetId(id)!.store;
 
     [Fact]
+    public void Whoever_is_just_selling_his_car_is_not_led_to_an_empty_workshop()
+    {
+        var sale = new CarDeal("ann-100-a", Car.ownedCarKey, 100, IsSale: true);
+        Menu.GoTuning();
+        UserDetails.Instance!.OpenDeals.Add(sale);
+        foreach (var open in (Action[])[Menu.GoCustomize, Menu.GoSuspension, Menu.GoUpgrade])
+        {
+            open();
+            Assert.Equal(MenuState.Tuning, Menu.CurrentState);
+        }
+        UserDetails.Instance.OpenDeals.Remove(sale);
+        Menu.GoCustomize();
+        Assert.True(Workshop.Object.IsActive);
+    }
+
+    [Fact]
     public void A_rim_is_seen_at_once_bought_and_there_after_a_restart()
     {
         int cash = CurrencyManager.Cash, first = Car.FrontWheel.rimId;
