@@ -313,7 +313,7 @@ public static class Focus
             }
             if (list != null && !IsWithin(control.Object, list.Object)) nearness *= OutOfSight; // a list is left at its end, whatever lies over its edge
             if (straight <= least || nearness <= most) continue;
-            if (towards.X != 0 && gap > 0 && there.Left <= start.X && start.X <= there.Right) continue; // that lies above or below
+            if (towards.X != 0 && gap > 0 && (Spans(there, start.X) || Spans(here, there.MidX))) continue; // that lies above or below
             most = nearness;
             best = control;
         }
@@ -359,6 +359,8 @@ public static class Focus
     /// <summary>Higher than the one and lower than the other, however far aside.</summary>
     static bool LiesBetween(Control control, Control above, Control below) =>
         control.Area.BoundsOnScreen.Bottom <= below.Area.BoundsOnScreen.Top && control.Area.BoundsOnScreen.Top >= above.Area.BoundsOnScreen.Bottom;
+
+    static bool Spans(SKRect one, float x) => one.Left <= x && x <= one.Right;
 
     static float Gap(float low, float high, float otherLow, float otherHigh) => MathF.Max(0, MathF.Max(otherLow - high, low - otherHigh));
 

@@ -212,6 +212,12 @@ public class ControlTests
         New<Button>(panel, 340, 600, 40);
         Hand.Tap(Key.Right);
         Assert.True(below.ShowsFocus);
+        var bar = New<Slider>(panel, 0, 500, 800);
+        New<Button>(panel, 40, 450);
+        GameLoop.Step(0.01f);
+        Focus.Set(bar);
+        Hand.Tap(Key.Left); // nor is what stands above its end
+        Assert.True(bar.ShowsFocus);
     }
 
     [Fact]
