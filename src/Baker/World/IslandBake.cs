@@ -67,6 +67,7 @@ public static class IslandBake
         var roads = new RoadMesher(island, streets, cover, chunks);
         roads.Lay();
         new JunctionMesher(island, roads, streets, cover, chunks).Lay();
+        roads.LayGuards();
         roads.CloseBarriers();
         new TunnelMesher(island, land, chunks, stock).Bore();
         new HarbourBridge(island, chunks, stock).Build();

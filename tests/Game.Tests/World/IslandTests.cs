@@ -3,8 +3,10 @@ using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;
 using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Placing;
+using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Roadside;
 using Kestrava.Tests.Driving;
@@ -113,6 +115,45 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     [Fact]
     public void Whoever_leaves_a_road_has_ground_beside_it_or_is_stopped_above_a_cliff() => Check(check => check.Stray(world.Island));
+
+    /// <summary>Along its wall and whatever guard follows: the end of one that stood further in would stop it dead.</summary>
+    [Fact]
+    public void A_car_slides_out_of_every_tunnel()
+    {
+        const float speed = 20, within = 16; // m/s, metres
+        var origin = new Vector3(Plan.Origin.X, 0, Plan.Origin.Y);
+        var (mouths, held) = (0, new List<string>());
+        foreach (var road in world.Island.Roads.Links.Select(static link => new Ribbon(link)))
+            for (float s = within; s < road.Link.Length - within; s += road.Link.Spacing)
+                foreach (int way in (int[])[-1, 1])
+                    if (road.SpanAt(s - way * road.Link.Spacing) == Span.Tunnel && road.SpanAt(s) != Span.Tunnel)
+                        foreach (int side in Piece.Sides) SlideOut(road, s, way, side);
+        Assert.True(mouths > 20, $"{mouths}");
+        Assert.Empty(held);
+
+        void SlideOut(Ribbon road, float mouth, int way, int side)
+        {
+            var (start, zero) = (road[mouth - way * within], road[mouth].Middle);
+            float wall = side * (road.Link.Road.HalfWidth + TunnelMesher.Front);
+            var place = start.At(wall - side, 0.15f) - zero;
+            var drive = new TestDrive("hatch", layGround: () => BakedGround.Lay(zero + origin, [zero + origin], 60), start: place);
+            drive.Body.Teleport(place, Maths.LookRotation(start.Along * way));
+            drive.Body.Velocity = start.Along * way * speed;
+            float before = speed, worst = 0;
+            drive.Run(1.6f, () =>
+            {
+                float driven = Vector3.Distance(drive.Last.Position, place);
+                var ahead = road[mouth + way * (driven - within + 8)].At(wall, 0) - zero - drive.Last.Position; // into the wall
+                return new(Gas: 0.4f, Steer: Math.Clamp(Vector3.Dot(drive.Body.Right, Vector3.Normalize(ahead)) * 2.5f, -1, 1));
+            }, until: () =>
+            {
+                (worst, before) = (MathF.Max(worst, before - drive.Last.Speed), drive.Last.Speed);
+                return false;
+            });
+            mouths++;
+            if (worst > speed / 3) held.Add($"{road.Link.Road.Name} at {zero + origin}, way {way}, side {side}");
+        }
+    }
 
     void Check(Action<DriveCheck> drive)
     {

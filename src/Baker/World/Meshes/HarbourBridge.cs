@@ -10,6 +10,7 @@ namespace Kestrava.Baker.World.Meshes;
 /// <summary>The big bridge over the mouth of the bay: a truss, two towers, two cables with hangers, and lights to see from the town.</summary>
 public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
 {
+    public const float Front = Walk - 0.1f; // metres from the asphalt to where its railings stop cars
     const float HalfSpan = 190, SideSpan = 165, TowerHeight = 62, Walk = 1.9f; // metres; the towers stand on the deck
     const float Bay = 9;                                                       // between two hangers
     const int BaysToLamp = 4;
@@ -62,17 +63,14 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
         stock.Stand("lamp", new(foot.X, foot.Z), foot.Y, new Vector2(at.Right.X, at.Right.Z) * -side);
     }
 
-    /// <summary>On land the walks slope down to the verge, and their railings end in posts that stop cars.</summary>
+    /// <summary>On land the walks slope down to the verge.</summary>
     void EndWalk(Slice end, int way, float edge)
     {
         const float length = 1.5f, drop = 0.4f; // metres
         var foot = end with { Middle = end.Middle + end.Along * (way * length) - Vector3.UnitY * drop, S = end.S + way * length };
         var piece = way > 0 ? new Piece(end, foot, chunks.At(end.OnPlan), Detail.Near) : new(foot, end, chunks.At(end.OnPlan), Detail.Near);
         foreach (int side in Piece.Sides)
-        {
             piece.Sweep(side, Surface.Concrete, Tint.Of(0, 0.2f, 0.6f), new(edge - Walk, 0.16f), new(edge, 0.16f));
-            piece.Chunk.Solid.Box(new(-0.15f, -0.5f, -0.15f), new(0.15f, 1.4f, 0.15f), Surface.Wall, pose: Matrix4x4.CreateTranslation(end.At(side * edge, 0)));
-        }
     }
 
     static void LayDeck(Piece piece, float edge)
@@ -97,7 +95,6 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
                 new(edge + 0.04f, y));
         piece.Mesh.Beam(piece.A.At(side * edge, -0.4f), piece.B.At(side * edge, -2.5f), 0.12f, Surface.Wall, paint);
         piece.Mesh.Beam(piece.A.At(side * edge, -2.5f), piece.A.At(side * edge, 1.3f), 0.08f, Surface.Wall, paint);
-        piece.Stop(side, edge - 0.1f, 0, 1.4f);
     }
 
     /// <summary>Of the cable over the deck: low in the middle, up to the towers, then down to the deck.</summary>

@@ -18,14 +18,15 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     const float RailDrop = 2.6f;                       // metres that the land must fall beside a road before it gets rails
     public const float Cliff = 4, CliffReach = 8;      // metres that it falls, and within how many, where no town or corner leaves a gap in them
     const float PaintHeight = 0.011f;                  // metres over the asphalt
-    const float Flare = 8;                             // metres on which a guard leads to the wall of a bridge
+    const float Flare = 9;                             // metres on which a guard leads to a wall or away from the road
     const float Median = 3.6f;                         // metres from the asphalt to the rail between the halves of a motorway
 
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
 
     readonly Vector3[] lastPosts = new Vector3[2]; // of the rails to the left and right
     readonly List<(Barrier Barrier, Slice Cut)> openEnds = []; // at which no other barrier goes on yet
-    readonly List<(Vector3 Kerb, float Front)> wallEnds = []; // of bridges, and how many metres behind the kerb they stand
+    readonly List<GuardGoal> wallEnds = []; // of bridges and tunnels
+    readonly List<Guard> guards = [];
     bool owesPillars; // of the deck that is being laid
 
     public void Lay()
@@ -56,11 +57,12 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         foreach (var piece in NearPieces(road))
             if (FrontOfWall(road, (piece.A.S + piece.B.S) / 2) is { } front) cuts.AddRange([(piece.A, front), (piece.B, front)]);
         foreach (var ((cut, front), pieces) in cuts.CountBy(cut => cut))
-            if (pieces == 1) wallEnds.AddRange(Piece.Sides.Select(side => (cut.At(side * road.Link.Road.HalfWidth, 0), front)));
+            if (pieces == 1) wallEnds.AddRange(Piece.Sides.Select(side => new GuardGoal(cut.At(side * road.Link.Road.HalfWidth, 0), cut.Right * side, front)));
     }
 
-    /// <summary>How many metres from the asphalt a bridge has its wall.</summary>
-    float? FrontOfWall(Ribbon road, float s) => road.SpanAt(s) == Span.Bridge && !road.Link.Road.Bridge ? streets.Walk(road.Link, s) : null;
+    /// <summary>How many metres from the asphalt a bridge or a tunnel has its wall.</summary>
+    float? FrontOfWall(Ribbon road, float s) => road.Link.Road.Bridge && HarbourBridge.Carries(road, s) ? HarbourBridge.Front
+        : road.SpanAt(s) switch { Span.Bridge => streets.Walk(road.Link, s), Span.Tunnel => TunnelMesher.Front, _ => null };
 
     /// <summary>A road that leads nowhere runs out over gravel into the turf, or whoever drives off its end never gets back on to it.</summary>
     void LayEnd(Ribbon road, float s, int way)
@@ -117,6 +119,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         foreach (int side in Piece.Sides)
         {
             if (walk > 0) LayPavement(piece, side, half, walk, town);
+            if (style.Bridge && HarbourBridge.Carries(road, s)) Stand(new(piece, side, half + HarbourBridge.Front, 0, 1.4f, Post: null));
+            else if (span == Span.Tunnel) Stand(new(piece, side, half + TunnelMesher.Front, -0.1f, 4, Post: null));
             if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
             else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f))
                 && (IsAboveCliff(piece, side, half + walk) || !IsAtOpenCorner(road.Link, piece.A, side)))
@@ -273,13 +277,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
                 piece.Sweep(side, Surface.Gravel, Tint.Of(0, 0.6f, 0.8f), new(half, -0.01f), new(half + 3.4f, -0.52f));
             else LayTurf(piece, side, half, GroundCover.Turf(piece.A.PlanAt(side * (edge + 2))));
         }
-        if (style.Class == RoadClass.Circuit)
-        {
-            if (road.Bend(piece.A.S) > 0.0035f)
-                piece.Sweep(side, Surface.RaceKerb, Tint.Of(0.4f, 0.2f, 0.55f), new(half, 0), new(half + 0.75f, 0.06f),
-                    new(half + 1.15f, 0.02f));
-            return;
-        }
+        if (style.Class == RoadClass.Circuit && road.Bend(piece.A.S) > 0.0035f)
+            piece.Sweep(side, Surface.RaceKerb, Tint.Of(0.4f, 0.2f, 0.55f), new(half, 0), new(half + 0.75f, 0.06f), new(half + 1.15f, 0.02f));
         bool mayHaveTwin = style.Class == RoadClass.Motorway && side < 0 && style.Name.EndsWith("eastbound");
         if (mayHaveTwin && streets.At(piece.A.PlanAt(-edge - Median), link => link != road.Link) is { Beyond: > 2 })
         {
@@ -288,11 +287,18 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
         float s = (piece.A.S + piece.B.S) / 2;
         if (style.Bridge && HarbourBridge.Carries(road, s)) return;
-        bool leadsToWall = walk == 0 && (FrontOfWall(road, s - Flare) ?? FrontOfWall(road, s + Flare)) is not null
-            && !IsAtOpenCorner(road.Link, piece.A, side);
-        if (leadsToWall || IsAboveCliff(piece, side, edge) || !town && (LeadsToGuardedCorner(road.Link, piece.A, side)
-            || IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side)))
+        bool leadsToWall = walk == 0 && IsNearWall(road, s) && !IsAtOpenCorner(road.Link, piece.A, side);
+        if (leadsToWall || style.Class != RoadClass.Circuit && (IsAboveCliff(piece, side, edge) || !town
+            && (LeadsToGuardedCorner(road.Link, piece.A, side) || IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side))))
             LayGuard(style.Class, piece, side, half, walk);
+    }
+
+    /// <summary>Near enough for a guard that turns away from the road at its one end, and leads to the wall at the other.</summary>
+    bool IsNearWall(Ribbon road, float s)
+    {
+        for (float away = 4; away <= 2 * Flare; away += 4)
+            if ((FrontOfWall(road, s - away) ?? FrontOfWall(road, s + away)) is not null) return true;
+        return false;
     }
 
     bool IsAboveCliff(Piece piece, int side, float edge) =>
@@ -324,23 +330,56 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         return piece.A.Middle.Y - lowest >= (kind == RoadClass.Mountain ? RailDrop / 2 : RailDrop);
     }
 
-    /// <summary>
-    /// On the verge, or on the pavement, beside which there may be no ground. It leads to the front of a bridge's wall, or whoever slides
-    /// along the one would run into the end of the other.
-    /// </summary>
-    public void LayGuard(RoadClass kind, Piece piece, int side, float half, float walk)
-    {
-        float at = half + (walk > 0 ? walk - 0.2f : 0.9f);
-        piece = piece with { A = Lead(piece.A), B = Lead(piece.B) };
-        if (kind == RoadClass.Mountain) LayWall(piece, side, at + 0.2f);
-        else LayRail(piece, side, at);
+    /// <summary>Where a guard leads.</summary>
+    /// <param name="Front">metres behind the kerb</param>
+    readonly record struct GuardGoal(Vector3 Kerb, Vector3 Aside, float Front);
 
-        Slice Lead(Slice cut)
+    readonly record struct Guard(RoadClass Kind, Piece Piece, int Side, float Half, float Walk)
+    {
+        /// <summary>On the verge, or on the pavement, beside which there may be no ground.</summary>
+        public float At => Half + (Walk > 0 ? Walk - 0.2f : 0.9f);
+        public GuardGoal GoalAt(Slice cut, float front) => new(cut.At(Side * Half, 0), cut.Right * Side, front);
+    }
+
+    public void LayGuard(RoadClass kind, Piece piece, int side, float half, float walk) => guards.Add(new(kind, piece, side, half, walk));
+
+    /// <summary>
+    /// Each leads to the wall of a bridge or tunnel, or whoever slides along the one would run into the end of the other. Where nothing
+    /// goes on it turns away from the road, or whoever has two wheels on the verge would run into its own end.
+    /// </summary>
+    public void LayGuards()
+    {
+        const float away = 2.6f, corner = 16; // metres
+        var goals = new List<GuardGoal>();
+        foreach (var guard in guards)
+            foreach (var cut in (ReadOnlySpan<Slice>)[guard.Piece.A, guard.Piece.B])
+            {
+                var end = guard.GoalAt(cut, guard.Walk > 0 ? guard.Walk - 0.2f : away);
+                int met = goals.FindLastIndex(goal => Vector3.DistanceSquared(goal.Kerb, end.Kerb) < 0.01f);
+                if (met < 0) goals.Add(end);
+                else goals.RemoveAt(met);
+            }
+        goals.RemoveAll(goal => wallEnds.Exists(wall => Vector3.Distance(wall.Kerb, goal.Kerb) < Flare)
+            || island.Junctions.Exists(junction => junction.Outline.Any(at => Vector2.Distance(at, V(goal.Kerb.X, goal.Kerb.Z)) < corner))); // one turns there
+        goals.AddRange(wallEnds);
+
+        foreach (var guard in guards)
         {
-            var kerb = cut.At(side * half, 0);
-            var (end, front) = wallEnds.MinBy(wall => Vector3.DistanceSquared(wall.Kerb, kerb));
-            float near = MathF.Max(0, 1 - Vector3.Distance(end, kerb) / Flare);
-            return cut with { Middle = cut.At(side * near * near * (half + front / cut.Right.Length() - at), 0) };
+            var piece = guard.Piece with { A = Lead(guard, guard.Piece.A), B = Lead(guard, guard.Piece.B) };
+            if (guard.Kind == RoadClass.Mountain) LayWall(piece, guard.Side, guard.At + 0.2f);
+            else LayRail(piece, guard.Side, guard.At);
+        }
+
+        Slice Lead(Guard guard, Slice cut)
+        {
+            var (kerb, aside, _) = guard.GoalAt(cut, 0);
+            float more = 0;
+            foreach (var goal in goals)
+            {
+                float near = 1 - Vector3.Distance(goal.Kerb, kerb) / Flare;
+                if (near > 0 && Vector3.Dot(goal.Aside, aside) > 0) more += near * near * (guard.Half + goal.Front / cut.Right.Length() - guard.At);
+            }
+            return cut with { Middle = cut.At(guard.Side * more, 0) };
         }
     }
 

@@ -10,7 +10,8 @@ namespace Kestrava.Baker.World.Meshes;
 /// <summary>An arched tube with lamps and kerbs wherever a link runs under the land, and a stone portal at each mouth.</summary>
 public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, Stock stock)
 {
-    const int Stones = 12; // faces of the arch
+    public const float Front = 1.7f; // metres from the asphalt to where its wall stops cars
+    const int Stones = 12;           // faces of the arch
 
     public void Bore()
     {
@@ -88,7 +89,6 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
                 piece.Sweep(side, Surface.Kerb, Tint.Grey(1, open), new(half - 0.25f, -0.03f), new(half, -0.03f), new(half, 0.14f), new(radius, 0.14f));
                 piece.Sweep(side, Surface.Wall, foot, new(radius - 0.06f, 0.14f), new(radius - 0.10f, 0.75f));
                 piece.Sweep(side, Surface.Wall, stripe, new(radius - 0.12f, 1.25f), new(radius - 0.15f, 1.65f));
-                piece.Stop(side, radius - 0.3f, -0.1f, 4);
                 var at = piece.A.At(side * radius * 0.5f, lampHeight);
                 piece.Mesh.Box(new(-0.16f, 0, -1.1f), new(0.16f, 0.07f, 1.1f), Surface.TunnelGlow, pose: Turned(piece.A.Along, at));
             }
