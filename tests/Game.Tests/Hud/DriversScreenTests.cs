@@ -322,17 +322,18 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void News_wait_for_a_question_that_would_run_out_beneath_them()
+    public void News_and_patient_questions_wait_for_one_that_would_run_out_beneath_them()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         int accepted = 0;
         panel.Show(NotificationType.NotificationYesNoTime1, "race", "", NotificationIcon.Info, 5, showDeclineButton: true, onAccept: () => accepted++);
+        panel.Show(NotificationType.NotificationYesNoTime1, "friend", "", NotificationIcon.Player, showDeclineButton: true);
         panel.Show(NotificationType.NotificationTime1, "LOW FUEL", "", NotificationIcon.Fuel, 5);
         Run(1);
         Tap(Key.Y);
         Assert.Equal((1, "LOW FUEL"), (accepted, panel.Current?.Main));
         Run(5.2f);
-        Assert.Null(panel.Current);
+        Assert.Equal("friend", panel.Current?.Main);
     }
 
     [Fact]

@@ -29,8 +29,8 @@ public sealed record Notification(NotificationType Type, string Main, string Sma
     Action? OnAccept, Action? OnDecline, Func<bool>? IsOpen = null);
 
 /// <summary>
-/// One message at a time, in the menu and on the road. A new one takes the place of the old, and a question comes back after it; news wait for a question
-/// that would run out beneath them. Y and N answer, and who lets its time run out has said no.
+/// One message at a time, in the menu and on the road. A new one takes the place of the old, and a question comes back after it. News, and questions that
+/// have all the time, wait for one that would run out beneath them. Y and N answer, and who lets its time run out has said no.
 /// </summary>
 [ExecutionOrder(-10)] // before the driver
 [OnlyOne]
@@ -72,9 +72,10 @@ public sealed class NotificationPanel : HudEntity
     {
         var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
         if (isOpen?.Invoke() == false) return said;
-        if (type == NotificationType.NotificationTime1 && IsAsking && Current!.Duration > 0 && currentTime <= duration)
+        bool mayWait = duration <= 0 || type == NotificationType.NotificationTime1 && currentTime <= duration;
+        if (mayWait && IsAsking && Current!.Duration > 0)
         {
-            waiting.Add((said, Clock.Time + currentTime + duration));
+            waiting.Add((said, duration > 0 ? Clock.Time + currentTime + duration : double.MaxValue));
             return said;
         }
         if (IsAsking) waiting.Add((Current!, Current!.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
