@@ -91,11 +91,13 @@ public abstract class ServiceStation(CarManager car, string? advert)
 /// <summary>Litres of one of four fuels. Only the owner may change the kind. An electric car needs none.</summary>
 public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "maintenance_refuel")
 {
-    Text amount = null!, inTank = null!;
+    Text amount = null!, rest = null!;
+    Area effect = null!;
     Slider slider = null!;
     FuelType selected;
 
-    bool IsSame => Car.fuelSystem == null || selected == Car.fuelSystem.GetCurrentFuelType();
+    FuelType InTank => Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelType() : FuelCatalog.GetDefaultFuelType();
+    bool IsSame => selected == InTank;
     int Capacity => Car.fuelSystem != null ? Car.fuelSystem.GetFuelTankCapacityLiters() : 0;
     int Target => Math.Clamp((int)slider.Value, 0, Capacity);
     int ToBuy => Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
@@ -114,7 +116,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
             panel.Text("The battery is full.", Letters.Body, Ink.Soft);
             return;
         }
-        selected = Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelType() : FuelCatalog.GetDefaultFuelType();
+        selected = InTank;
         var kinds = panel.Segments(FuelCatalog.GetFuelIndex(selected), FuelCatalog.DisplayNames);
         kinds.Area.SizeDelta = new(0, 38);
         kinds.IsInteractable = VehicleTuningAccess.CanOwnerTune(Car.vehicleManager);
@@ -124,7 +126,8 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
             Update();
         };
         var litres = panel.Column(4);
-        (amount, inTank) = (litres.Text("", Letters.Headline), litres.Text("", Letters.Body, Ink.Soft));
+        (amount, rest) = (litres.Text("", Letters.Headline), litres.Text("", Letters.Body, Ink.Soft));
+        effect = panel.Column();
         slider = panel.Slider(0, Math.Max(Capacity, 1), Capacity);
         slider.Area.SizeDelta = new(0, 34);
         slider.Changed += _ => Update();
@@ -132,7 +135,11 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     protected override void Refresh()
     {
-        if (!IsElectric) (amount.Content, inTank.Content) = ($"{Target}/{Capacity} L", $"{Car.carValuesManager!.CurrentFuelLiters:0.#} L in the tank");
+        if (IsElectric) return;
+        float left = Car.carValuesManager!.CurrentFuelLiters;
+        (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", IsSame ? $"{left:0.#} L in the tank" : $"Replaces the {left:0.#} L in the tank");
+        effect.Clear();
+        CarInformationPanel.SetStat(effect, "Power", CarInformationPanel.Change(FuelCatalog.GetScale(InTank), FuelCatalog.GetScale(selected)), IsSame);
     }
 
     protected override void Serve()
