@@ -220,7 +220,7 @@ public sealed class OnlineEventUIController : EventUIController
             lobbyView.ShowSeconds(seconds, WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
         }
         else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook
-            && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null)
+            && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null && !manager.IsBusy)
         {
             nextLook = Clock.UnscaledTime + LooksAgainAfter;
             if (manager.EvaluateEntranceState(binding) != _cachedEntranceState) RefreshEntranceState();
