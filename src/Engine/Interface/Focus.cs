@@ -172,9 +172,13 @@ public static class Focus
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came
         if (isUntouched) Choose(FindFirst(panel));
-        isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin;
+        isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin || StandsOutside(panel);
         if (Current == null) Choose(FindInPlace(panel));
-        if (Current == null) Choose(FindFirst(panel));
+        if (Current == null)
+        {
+            Choose(FindFirst(panel));
+            isUntouched = StandsOutside(panel);
+        }
         if (Current is Control now) (row, place) = (now.Object.Parent, MiddleOf(now));
 
         if (Current is Grip { IsHeld: true } grip)
@@ -205,6 +209,9 @@ public static class Focus
         else if (isMeant) control.Act();
         else ShowInList(control);
     }
+
+    /// <summary>The screen has nothing to choose, perhaps because it still loads.</summary>
+    static bool StandsOutside(FocusPanel panel) => Current is Control control && !IsWithin(control.Object, panel.Object);
 
     /// <summary>It has no use for Enter itself, so the button that confirms the screen gets it.</summary>
     static bool LeavesEnter(Control control) => control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true };

@@ -277,6 +277,28 @@ public class ControlTests
     }
 
     [Fact]
+    public void While_a_screen_shows_nothing_to_choose_the_focus_waits_in_the_frame()
+    {
+        var frame = screen.Child("frame").Fill();
+        frame.Object.Add<FocusFrame>();
+        var back = New<Button>(frame, 0, 0);
+        var panel = screen.Child("panel").Fill();
+        var page = panel.Child("page").Fill();
+        var (region, play) = (New<Choice>(page, 0, 100), New<Button>(page, 0, 200));
+        play.IsFirst = true;
+        panel.Object.Add<FocusPanel>(static panel => panel.IsOpen = true);
+        GameLoop.Step(0.01f);
+        Focus.Set(region);
+        GameLoop.Step(0.01f);
+        page.Object.SetActive(false); // it connects anew
+        for (int i = 0; i < 100; i++) GameLoop.Step(0.01f);
+        Assert.Equal(back, Focus.Current);
+        page.Object.SetActive(true);
+        GameLoop.Step(0.01f);
+        Assert.Equal(play, Focus.Current);
+    }
+
+    [Fact]
     public void Who_ticks_or_removes_one_of_a_list_stays_at_its_place()
     {
         var panel = screen.Child("panel").Fill();

@@ -18,6 +18,9 @@ public sealed class Choice : Control, IPointerClick
     /// <summary>Q and E, and the shoulders of a pad, step through the options while the choice's panel has the focus. For tabs.</summary>
     public bool FollowsShoulders;
 
+    /// <summary>Left and right step through the options. Otherwise they lead to what stands beside it.</summary>
+    public bool FollowsArrows = true;
+
     /// <summary>The options lie one below the other, so up and down step through them.</summary>
     public bool IsUpright;
 
@@ -78,7 +81,7 @@ public sealed class Choice : Control, IPointerClick
         else Opened?.Invoke();
     }
 
-    protected internal override bool Change(int direction) => IsUsable && Step(direction);
+    protected internal override bool Change(int direction) => FollowsArrows && IsUsable && Step(direction);
 
     bool Step(int by)
     {

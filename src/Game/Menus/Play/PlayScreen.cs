@@ -67,7 +67,9 @@ public static class PlayScreen
             column.Grow = 1;
             column.SizeDelta = new(1, 0); // both are as wide, whatever they say
             column.Text(label, Letters.Label, Ink.Soft);
-            return column.DropDown(0, "");
+            var choice = column.DropDown(0, "");
+            choice.FollowsArrows = false; // every step would connect anew
+            return choice;
         }
     }
 
