@@ -164,7 +164,8 @@ public sealed class KeyCap : Graphic
     protected override void Draw(Pen pen)
     {
         string key = Hint.Text;
-        if (key.Length == 0 || DrivingWidgets.ForFingers || Rests && Focus.HasPanel || !KeyPress.IsNamedOn(Object.Parent!)) return;
+        bool rests = Focus.HasPanel && (Rests || Devices.LastUsed == DeviceKind.Pad); // its buttons move the focus there
+        if (key.Length == 0 || DrivingWidgets.ForFingers || rests || !KeyPress.IsNamedOn(Object.Parent!)) return;
         if (Devices.IsTyping && key is [var letter] && char.IsLetter(letter)) return; // it would stand in the line that he writes
         float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);

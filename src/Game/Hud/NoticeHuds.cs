@@ -1,5 +1,4 @@
 using Kestrava.Engine.Interface;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -34,7 +33,7 @@ public static class NoticeHuds
         {
             var button = row.IconButton(icon, 42, kind);
             button.IsFirst = false; // it came by itself
-            button.Area.Cap(GameState.IsInMenu ? key with { Pad = "" } : key); // there the focus leads to it
+            button.Area.Cap(key);
             button.Clicked += () => answer(yes);
         }
     }
