@@ -4,7 +4,9 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
 using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Clans;
@@ -101,6 +103,7 @@ public sealed class ClanManager : Component
         {
             _currentClan = new() { ClanId = invite.ClanId, Name = invite.ClanName, JoinedAt = Clock.UtcNow };
             OnClanInfoChanged?.Invoke();
+            InfoToast.Show($"You belong to {PlayerText.HarmlessName(invite.ClanName)} now", sign: Icons.Clan);
         }
         Forget(inviteId);
         OnClanInvitesChanged?.Invoke();
