@@ -311,6 +311,11 @@ public static class Flora
                 new(0.30f, 0.16f, 0.58f) }[i / 3 % 4]);
             var f = p + Vector3.UnitY * (h + 0.08f) + lean * h;
             float r = 0.012f + 0.007f * dice.NextSingle();
+            if (detail == 0)
+            {
+                AddFlower(mesh, p, f, r * 1.6f, petal);
+                continue;
+            }
             uint v = mesh.Add(f + new Vector3(-r, 0, -r), Vector3.UnitY, default, Surface.Flower, petal);
             mesh.Add(f + new Vector3(r, 0.012f, -r), Vector3.UnitY, default, Surface.Flower, petal);
             mesh.Add(f + new Vector3(r, 0, r), Vector3.UnitY, default, Surface.Flower, petal);
@@ -319,6 +324,29 @@ public static class Flora
             mesh.Triangle(v, v + 2, v + 3);
         }
         return mesh;
+    }
+
+    /// <summary>A stalk and five petals, for who stands before it.</summary>
+    static void AddFlower(MeshBuilder mesh, Vector3 foot, Vector3 head, float reach, uint petal)
+    {
+        const int Petals = 5;
+        const float HalfPetal = 0.5f, Rise = 0.15f; // radians; metres up for each metre out
+        uint Add(Vector3 at, Surface surface, uint tint) => mesh.Add(at, Vector3.UnitY, default, surface, tint);
+
+        uint green = Tint.Of(0.74f, 0.78f, 0.66f, 0.85f), stalk = Add(foot, Surface.Blade, green);
+        foreach (int side in Sides) Add(head + new Vector3(side, 0, side) * 0.002f, Surface.Blade, green);
+        mesh.Triangle(stalk, stalk + 1, stalk + 2);
+
+        uint middle = Add(head, Surface.Flower, petal);
+        for (uint i = 0; i < Petals; i++)
+        {
+            foreach (int side in Sides)
+            {
+                var (z, x) = MathF.SinCos(i * MathF.Tau / Petals + side * HalfPetal);
+                Add(head + new Vector3(x, Rise, z) * reach, Surface.Flower, petal);
+            }
+            mesh.Triangle(middle, middle + 2 * i + 1, middle + 2 * i + 2);
+        }
     }
 
     /// <summary>Reeds at the water's edge.</summary>
