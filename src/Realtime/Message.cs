@@ -9,6 +9,7 @@ enum Message : byte
     PlayerObject, // object, player whose body in the room it is
     Spawn, // first object, template, and for each object: holder, components, words
     Despawn, // first object
+    Await, // first object: its holder is back, and brings it as it is now
     Authority, // object, holder, words that may still be missing
     Words, // object, words: a change too large for one packet
     Call, // object, component, call, sender (to the room: receiver), arguments

@@ -115,7 +115,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
             if (isThere && isFree)
             {
                 group.Root.Holder = 0; // also its last holder must hear of it
-                Despawn(group.Root);
+                bool isNobodys = group.InputAuthority == 0 && !group.Root.Layout.GivesWay; // such as a race, in which others go on driving
+                Despawn(group.Root, isNobodys ? Message.Await : Message.Despawn);
             }
             else if (isThere || group.InputAuthority != newcomer.Number) newcomer.HasLost.Add(group.Root.Id);
         }
@@ -321,7 +322,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     bool MayBring(Player player, ObjectId first) =>
         age < player.BringsUntil && first.Count < MostBrought && !objects.ContainsKey(first) && !player.HasLost.Contains(first);
 
-    Refusal Despawn(Replica replica)
+    Refusal Despawn(Replica replica, Message message = Message.Despawn)
     {
         if (replica != replica.Group.Root) return Refusal.NotAllowed; // parts go with the whole
         foreach (var part in replica.Group.Parts)
@@ -329,7 +330,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
             objects.Remove(part.Id);
             objectList.Remove(part);
         }
-        Begin(Message.Despawn, replica.Id.Value);
+        Begin(message, replica.Id.Value);
         foreach (var player in players)
             if (player.Number != replica.Holder) Tell(player);
         return Refusal.None;

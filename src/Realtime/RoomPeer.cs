@@ -320,6 +320,10 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
             case Message.Despawn:
                 Lose(replica.Group);
                 return Refusal.None;
+            case Message.Await:
+                awaited.Add(replica.Group);
+                awaitedUntil = clock.Steps + Grace;
+                return Refusal.None;
             case Message.Request:
                 ReleaseAuthority(replica, (int)reader.ReadNumber());
                 return Refusal.None;

@@ -45,7 +45,7 @@ sealed class StateStream(Link link, int slot)
     public void CountReceived(Message message) => movesReceived += Moves(message);
 
     internal static ushort Moves(Message message) =>
-        message is Message.Spawn or Message.Despawn or Message.Authority or Message.Words or Message.Release ? (ushort)1 : (ushort)0;
+        message is Message.Spawn or Message.Despawn or Message.Await or Message.Authority or Message.Words or Message.Release ? (ushort)1 : (ushort)0;
 
     /// <summary>Sends the changes of all objects that the player holds, or of all others.</summary>
     public void Send(uint tick, uint step, uint revision, List<Replica> replicas, int player, bool his)

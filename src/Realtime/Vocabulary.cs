@@ -5,7 +5,7 @@ namespace Kestrava.Realtime;
 /// <summary>Every sort of component that may appear in a room, by number. Both ends must have the same one.</summary>
 public sealed class Vocabulary
 {
-    const uint WireVersion = 4; // of the messages and packets themselves
+    const uint WireVersion = 5; // of the messages and packets themselves
 
     readonly Dictionary<uint, ComponentForm> components = [];
 

@@ -227,6 +227,21 @@ public sealed class RaceTests : IDisposable
         Assert.All(peers, static driver => Assert.Equal("bob", JsonNode.Parse(driver.Ask(Word))!["user_id"]!.GetValue<string>()));
     }
 
+    /// <summary>The room misses him only when he is back, so nobody has taken the race over.</summary>
+    [Fact]
+    public void A_host_who_comes_back_throws_nobody_out_of_his_race()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        PeerTown.Lose(peers[0]);
+        town.Return(peers[0]);
+        town.Run(1);
+        foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.Equal([1, 2, 3], peers.Select(static driver => driver.Ask(static () => place)).Order());
+    }
+
     [Fact]
     public void Nobody_pays_another_fee_than_the_one_at_the_entrance()
     {
