@@ -15,19 +15,11 @@ static class CourseStep
     static void Make(BakeOutput output)
     {
         var network = PackedFile.Read(Path.Combine(output.Repository, "artifacts/content/island/network"), NavNetwork.Read);
-        NeverTurnRound(network);
         var roads = new CourseRoads(network);
         CourseData[] courses = [.. CoursePlan.ReadAll().Select(plan => roads.Lay(plan.Name, [.. plan.Stops.Select(stop => new Vector2(stop[0], stop[1]))]))];
         foreach (var course in courses)
             Console.WriteLine($"    {course.Name}: {course.Length:0} m, {course.Gates.Length} gates, {course.Bends.Length} bends"
                 + (course.IsRound ? ", round" : ""));
         output.Write("all", file => PackedFile.Write(file, packed => CourseData.WriteAll(packed, courses)));
-    }
-
-    /// <summary>A driver who is lost may turn round at a crossing; nobody races up a road to come back down it.</summary>
-    static void NeverTurnRound(NavNetwork network)
-    {
-        foreach (ref var edge in network.edges.AsSpan())
-            if (edge.flags.HasFlag(NavEdgeFlags.UTurn | NavEdgeFlags.Intersection)) edge.flags |= NavEdgeFlags.NonRoutable;
     }
 }

@@ -74,7 +74,8 @@ public sealed class DriveTests(ITestOutputHelper output)
         int Next(int edge)
         {
             var node = network.nodes[network.edges[edge].toNode];
-            return network.outgoingEdges[node.firstOutgoing + dice.Next(node.outgoingCount)];
+            int next = network.outgoingEdges[node.firstOutgoing + dice.Next(node.outgoingCount)];
+            return node.outgoingCount > 1 && (network.edges[next].flags & NavEdgeFlags.UTurn) != 0 ? Next(edge) : next;
         }
     }
 

@@ -71,6 +71,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
             Drive(places[i + 1], places[i]);
         }
 
+        foreach (var place in places) Find(places[0], place); // the longest route has its room
         long before = GC.GetAllocatedBytesForCurrentThread();
         foreach (var place in places) Find(places[0], place);
         Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
@@ -92,6 +93,32 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
                 Assert.Equal(NavQuery.LaneCenterT(network, step.edgeId, edge.laneCount, lane), step.exitT, 3);
             }
         }
+    }
+
+    /// <summary>Nobody is sent kilometres about for what he has just driven past.</summary>
+    [Fact]
+    public void Whoever_has_to_go_back_is_led_back_soon()
+    {
+        const float past = 20, longest = 1000, otherLane = 5; // metres
+        const int committed = 2;                              // ends of roads: West Link's at the motorway, Paddock Road's at the circuit
+        var network = world.Network;
+        var (scratch, route, goals, car) = (new RouteSearchScratch(), new NavRoute(), new EndpointCandidates(new NavSnapResult[8]), new NavSnapResult[1]);
+        var ways = new List<(float Metres, Vector3 To)>();
+        for (int edge = 0; edge < network.edges.Length; edge++)
+        {
+            float end = network.edges[edge].length - 1;
+            if ((network.edges[edge].flags & NavEdgeFlags.Road) == 0 || end < past) continue;
+            car[0].location = new(edge, end, 0, 0);
+            var goal = NavQuery.SampleFrame(network, new(edge, end - past, 0, 0));
+            NavQuery.ResolveEndpoint(network, RoutePointQuery.FromWorldPosition(goal.worldPosition), 8, goals, true);
+            bool isTwoWay = goals.items.Take(goals.count).Any(other => other.horizontalDistance < otherLane && Vector3.Dot(other.tangent, goal.tangent) < -0.9f);
+            if (!isTwoWay) continue;
+            Assert.True(NavQuery.TryFindRoute(network, car, 1, goals.items, goals.count, scratch, route));
+            ways.Add((route.totalDistance, goal.worldPosition));
+        }
+        Assert.True(ways.Count > 500, $"only {ways.Count} ways");
+        var far = ways.Where(static way => way.Metres > longest).ToArray();
+        Assert.True(far.Length <= committed, string.Join(", ", far));
     }
 
     [Fact]

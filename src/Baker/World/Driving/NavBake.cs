@@ -15,6 +15,7 @@ public sealed class NavBake
 {
     const float Stub = 8;            // metres of road that the junction's entry and exit edges take
     const float SampleSpacing = 7;
+    const int TurnEvery = 42, TurnBeforeEnd = 4; // samples of a road between places where the way may lead back, and after the last
 
     /// <summary>One travel direction of one link.</summary>
     sealed class Band
@@ -23,12 +24,13 @@ public sealed class NavBake
         public required bool Forward;
         public required int Id;
         public int Start = -1, RoadStart = -1, RoadEnd = -1, End = -1; // nodes along the way; Start and End lie where the junctions begin
-        public int ExitEdge = -1, RoadEdge = -1, EntryEdge = -1;
+        public int ExitEdge = -1, RoadEdge = -1, EntryEdge = -1;      // the first of the road; another follows after every turn
+        public readonly List<(int Node, float S)> Turns = [];
         public float CutAtStart, CutAtEnd;                             // measured in the direction of travel
 
         public Road Road => Link.Road;
         public int Lanes => Forward ? Road.Forward : Road.Backward;
-        public int Leftmost => Lanes - 1;
+        public int LastRoadEdge => RoadEdge + Turns.Count;
         public float HalfBand => Lanes * Road.Style.LaneWidth / 2;
         public float Offset => Road.Backward == 0 ? 0 : HalfBand;     // from the road's middle to the middle of the band
         public float Length => Link.Length;
@@ -63,6 +65,7 @@ public sealed class NavBake
         NameBands();
         foreach (var node in island.Roads.Nodes) PlaceNodes(node);
         foreach (var band in bands) LayBand(band);
+        foreach (var band in bands) AddTurns(band);
         foreach (var node in island.Roads.Nodes)
             if (node.IsJunction) JoinJunction(node);
             else if (node.Arms.Count == 2) JoinContinuation(node);
@@ -170,14 +173,52 @@ public sealed class NavBake
             from += StubOf(band);
         }
         if (band.End >= 0) to -= StubOf(band);
-        band.RoadEdge = AddAlong(band, from, to, band.RoadStart, band.RoadEnd, NavEdgeFlags.Road | NavEdgeFlags.FlowContinuation);
+        LayRoad(band, from, to);
         if (band.End >= 0)
             band.EntryEdge = AddAlong(band, to, to + StubOf(band), band.RoadEnd, band.End, NavEdgeFlags.Entry | NavEdgeFlags.Intersection);
     }
 
+    void LayRoad(Band band, float from, float to)
+    {
+        const NavEdgeFlags road = NavEdgeFlags.Road | NavEdgeFlags.FlowContinuation;
+        int pieces = PiecesOf(to - from), between = pieces - 2 * TurnBeforeEnd;
+        int gaps = between / TurnEvery + 1 | 1; // an odd number is rounded alike in both directions
+        band.RoadEdge = edges.Count;
+        var (node, start) = (band.RoadStart, from);
+        for (int i = 0; i <= gaps && between >= TurnBeforeEnd && band.Road.Backward > 0; i++)
+        {
+            float s = Mix(from, to, (TurnBeforeEnd + MathF.Round((float)between * i / gaps)) / pieces);
+            int turn = AddNode(At(band, s).Point);
+            band.Turns.Add((turn, s));
+            AddAlong(band, start, s, node, turn, road);
+            (node, start) = (turn, s);
+        }
+        AddAlong(band, start, to, node, band.RoadEnd, road);
+    }
+
+    static int PiecesOf(float length) => Math.Max(1, (int)MathF.Ceiling(length / SampleSpacing));
+
+    /// <summary>For what lies behind the car. The line stays on the asphalt; a car that needs more room shunts, as anywhere.</summary>
+    void AddTurns(Band band)
+    {
+        float wide = 1.2f * band.Road.HalfWidth, ahead = 2.5f * band.Road.HalfWidth;
+        for (int i = 0; i < band.Turns.Count; i++)
+        {
+            var (node, s) = band.Turns[i];
+            var path = new (Vector3, Vector3)[21];
+            for (int k = 0; k < path.Length; k++)
+            {
+                var p = Curve(default, new(wide, 0, ahead), new(-wide - 2 * band.Offset, 0, ahead), new(-2 * band.Offset, 0, 0), k / 20f);
+                var (point, up, _) = At(band, s + p.Z, p.X);
+                path[k] = (point, up);
+            }
+            AddEdge(path, node, bandOf[(band.Link, !band.Forward)].Turns[^(i + 1)].Node, 1.8f, 1, 4, 12, NavEdgeFlags.UTurn, 0);
+        }
+    }
+
     int AddAlong(Band band, float from, float to, int fromNode, int toNode, NavEdgeFlags flags)
     {
-        int pieces = Math.Max(1, (int)MathF.Ceiling((to - from) / SampleSpacing));
+        int pieces = PiecesOf(to - from);
         var path = new (Vector3, Vector3)[pieces + 1];
         for (int i = 0; i <= pieces; i++)
         {
@@ -236,8 +277,6 @@ public sealed class NavBake
                 if (bend < straightest) (straightest, through) = (bend, maneuvers.Count - firstManeuver);
                 AddManeuver(id, junction, inBand, outBand, turn, Port(outBand, true));
             }
-            if (ways.Count > 1 && MayTurnRound(inBand.Road) && leaving.Find(o => o.Link == inBand.Link && o.Forward != inBand.Forward) is { } back)
-                AddTurnRound(id, junction, inBand, back, Port(back, true));
             ingresses.Add(new(Port(inBand, false), inBand.Lanes, firstManeuver, maneuvers.Count - firstManeuver, through));
         }
         intersections.Add(new(firstIngress, ingresses.Count - firstIngress));
@@ -266,53 +305,10 @@ public sealed class NavBake
             connectors.Add(new(connectorEdges.Count, 3, 1u << laneIn, 1u << laneOut, outBand.Lanes, maneuvers.Count));
             connectorEdges.AddRange([inBand.EntryEdge, inner, outBand.ExitEdge]);
         }
-        AddManeuver(inBand, firstConnector, port, pairs.Min(static pair => pair.In), pairs.Max(static pair => pair.In));
-    }
-
-    void AddManeuver(Band inBand, int firstConnector, int port, int rightmost, int leftmost)
-    {
         float width = inBand.Road.Style.LaneWidth / 2;
         var absent = new Vector2(1, 0); // an interval that ends before it begins
         maneuvers.Add(new(firstConnector, connectors.Count - firstConnector, port, edges[inBand.EntryEdge].length,
-            new(inBand.LaneCentre(leftmost) - width, inBand.LaneCentre(rightmost) + width), absent));
-    }
-
-    static bool MayTurnRound(Road road) => road.Class is RoadClass.Main or RoadClass.Boulevard or RoadClass.Country or RoadClass.Mountain
-        or RoadClass.Street or RoadClass.Dock;
-
-    /// <summary>For what lies behind the car, when the next way round is long; only where there is room for it between the kerbs.</summary>
-    void AddTurnRound(int intersection, JunctionArea junction, Band inBand, Band outBand, int port)
-    {
-        if (WidestRound(junction, inBand, outBand) is not { } path) return;
-        foreach (ref var at in path.AsSpan()[1..^1]) at.Point.Y = junction.HeightOf(OnPlan(at.Point));
-        int inner = AddEdge(path, inBand.End, outBand.Start, 1.8f, 1, 4, 12, NavEdgeFlags.Internal | NavEdgeFlags.Intersection | NavEdgeFlags.UTurn, 0);
-        SetIntersection(inner, intersection);
-        connectors.Add(new(connectorEdges.Count, 3, 1u << inBand.Leftmost, 1u << outBand.Leftmost, outBand.Lanes, maneuvers.Count));
-        connectorEdges.AddRange([inBand.EntryEdge, inner, outBand.ExitEdge]);
-        AddManeuver(inBand, connectors.Count - 1, port, inBand.Leftmost, inBand.Leftmost);
-    }
-
-    (Vector3 Point, Vector3 Up)[]? WidestRound(JunctionArea junction, Band inBand, Band outBand)
-    {
-        bool hasKerbs = junction.Mouths.Any(static mouth => mouth.Link.Road.Style.Pavement > 0);
-        float room = hasKerbs ? 0.9f : 0; // metres from the middle of the car to the edge of the asphalt: a verge holds nobody
-        foreach (float wide in (ReadOnlySpan<float>)[14, 12, 10])
-        {
-            var path = PathRound(inBand, inBand.Length - inBand.CutAtEnd, outBand, outBand.CutAtStart, ahead: 1.65f * wide, wide);
-            if (path[1..^1].All(at => junction.HasRoom(OnPlan(at.Point), room))) return path;
-        }
-        return null;
-    }
-
-    static Vector2 OnPlan(Vector3 point) => new Vector2(point.X, point.Z) - Plan.Origin;
-
-    /// <summary>A drop-shaped way, wide enough for a car.</summary>
-    (Vector3 Point, Vector3 Up)[] PathRound(Band inBand, float from, Band outBand, float to, float ahead, float wide)
-    {
-        var (a, up, direction) = At(inBand, from, inBand.LaneCentre(inBand.Leftmost));
-        var b = At(outBand, to, outBand.LaneCentre(outBand.Leftmost)).Point;
-        Vector3 on = new Vector3(direction.X, 0, direction.Y) * ahead, aside = Vector3.Normalize(a - b) * wide, c = a + on + aside, d = b + on - aside;
-        return [.. Enumerable.Range(0, 21).Select(i => (Curve(a, c, d, b, i / 20f), up))];
+            new(pairs.Min(p => inBand.LaneCentre(p.In)) - width, pairs.Max(p => inBand.LaneCentre(p.In)) + width), absent));
     }
 
     /// <summary>It lies on the asphalt, which is no plane where the roads climb.</summary>
@@ -344,7 +340,7 @@ public sealed class NavBake
             {
                 if (after.Link == before.Link || after.Lanes == before.Lanes) continue;
                 for (int lane = 0; lane < before.Lanes; lane++) // lanes that end merge into the last one that goes on
-                    successors.Add(new(before.RoadEdge, lane, after.RoadEdge, Math.Min(lane, after.Lanes - 1)));
+                    successors.Add(new(before.LastRoadEdge, lane, after.RoadEdge, Math.Min(lane, after.Lanes - 1)));
             }
     }
 
@@ -352,7 +348,11 @@ public sealed class NavBake
     {
         var (link, atStart) = node.Arms[0];
         if (!bandOf.TryGetValue((link, !atStart), out var inBand) || !bandOf.TryGetValue((link, atStart), out var outBand)) return;
-        var path = PathRound(inBand, inBand.Length, outBand, 0, ahead: 17, wide: 9);
+        var (a, up, direction) = At(inBand, inBand.Length);
+        var b = At(outBand, 0).Point;
+        // A drop-shaped way round, wide enough for a car.
+        Vector3 ahead = new Vector3(direction.X, 0, direction.Y) * 17, wide = Vector3.Normalize(a - b) * 9;
+        var path = Enumerable.Range(0, 21).Select(i => (Curve(a, a + ahead + wide, b + ahead - wide, b, i / 20f), up)).ToArray();
         AddEdge(path, inBand.RoadEnd, outBand.RoadStart, 1.8f, 1, 4, 4, NavEdgeFlags.DeadEndTurn | NavEdgeFlags.UTurn, 0);
     }
 
@@ -391,10 +391,12 @@ public sealed class NavBake
 
     NavDestinationAreaPortal Portal(Band band, Lot lot)
     {
-        var edge = edges[band.RoadEdge];
-        float along = band.Forward ? lot.S : band.Length - lot.S;
-        float s = Math.Clamp(along - band.CutAtStart - (band.Start >= 0 ? StubOf(band) : 0), 0, edge.length);
+        int id = band.RoadEdge;
+        float along = band.Forward ? lot.S : band.Length - lot.S, s = along - band.CutAtStart - (band.Start >= 0 ? StubOf(band) : 0);
+        while (id < band.LastRoadEdge && s > edges[id].length) s -= edges[id++].length;
+        var edge = edges[id];
+        s = Math.Clamp(s, 0, edge.length);
         int local = Enumerable.Range(0, edge.sampleCount - 1).Last(k => k == 0 || samples[edge.firstSample + k].s <= s);
-        return new(new(band.RoadEdge, s, 0, local), At(band, along).Point);
+        return new(new(id, s, 0, local), At(band, along).Point);
     }
 }

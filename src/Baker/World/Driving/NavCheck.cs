@@ -164,8 +164,8 @@ public sealed class NavCheck
     {
         var run = net.intersectionConnectorEdges.Skip(connector.firstEdge).Take(connector.edgeCount).ToList();
         Require(connector.maneuverId == maneuver, "a path names its maneuver", () => Where(run[0]));
-        Require(ingress.maneuverCount > 2 || !run.Any(e => net.edges[e].flags.HasFlag(NavEdgeFlags.UTurn)),
-            "one turns round where ways part, and is simply led round a corner", () => Where(run[0]));
+        Require(!run.Any(e => net.edges[e].flags.HasFlag(NavEdgeFlags.UTurn)), "one turns round on the road, and is simply led round a corner",
+            () => Where(run[0]));
         Require(IsOneLaneOf(connector.ingressLaneMask, ingress.laneCount)
             && IsOneLaneOf(connector.egressLaneMask, connector.egressLaneCount),
             "each lane mask names exactly one lane that exists", () => Where(run[0]));

@@ -4,17 +4,27 @@ using Kestrava.Game.Navigation;
 
 namespace Kestrava.Baker.World.Driving;
 
-/// <summary>Quickest ways over the network, by the game's own search.</summary>
-public sealed class NavSearch(NavNetwork net)
+/// <summary>Quickest ways over the network, by the game's own search. They never turn round: nobody races up a road to come back down it.</summary>
+public sealed class NavSearch
 {
+    const int Turns = 1; // the exclusion of that name
+
+    readonly NavNetwork net;
     readonly RouteSearchScratch scratch = new();
+
+    public NavSearch(NavNetwork net)
+    {
+        this.net = net;
+        scratch.EnsureCapacity(net.nodes.Length, net.edges.Length);
+        for (int edge = 0; edge < net.edges.Length; edge++)
+            if ((net.edges[edge].flags & (NavEdgeFlags.UTurn | NavEdgeFlags.DeadEndTurn)) == NavEdgeFlags.UTurn) scratch.excludedEdgeGenerations[edge] = Turns;
+    }
 
     /// <summary>The edges from start to end with both included, and the seconds it takes; null when there is no way.</summary>
     public (List<int> Edges, float Seconds)? Find(int startEdge, int endEdge)
     {
-        scratch.EnsureCapacity(net.nodes.Length, net.edges.Length);
         var end = new EdgeLocation(endEdge, net.edges[endEdge].length, 0, 0);
-        if (!NavQuery.TryFindGraphRoute(net, new(startEdge, 0, 0, 0), end, scratch, float.PositiveInfinity, 0, out float seconds,
+        if (!NavQuery.TryFindGraphRoute(net, new(startEdge, 0, 0, 0), end, scratch, float.PositiveInfinity, Turns, out float seconds,
             out int count)) return null;
         return ([startEdge, .. scratch.reversePathEdges.Take(count).Reverse(), endEdge], seconds);
     }

@@ -34,19 +34,6 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     /// <summary>The rounded kerb from one mouth to the next.</summary>
     public ReadOnlySpan<Vector2> KerbAfter(int mouth) => Outline.AsSpan(mouth * (KerbPoints + 1) + 1, KerbPoints);
 
-    /// <summary>It lies on the asphalt, and so many metres from every kerb.</summary>
-    public bool HasRoom(Vector2 p, float room)
-    {
-        if (!Contains(Outline, p)) return false;
-        for (int mouth = 0; mouth < Mouths.Length; mouth++)
-        {
-            var kerb = KerbAfter(mouth);
-            for (int i = 1; i < kerb.Length; i++)
-                if (ToSegment(p, kerb[i - 1], kerb[i]).Distance < room) return false;
-        }
-        return true;
-    }
-
     public static List<JunctionArea> Lay(RoadNetwork network)
     {
         foreach (var node in network.Nodes.Where(n => n.IsJunction)) CutArms(node);
