@@ -1,3 +1,4 @@
+using Kestrava.Engine.Content;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 
@@ -17,21 +18,23 @@ public static class DevicePhotoGallery
             return null;
         }
         string path = PersistentDataPathHelper.GetSaveFilePath("Photos", fileName);
-        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        File.WriteAllBytes(path, pngBytes);
+        Write(path, pngBytes);
         GameLog.Info("[DevicePhotoGallery] Saved: " + path);
-        return Publish(path, fileName) ?? Path.GetDirectoryName(path);
+        return Publish(pngBytes, fileName) ?? Path.GetDirectoryName(path);
     }
 
+    /// <summary>Half a photo would take the last room on the disk from the saves.</summary>
+    static void Write(string path, byte[] pngBytes) => Storage.WriteAtomically(path, pngBytes, flush: false);
+
     /// <summary>A player without a folder for pictures still has the photo.</summary>
-    static string? Publish(string path, string fileName)
+    static string? Publish(byte[] pngBytes, string fileName)
     {
         try
         {
             string pictures = Environment.GetFolderPath(Environment.SpecialFolder.MyPictures, Environment.SpecialFolderOption.DoNotVerify);
             if (pictures.Length == 0) return null;
-            string album = Directory.CreateDirectory(Path.Combine(pictures, AndroidAlbum)).FullName;
-            File.Copy(path, Path.Combine(album, fileName), overwrite: true);
+            string album = Path.Combine(pictures, AndroidAlbum);
+            Write(Path.Combine(album, fileName), pngBytes);
             GameLog.Info("[DevicePhotoGallery] Gallery: " + album);
             return album;
         }
