@@ -26,6 +26,8 @@ public sealed class CompanyTests : Town
         var found = (await ann.Get("/users/search?query=bob&friendship_status=2"))["players"]![0]!;
         Assert.Equal(bob.Id, (await ann.Get($"/users/search?query={bob.Id}"))["players"]![0]!["user_id"]!.GetValue<string>()); // by the number behind his name
         Assert.Empty((await ann.Get($"/users/search?query={new string('b', 32)}"))["players"]!.AsArray());
+        var zoe = await Enter("Zoe🏁");
+        Assert.Equal(zoe.Id, (await ann.Get("/users/search?query=zoe"))["players"]![0]!["user_id"]!.GetValue<string>());
         Assert.Equal((2, request), (found["friendship_status"]!.GetValue<int>(), found["request_id"]!.GetValue<string>()));
 
         await bob.Post($"/friends/requests/{request}/accept");

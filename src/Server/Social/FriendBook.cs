@@ -19,6 +19,7 @@ sealed class FriendBook(Database database, Inbox inbox)
     const string News = "friend_update";
     const int MostRequests = 100, MostFriends = 500;
     const int ShortestQuery = 3, LongestPage = 100;
+    const string LastLetter = "\U0010FFFF"; // emoji stand behind the letters of all languages
 
     // ---- reading
 
@@ -147,7 +148,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         {
             // either of them has an index; a question for both would sort everybody whose name fits
             bool isId = await change.Text($"SELECT id FROM users WHERE id = {begin}") is not null;
-            FormattableString called = isId ? (FormattableString)$"users.id = {begin}" : $"name_key >= {begin} AND name_key < {begin + char.MaxValue}";
+            FormattableString called = isId ? (FormattableString)$"users.id = {begin}" : $"name_key >= {begin} AND name_key < {begin + LastLetter}";
             FormattableString where = $"WHERE users.id <> {user} AND {called} {those}";
             var found = await change.All($"""
                 SELECT users.id, name, xp, picture, f.friend_id, s.id, r.id
