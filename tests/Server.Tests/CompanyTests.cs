@@ -222,6 +222,15 @@ public sealed class CompanyTests : Town
             new { AuthCookie = who.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, lost = Address })).Status;
     }
 
+    /// <summary>Behind the router of a house the server has another address than the one that its players know.</summary>
+    [Fact]
+    public async Task A_room_is_where_its_player_logged_in()
+    {
+        string known = Address.Replace("127.0.0.1", "localhost");
+        var ann = await Enter("Ann", known);
+        Assert.Equal(known, (await ann.Post("/lobby/seat", Wish(ann, "Quay")))["address"]!.GetValue<string>());
+    }
+
     [Fact]
     public async Task Friends_meet_though_they_logged_in_on_two_machines()
     {

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Backend;
 using Kestrava.Realtime;
@@ -36,9 +37,25 @@ sealed class ServerRooms : RoomService
             args.IsVisible, args.PlayerCount, properties, args.SeeksCompany && lost is null,
             lost is null ? null : $"{place}", NetworkedKind.Vocabulary.Edition));
         if (answer is not { IsSuccess: true, Data: { } seat }) return new(ResultOf(answer));
-        if (!IPEndPoint.TryParse(seat.Address, out place)) return new(new(ShutdownReason.Error, $"The room's address is damaged: {seat.Address}"));
+        place = await FindAsync(seat.Address);
+        if (place is null) return new(new(ShutdownReason.Error, $"The room's address is damaged: {seat.Address}"));
         var connection = new UdpConnection(NetworkedKind.Vocabulary, place, seat.Ticket, seat.Key, lost?.Peer);
         return new(StartGameResult.Success, connection, args.Settings.FixedRegion, seat.Room);
+    }
+
+    /// <summary>A server without an address of its own is where the player logged in, which may be a name.</summary>
+    static async Task<IPEndPoint?> FindAsync(string address)
+    {
+        if (IPEndPoint.TryParse(address, out var place)) return place;
+        if (!Uri.TryCreate($"udp://{address}", UriKind.Absolute, out var named) || named.Port <= 0) return null;
+        try
+        {
+            return new((await Dns.GetHostAddressesAsync(named.Host, AddressFamily.InterNetwork))[0], named.Port);
+        }
+        catch (SocketException)
+        {
+            return null;
+        }
     }
 
     public override async Task<bool> HasServerEndedAsync() => await APIManager.TryDoorAsync($"{place!.Address}", place.Port) switch

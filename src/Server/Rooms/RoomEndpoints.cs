@@ -43,7 +43,8 @@ static class RoomEndpoints
             if (await nextDoor.FindSeat(user, knock, wish, own) is { } elsewhere) return elsewhere with { Neighbours = await board.Neighbours(own) };
             var seat = knock.Lost is null ? directory.Promise(user, wish) : directory.Promise(user, await board.Remember(key, wish), isBack: true);
             string opens = ticket.Write(seat.Key, user, (await accounts.Show(user)).Username);
-            return new Seated(seat.Room, own, opens, ticket.KeyFor(opens), await board.Neighbours(own));
+            string door = settings.Address ?? (http.Request.Host.Port is null ? own : $"{http.Request.Host}"); // as he called it: a router may stand between
+            return new Seated(seat.Room, door, opens, ticket.KeyFor(opens), await board.Neighbours(own));
         });
     }
 
