@@ -120,8 +120,13 @@ public sealed class CustomizationPartsManager : Component
     {
         marked.Clear();
         marked.UnionWith(indices);
-        for (int i = 0; i < count; i++) Mark(i);
-        if (target < 0) target = marked.Count > 0 ? marked.Min() : -1;
+        int first = -1;
+        for (int i = count - 1; i >= 0; i--)
+        {
+            Mark(i);
+            if (marked.Contains(i)) first = i;
+        }
+        if (target < 0) target = first;
         if (scrollIntoView && (uint)target < (uint)count) Scroll(itemPool[target].Area);
     }
 

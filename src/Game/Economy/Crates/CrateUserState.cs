@@ -72,10 +72,10 @@ public sealed class CrateUserState
         foreach (var (key, car) in cars)
         {
             var document = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key));
-            foreach (var part in FindHeadroom(document?.upgrades, car))
+            foreach (var upgrade in FindHeadroom(document?.upgrades, car))
             {
-                partsWithHeadroom.Add(part);
-                if (car.carId == focusCarModelId) focusPartsWithHeadroom.Add(part);
+                partsWithHeadroom.Add(upgrade.partType);
+                if (car.carId == focusCarModelId) focusPartsWithHeadroom.Add(upgrade.partType);
             }
             if (document?.carValues.visual is { } visual) InstalledCosmeticParts.VisitWithPaints(visual, car, Wear);
         }
@@ -86,8 +86,9 @@ public sealed class CrateUserState
         if (item is not null) worn[item] = worn.GetValueOrDefault(item) + 1;
     }
 
-    static IEnumerable<UpgradePartType> FindHeadroom(UpgradesData? fitted, CarScriptableData car) => (References.UpgradeDatabase?.allUpgrades ?? [])
-        .Where(upgrade => upgrade?.partToken is not null && HasUpgradeHeadroom(upgrade, fitted ?? new(), car)).Select(static upgrade => upgrade!.partType);
+    static IEnumerable<UpgradeDefinition> FindHeadroom(UpgradesData? fitted, CarScriptableData car) =>
+        (References.UpgradeDatabase?.allUpgrades ?? []).OfType<UpgradeDefinition>()
+            .Where(upgrade => upgrade.partToken is not null && HasUpgradeHeadroom(upgrade, fitted ?? new(), car));
 
     /// <summary>Whether there is a step left to buy for this car.</summary>
     public static bool HasUpgradeHeadroom(UpgradeDefinition? upgrade, UpgradesData fitted, CarScriptableData car)

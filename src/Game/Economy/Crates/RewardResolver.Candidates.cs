@@ -69,12 +69,10 @@ public static partial class RewardResolver
             && CarSpecificCosmeticIndex.IsForModel(item, state.focusCarModelId));
 
     static List<RewardGrant> Items(CrateUserState state, Predicate<StoreItem> fits) =>
-    [
-        .. (References.StoreItemDatabase?.Items ?? []).OfType<StoreItem>()
+        (References.StoreItemDatabase?.Items ?? []).OfType<StoreItem>()
             .Where(item => item.ownership != OwnershipModel.StockDefault && state.level >= item.requiredLevel
                 && !grantedItems.Contains(item) && fits(item) && IsWanted(item, state))
-            .Select(item => new RewardGrant { kind = RewardKind.StoreItem, amount = 1, storeItem = item, rarity = item.tier }),
-    ];
+            .ToList().ConvertAll(static item => new RewardGrant { kind = RewardKind.StoreItem, amount = 1, storeItem = item, rarity = item.tier });
 
     /// <summary>What is kept for good is wanted once.</summary>
     static bool IsWanted(StoreItem item, CrateUserState state) => item is { scope: StoreScope.Global, requiresPreOwnership: true }
@@ -84,10 +82,8 @@ public static partial class RewardResolver
 
     /// <summary>Models that the player has none of, and that can be driven.</summary>
     static List<RewardGrant> Cars(CrateUserState state) =>
-    [
-        .. CarRegistryHolder.GetCarList().OfType<CarScriptableData>()
+        CarRegistryHolder.GetCarList().OfType<CarScriptableData>()
             .Where(car => car is { store: not null, carId.Length: > 0 } && !grantedCars.Contains(car.carId) && state.level >= car.store.requiredLevel
                 && !state.ownedModelIds.Contains(car.carId) && CarDriveReady.IsReady(car.ToCarValuesData()))
-            .Select(car => new RewardGrant { kind = RewardKind.Car, amount = 1, car = car, rarity = car.store!.tier }),
-    ];
+            .ToList().ConvertAll(static car => new RewardGrant { kind = RewardKind.Car, amount = 1, car = car, rarity = car.store!.tier });
 }

@@ -57,11 +57,12 @@ public static partial class RewardResolver
     {
         if (request.allowedBuckets?.Exists(static entry => entry.bucket == CrateBucket.Car) != true) return null;
         ForgetCandidates();
-        var wanted = TierFromValue(forcedValue);
-        var tiers = CandidatesOf(CrateBucket.Car, request, state).Select(static car => car.rarity)
-            .Where(tier => tier >= request.minTier && tier <= request.maxTier).Order().ToList();
-        int found = tiers.FindIndex(tier => tier >= wanted);
-        return tiers.Count == 0 ? null : tiers[found < 0 ? ^1 : found];
+        var cars = CandidatesOf(CrateBucket.Car, request, state);
+        for (var tier = TierFromValue(forcedValue); tier <= request.maxTier; tier++)
+            if (tier >= request.minTier && cars.Exists(car => car.rarity == tier)) return tier;
+        for (var tier = request.maxTier; tier >= request.minTier; tier--)
+            if (cars.Exists(car => car.rarity == tier)) return tier;
+        return null;
     }
 
     /// <summary>

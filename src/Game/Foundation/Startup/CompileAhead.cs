@@ -12,6 +12,7 @@ namespace Kestrava.Game.Foundation.Startup;
 /// <summary>
 /// Most of the game was compiled when it was built, but not what the processor's newest instructions are for, nor lists and the like of our own structs.
 /// Both are compiled on a thread of their own while the player sees the menu: whoever crashes for the first time would otherwise wait for it.
+/// What Linq chooses only as it runs, such as a Select of structs behind a Where, stays unknown here: it is compiled when a screen first asks for it.
 /// </summary>
 public static class CompileAhead
 {
@@ -44,14 +45,14 @@ public static class CompileAhead
         {
             if (!ArgumentsOf(method).Any(static type => type.IsValueType) || !seen.Add(KindOf(method)) || !Compile(method)) return;
             callers.Enqueue(method);
-            if (method is ConstructorInfo { DeclaringType: { } made } && made.IsAssignableTo(typeof(IEnumerator)))
-                foreach (var step in made.GetMethods(Own).Where(IsCalledByLoops)) Meet(step);
+            if (method is ConstructorInfo { DeclaringType: { } made } && (made.IsAssignableTo(typeof(IEnumerator)) || made.IsAssignableTo(typeof(IDictionary))))
+                foreach (var step in made.GetMethods(Own).Where(IsCalledUnnamed)) Meet(step);
         }
     }
 
-    /// <summary>By way of an interface, so nobody names them.</summary>
-    static bool IsCalledByLoops(MethodInfo method) =>
-        method.Name is "MoveNext" or "get_Current" or "Dispose" || method.Name.EndsWith(".GetEnumerator", StringComparison.Ordinal);
+    /// <summary>By loops and GetValueOrDefault, by way of an interface.</summary>
+    static bool IsCalledUnnamed(MethodInfo method) =>
+        method.Name is "MoveNext" or "get_Current" or "Dispose" or "TryGetValue" || method.Name.EndsWith(".GetEnumerator", StringComparison.Ordinal);
 
     /// <summary>What an assembly names of generic types, and its calls of generic methods.</summary>
     static unsafe IEnumerable<int> GenericsIn(Assembly assembly)

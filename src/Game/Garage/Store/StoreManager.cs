@@ -117,8 +117,6 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
     void ShowStoreRoot(StoreCategoryId category, bool animate)
     {
         casePanelManager.ShowStoreScreen();
-        casePanelManager.RefreshOffers();
-        iapOffersPanel.RefreshOffers();
         SelectCategory(category, animate);
         RefreshBackButton();
     }

@@ -70,11 +70,16 @@ public sealed class PaintPanelController : WorkshopPanel
         if (References.CurrentVehicle.CarManager != null) Paints.OnCustomEntriesChanged -= UpdateCategoryVisibility;
     }
 
-    void CacheEquippedPaintColors() => equippedPaints = [.. Enumerable.Range(0, Values.PaintCount).Select(Values.GetPaint)];
+    void CacheEquippedPaintColors()
+    {
+        equippedPaints = new PaintData[Values.PaintCount];
+        for (int i = 0; i < equippedPaints.Length; i++) equippedPaints[i] = Values.GetPaint(i);
+    }
 
     // ---- what is painted
 
-    void UpdateCategoryVisibility() => colorPicker.SetCategoryVisibility([.. AllCategories.Select(static category => GroupsOf(category).Length > 0)]);
+    void UpdateCategoryVisibility() =>
+        colorPicker.SetCategoryVisibility(Array.ConvertAll(AllCategories, static category => GroupsOf(category).Length > 0));
 
     /// <summary>Rear rims have no line of their own, and parts that a player can add only while they are on the car.</summary>
     static int[] GroupsOf(PaintCategory category) => category == PaintCategory.Custom
