@@ -25,7 +25,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 
     readonly Island island = world.Island;
     readonly Benches benches = new(stock);
-    readonly Signposts signposts = new(world.Island.Roads);
+    readonly Signposts signposts = new(world.Island.Roads, world.Placements.Props.OfType<DirectionSign>().Select(static sign => (sign.Link, sign.ToEnd)));
     int signpostCount;
     Random dice = null!; // of the place that is being furnished
 
@@ -306,9 +306,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case "chevron" when road?.Link.Road.Name != "Beach Road": // in sight of the road, also behind a wall
                 stock.Stand("chevron", p, MathF.Max(height, road?.Height ?? height), facing);
                 break;
-            case "direction sign" when road is { } leads && !IsInFirstPicture(p):
-                PutSignpost(p, height, facing, leads);
-                if (road?.Link.Road.Class is RoadClass.Country) stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing); // for walkers
+            case "direction sign" when prop is DirectionSign sign && !IsInFirstPicture(p):
+                PutSignpost(sign, facing, onPavement: road is { Walk: > 0 });
+                if (sign.Link.Road.Class is RoadClass.Country) stock.Stand("finger post", p - facing * 3, streets.Top(p - facing * 3), facing); // for walkers
                 break;
             case "marker post": stock.Stand("marker", p, height, facing); break;
             case "bench" when island.Use.IsIndustry(p): break;
@@ -361,14 +361,19 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     /// <summary>New players would look at the grey back of a signpost.</summary>
     bool IsInFirstPicture(Vector2 p) => Vector2.Distance(p, world.Placements.Spawns[0].Pose.Position) < 60;
 
-    void PutSignpost(Vector2 at, float height, Vector2 facing, in OnRoad road)
+    /// <summary>Fast drivers have less time to read, so theirs are larger, except where a pavement has no room.</summary>
+    void PutSignpost(DirectionSign sign, Vector2 facing, bool onPavement)
     {
-        bool toEnd = Vector2.Dot(road.Along, facing) < 0;
-        var lines = signposts.At(road.Link, toEnd);
-        if (lines.Length == 0 || (toEnd ? road.Link.Road.Forward : road.Link.Road.Backward) == 0) return;
+        const float usualSpeed = 65; // km/h
+        var lines = signposts.At(sign.Link, sign.ToEnd);
+        if (lines.Length == 0) return;
+        var road = sign.Link.Road;
+        float size = onPavement ? 1 : MathF.Max(1, road.Style.SpeedKmh / usualSpeed);
+        var at = sign.Pose.Position - Right(facing) * Signpost.Half * (size - 1); // its edge stays where it was
         string name = $"signpost {++signpostCount}";
-        stock.Know(name, reach: 300, Signpost.Build(lines, road.Link.Road.Class is RoadClass.Motorway));
-        stock.Stand(name, at, height, facing);
+        stock.Know(name, reach: 300, Signpost.Build(lines, road.Class is RoadClass.Motorway));
+        stock.Stand(name, at, streets.Top(at), facing, scale: new(size));
+        for (int i = 0; i < 5; i++) island.Ground.Claim(at + facing * i * 6, 2 * size); // nothing grows before it
     }
 
     /// <summary>Between two palms people sit, and look at the sea or at who drives by.</summary>

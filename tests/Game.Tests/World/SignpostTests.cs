@@ -10,12 +10,26 @@ public class SignpostTests
     public void Each_road_ahead_is_named_with_the_nearest_place_that_it_leads_to()
     {
         var roads = new RoadNetwork([Straight("East", new(1000, 1205), Vector2.UnitX, 3500), Straight("North", new(2000, 500), Vector2.UnitY, 2500)]);
-        var signposts = new Signposts(roads);
+        var signposts = new Signposts(roads, []);
         var coming = roads.Links.Single(static link => link.Road.Name == "East" && link.From.Arms.Count == 1 && link.To.Arms.Count == 4);
         string[] names = [.. Signposts.Names];
 
         Assert.Equal([("Port Corvessa", 0, 1), ("Weavers Hill", -2, 1), ("Iron Quay", 2, 1)],
             signposts.At(coming, toEnd: true).Select(line => (names[line.Place], line.Turn, line.Kilometres)));
+    }
+
+    /// <summary>Two roads cross the one to the town, and the second leads to the docks.</summary>
+    [Fact]
+    public void No_place_is_named_that_lies_behind_a_later_turn_without_a_post()
+    {
+        var roads = new RoadNetwork([Straight("East", new(1000, 1205), Vector2.UnitX, 3500),
+            Straight("Lane", new(1500, 1005), Vector2.UnitY, 400), Straight("North", new(2000, 500), Vector2.UnitY, 2500)]);
+        var east = roads.Links.Where(static link => link.Road.Name == "East").OrderBy(static link => link.Points[0].X).ToArray();
+        int docks = Signposts.Names.ToList().IndexOf("Iron Quay");
+        bool AreNamed(params (Link, bool)[] posts) => new Signposts(roads, posts).At(east[0], toEnd: true).Any(line => line.Place == docks);
+
+        Assert.False(AreNamed());
+        Assert.True(AreNamed((east[1], true)));
     }
 
     [Fact]
@@ -24,7 +38,7 @@ public class SignpostTests
         Vector2 west = new(1000, 1205), east = new(2200, 1205);
         var roads = new RoadNetwork([Straight("Town", east, Vector2.UnitX, 500), Straight("Shore", west, -Vector2.UnitX, 400),
             Carriageway("Eastbound", west, east), Carriageway("Westbound", east, west)]);
-        var signposts = new Signposts(roads);
+        var signposts = new Signposts(roads, []);
         Direction[] AtEndOf(string road) => signposts.At(roads.Links.Single(link => link.Road.Name == road), toEnd: true);
 
         Assert.NotEmpty(AtEndOf("Eastbound"));
@@ -39,7 +53,7 @@ public class SignpostTests
             Straight("Exit", fork, Vector2.Normalize(new(1, 0.3f)), 1000)]);
         var coming = roads.Links.Single(static link => link.Road.Name == "East" && link.From.Arms.Count == 1 && link.To.Arms.Count == 3);
 
-        Assert.Equal([0, -1], new Signposts(roads).At(coming, toEnd: true).Select(static line => line.Turn).Distinct());
+        Assert.Equal([0, -1], new Signposts(roads, []).At(coming, toEnd: true).Select(static line => line.Turn).Distinct());
     }
 
     /// <summary>It bows to the right of the straight line.</summary>

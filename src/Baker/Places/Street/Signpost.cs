@@ -11,7 +11,8 @@ namespace Kestrava.Baker.Places.Street;
 /// <summary>A board on two posts that says where the roads ahead lead: arrow, place, kilometres. Motorways have a blue frame.</summary>
 static class Signpost
 {
-    const float Half = 1.8f, Foot = 2.1f, Frame = 0.07f; // metres: half the board's width, where it begins, and what it has around it
+    public const float Half = 1.8f; // metres: of the board's width
+    const float Foot = 2.1f, Frame = 0.07f; // metres: where the board begins, and what it has around it
     public const float PostAside = Half * 0.7f;
     const float LineHeight = 0.35f, NameWidth = 2.5f, DigitWidth = LineHeight * Signs.DigitWidth / Signs.NameHeight; // metres
 

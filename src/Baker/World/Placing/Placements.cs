@@ -15,7 +15,10 @@ public readonly record struct Pose(Vector2 Position, float Height, float Yaw);
 
 public sealed record Tour(string Name, Vector3[] Line, float Length, float ReferenceSeconds, Pose Start);
 
-public sealed record Prop(string Kind, Pose Pose);
+public record Prop(string Kind, Pose Pose);
+
+/// <summary>Tells those who come to the end or to the start of a link where the roads ahead lead.</summary>
+public sealed record DirectionSign(Link Link, bool ToEnd, Pose Pose) : Prop("direction sign", Pose);
 
 /// <summary>Finds a place on the finished island for everything that the game needs there.</summary>
 public sealed class Placements
@@ -250,6 +253,9 @@ public sealed class Placements
 
     // ---- props along the roads ----
 
+    static readonly RoadClass[] throughRoads = [RoadClass.Motorway, RoadClass.Ramp, RoadClass.Main, RoadClass.Country, RoadClass.Mountain];
+    static readonly RoadClass[] streets = [RoadClass.Street, RoadClass.Boulevard, RoadClass.Dock];
+
     void LineRoads()
     {
         foreach (var link in island.Roads.Links)
@@ -290,36 +296,51 @@ public sealed class Placements
                         Add("hay bale", beyond + Right(along) * side * 14, along);
                 }
             }
-            foreach (var (node, s, back) in new[] { (link.To, link.Length - link.CutAtEnd - 55, 1), (link.From, link.CutAtStart + 55, -1) })
-                if (node.Arms.Count >= 3 && link.Length > 160
-                    && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain or RoadClass.Motorway)
-                {
-                    var (at, facing) = Sign(s);
-                    if (LampBefore(at, facing) is { } away) (at, facing) = Sign(s - back * (away + 1.5f));
-                    Add("direction sign", at, facing);
-
-                    (Vector2 At, Vector2 Facing) Sign(float s)
-                    {
-                        var (point, along) = Alignment.At(link.Points, s);
-                        return (point + Right(along) * back * (edge + 1), -along * back);
-                    }
-                }
+            PutUpSign(link, toEnd: true);
+            PutUpSign(link, toEnd: false);
         }
     }
 
-    /// <summary>How far before a sign the lamp stands that would hide its text from those who come, in metres.</summary>
-    float? LampBefore(Vector2 sign, Vector2 facing)
+    /// <summary>Before a junction, as near to the usual place as the ground lies level with the road and no lamp hides the text.</summary>
+    void PutUpSign(Link link, bool toEnd)
+    {
+        const float usual = 55, nearest = 22, farthest = 200, pace = 3, level = 2, aside = 2.1f; // metres
+        const int clear = 5; // points of the road on either side without a bridge or tunnel, whose walls a sliding car follows
+        var road = link.Road;
+        int way = toEnd ? 1 : -1;
+        var arms = (toEnd ? link.To : link.From).Arms;
+        bool isWanted = throughRoads.Contains(road.Class)
+            || streets.Contains(road.Class) && arms.Any(static arm => throughRoads.Contains(arm.Link.Road.Class));
+        if (!isWanted || arms.Count < 3 || (toEnd ? road.Forward : road.Backward) == 0) return;
+        float room = MathF.Min(farthest, link.Length - link.CutAtStart - link.CutAtEnd);
+        var spots = Enumerable.Range(0, (int)(farthest / pace)).Select(static i => nearest + i * pace).TakeWhile(away => away < room)
+            .OrderBy(static away => MathF.Abs(away - usual)).Select(away => toEnd ? link.Length - link.CutAtEnd - away : link.CutAtStart + away);
+        foreach (float s in spots)
+        {
+            var (point, along) = Alignment.At(link.Points, s);
+            Vector2 at = point + Right(along) * way * (road.HalfWidth + aside), facing = -along * way;
+            int i = (int)(s / link.Spacing);
+            bool isOpen = !link.Spans.AsSpan(Math.Max(0, i - clear)..Math.Min(link.Spans.Length, i + clear)).ContainsAnyExcept(Span.Ground);
+            if (!isOpen || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > level || !IsFree(at) || IsBehindLamp(at, facing)) continue;
+            Props.Add(new DirectionSign(link, toEnd, Stand(at, facing)));
+            return;
+        }
+    }
+
+    /// <summary>It would hide the text from those who come.</summary>
+    bool IsBehindLamp(Vector2 sign, Vector2 facing)
     {
         const float reach = 25, beside = 3; // metres
-        var hiding = Props.Where(prop => prop.Kind == "street lamp").Select(lamp => lamp.Pose.Position - sign)
-            .Where(way => Vector2.Dot(way, facing) is > 0 and < reach && MathF.Abs(Cross(way, facing)) < beside).ToArray();
-        return hiding.Length == 0 ? null : hiding.Min(way => Vector2.Dot(way, facing));
+        return Props.Where(static prop => prop.Kind == "street lamp").Select(lamp => lamp.Pose.Position - sign)
+            .Any(way => Vector2.Dot(way, facing) is > 0 and < reach && MathF.Abs(Cross(way, facing)) < beside);
     }
 
     void Add(string kind, Vector2 p, Vector2 facing)
     {
-        if (island.Land.At(p) > 0.3f && !island.IsRoad(p) && !island.Ground.IsInDriveway(p)) Props.Add(new(kind, Stand(p, facing)));
+        if (IsFree(p)) Props.Add(new(kind, Stand(p, facing)));
     }
+
+    bool IsFree(Vector2 p) => island.Land.At(p) > 0.3f && !island.IsRoad(p) && !island.Ground.IsInDriveway(p);
 
     // ---- for the game
 

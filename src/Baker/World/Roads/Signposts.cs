@@ -13,6 +13,8 @@ public readonly record struct Direction(int Place, int Turn, int Kilometres);
 public sealed class Signposts
 {
     public const int Lines = 3;
+    const float InSight = 400; // metres before a place one needs no more posts
+    const float Detour = 600;  // metres that one rather drives than turn off where no post says so
     const float CityReach = 3; // a town is named before villages until it is so many times as far
 
     static readonly Place[] places = [.. Plan.Places.Where(static place => place.Kind <= PlaceKind.Quarter
@@ -20,15 +22,24 @@ public sealed class Signposts
 
     static readonly RoadClass[] noEntrance = [RoadClass.Motorway, RoadClass.Ramp, RoadClass.Roundabout, RoadClass.Circuit, RoadClass.DragStrip];
 
-    readonly Dictionary<Node, (float Metres, Link By)>[] ways;
+    readonly Dictionary<Node, Way>[] ways;
+
+    /// <param name="By">the road by which one leaves</param>
+    /// <param name="IsSigned">one finds the place: each later turn has a post</param>
+    readonly record struct Way(Link By, float Metres, bool IsSigned);
 
     /// <summary>What can be written on them.</summary>
     public static IEnumerable<string> Names => places.Select(static place => place.Name);
 
-    public Signposts(RoadNetwork roads) => ways = [.. places.Select(place => FindWays(roads, place.Position))];
+    /// <param name="posts">the ends of links that have one</param>
+    public Signposts(RoadNetwork roads, IEnumerable<(Link, bool ToEnd)> posts)
+    {
+        HashSet<(Link, bool ToEnd)> signed = [.. posts];
+        ways = [.. places.Select(place => FindWays(roads, signed, place.Position))];
+    }
 
-    /// <summary>From each junction to a place: how far it is, and by which road one leaves.</summary>
-    static Dictionary<Node, (float Metres, Link By)> FindWays(RoadNetwork roads, Vector2 place)
+    /// <summary>From each junction to a place.</summary>
+    static Dictionary<Node, Way> FindWays(RoadNetwork roads, HashSet<(Link, bool ToEnd)> signed, Vector2 place)
     {
         var (_, link, s) = roads.Links.Where(static link => !link.Road.Bridge && !noEntrance.Contains(link.Road.Class)).Select(link =>
         {
@@ -36,14 +47,19 @@ public sealed class Signposts
             return (Away: Vector2.Distance(link.Points[nearest], place), link, nearest * link.Spacing);
         }).MinBy(static found => found.Away);
 
-        var found = new Dictionary<Node, (float Metres, Link By)>();
-        var next = new PriorityQueue<(Node Node, Link By), float>();
-        next.Enqueue((link.From, link), s);
-        if (link.Road.Backward > 0) next.Enqueue((link.To, link), link.Length - s);
-        while (next.TryDequeue(out var at, out float metres))
-            if (found.TryAdd(at.Node, (metres, at.By)))
+        var found = new Dictionary<Node, Way>();
+        var next = new PriorityQueue<(Node Node, Way Way), float>();
+        next.Enqueue((link.From, new(link, s, true)), s);
+        if (link.Road.Backward > 0) next.Enqueue((link.To, new(link, link.Length - s, true)), link.Length - s);
+        while (next.TryDequeue(out var at, out float effort))
+            if (found.TryAdd(at.Node, at.Way))
                 foreach (var (arm, atStart) in at.Node.Arms) // one drives towards the place, so the search runs against the traffic
-                    if ((atStart ? arm.Road.Backward : arm.Road.Forward) > 0) next.Enqueue((atStart ? arm.To : arm.From, arm), metres + arm.Length);
+                    if ((atStart ? arm.Road.Backward : arm.Road.Forward) > 0)
+                    {
+                        bool isClear = at.Way.Metres < InSight || signed.Contains((arm, !atStart)) || IsStraightOn(at.Node, arm, !atStart, at.Way.By);
+                        next.Enqueue((atStart ? arm.To : arm.From, new(arm, at.Way.Metres + arm.Length, at.Way.IsSigned && isClear)),
+                            effort + arm.Length + (isClear ? 0 : Detour));
+                    }
         return found;
     }
 
@@ -51,11 +67,12 @@ public sealed class Signposts
     public Direction[] At(Link from, bool toEnd)
     {
         var node = toEnd ? from.To : from.From;
-        var coming = toEnd ? from.Points[^1] - from.Points[^4] : from.Points[0] - from.Points[3];
+        var coming = Coming(from, toEnd);
         var ahead = new List<(Link By, Direction Direction, float Rank)>();
         for (int place = 0; place < places.Length; place++)
         {
-            if (!ways[place].TryGetValue(node, out var way) || way.By == from || IsOtherCarriageway(from, way.By)) continue; // it lies behind
+            if (!ways[place].TryGetValue(node, out var way) || !way.IsSigned) continue;
+            if (way.By == from || IsOtherCarriageway(from, way.By)) continue; // it lies behind
             int turn = TurnTo(node, from, way.By, coming), kilometres = Math.Max(1, (int)MathF.Round(way.Metres / 1000));
             ahead.Add((way.By, new(place, turn, kilometres), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres));
         }
@@ -64,6 +81,11 @@ public sealed class Signposts
         return [.. chosen.Concat(nearest.Except(chosen)).Take(Lines)
             .OrderBy(static line => (Math.Abs(line.Direction.Turn), line.Direction.Turn, line.Rank)).Select(static line => line.Direction)];
     }
+
+    static bool IsStraightOn(Node node, Link from, bool toEnd, Link by) =>
+        node.Arms.Count < 3 || TurnTo(node, from, by, Coming(from, toEnd)) == 0;
+
+    static Vector2 Coming(Link from, bool toEnd) => toEnd ? from.Points[^1] - from.Points[^4] : from.Points[0] - from.Points[3];
 
     /// <summary>A motorway's end is no place to turn round.</summary>
     static bool IsOtherCarriageway(Link from, Link by) =>
