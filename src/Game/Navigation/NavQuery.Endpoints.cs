@@ -75,6 +75,7 @@ public static partial class NavQuery
         ref int count)
     {
         int edgeId = FindEdgeForSample(network, sampleIndex);
+        if ((network.edges[edgeId].flags & NavEdgeFlags.UTurn) != 0) return; // nobody wants to go to the middle of a turn
         InsertEndpointCandidateForEdge(network, edgeId, sampleIndex - network.edges[edgeId].firstSample, worldPosition, heading, results, ref count);
     }
 

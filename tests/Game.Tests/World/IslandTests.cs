@@ -8,6 +8,7 @@ using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Navigation;
+using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Roadside;
 using Kestrava.Tests.Driving;
 
@@ -119,6 +120,35 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         Assert.True(ways.Count > 500, $"only {ways.Count} ways");
         var far = ways.Where(static way => way.Metres > longest).ToArray();
         Assert.True(far.Length <= committed, string.Join(", ", far));
+    }
+
+    [Fact]
+    public void What_lies_beside_a_road_is_reached_on_either_lane()
+    {
+        const float along = 10, reach = 30; // metres
+        const float beside = 18;            // the nearer lane still counts as close by, the other one no longer
+        var network = world.Network;
+        var follower = new RouteFollower(network, 16);
+        var wrong = new List<Vector3>();
+        int tried = 0;
+        foreach (var turn in network.edges.Where(static edge => (edge.flags & (NavEdgeFlags.UTurn | NavEdgeFlags.DeadEndTurn)) == NavEdgeFlags.UTurn))
+        {
+            int other = Array.FindIndex(network.edges, edge => edge.fromNode == turn.toNode && (edge.flags & NavEdgeFlags.Road) != 0);
+            if (other < 0 || network.edges[other].length < 2 * along) continue;
+            var start = NavQuery.SampleFrame(network, new(other, 0, 0, 0));
+            var passes = NavQuery.SampleFrame(network, new(other, along, 0, 0));
+            var goal = passes.worldPosition - beside * Vector3.Normalize(Vector3.Cross(Vector3.UnitY, passes.tangent)); // on the far side
+            var query = new RoutePointQuery(goal.X, goal.Z);
+            if (NavQuery.TryFindContainingDestinationArea(network, query, out _)
+                || !NavQuery.TrySnapNearby(network, goal, -passes.tangent, reach, reach, 180, out var near, NavEdgeFlags.Road)
+                || network.edges[near.location.edgeId].toNode != turn.fromNode) continue; // another road is nearer
+            tried++;
+            follower.SetPose(start.worldPosition, start.tangent);
+            Assert.True(follower.SetDestination(query));
+            if (follower.RemainingDistance > 2 * along) wrong.Add(goal);
+        }
+        Assert.True(tried > 200, $"only {tried} places");
+        Assert.True(wrong.Count <= tried / 50, $"{wrong.Count} of {tried}: {string.Join(", ", wrong.Take(9))}"); // a few lie at corners and under bridges
     }
 
     [Fact]

@@ -41,7 +41,23 @@ public sealed partial class RouteFollower
     int ResolveDestinationCandidates(RoutePointQuery query, EndpointCandidates candidates)
     {
         int count = NavQuery.ResolveAreaPortals(_network, query, useExits: false, candidates, out _);
-        return count > 0 ? count : NavQuery.ResolveEndpoint(_network, query, maximumEndpointRings, candidates, preferRoad: true);
+        if (count > 0) return count;
+        count = NavQuery.ResolveEndpoint(_network, query, maximumEndpointRings, candidates, preferRoad: true);
+        for (int i = 0; i < count; i++) AddOtherDirection(candidates, candidates.items[i], query);
+        return candidates.count;
+    }
+
+    /// <summary>Whoever comes from the other side ends his way there, instead of turning round twice to be on the nearer lane.</summary>
+    void AddOtherDirection(EndpointCandidates candidates, in NavSnapResult near, RoutePointQuery query)
+    {
+        float width = near.corridor.Y - near.corridor.X;
+        if (candidates.count == candidates.items.Length || !NavQuery.TrySnapNearby(_network, near.worldPosition, -near.tangent,
+                width + _network.corridorExitMargin, maximumHeightDifference, HeadingDifferenceGateDegrees, out var other, NavEdgeFlags.Road)) return;
+        int direction = NavQuery.GetEndpointDirectionKey(_network, other.location.edgeId);
+        foreach (ref readonly var known in candidates.items.AsSpan(0, candidates.count))
+            if (NavQuery.GetEndpointDirectionKey(_network, known.location.edgeId) == direction) return;
+        candidates.items[candidates.count++] = NavQuery.MeasurePoseOnLocation(
+            _network, other.location, new(query.x, query.y ?? near.worldPosition.Y, query.z), _network.endpointPreferenceRadius);
     }
 
     void CopyDestinationCandidates()
