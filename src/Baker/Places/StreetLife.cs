@@ -25,6 +25,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
 
     readonly Island island = world.Island;
     readonly Benches benches = new(stock);
+    readonly DirectionSign[] signs = [.. world.Placements.Props.OfType<DirectionSign>()];
     readonly Signposts signposts = new(world.Island.Roads, world.Placements.Props.OfType<DirectionSign>().Select(static sign => (sign.Link, sign.ToEnd)));
     int signpostCount;
     Random dice = null!; // of the place that is being furnished
@@ -115,6 +116,17 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         return false;
     }
 
+    /// <summary>A tree there would stand before the text, for those who come.</summary>
+    bool HidesSign(Vector2 tree)
+    {
+        const float reach = 28, beside = 4; // metres
+        return signs.Any(sign =>
+        {
+            Vector2 way = tree - sign.Pose.Position, facing = Heading(sign.Pose.Yaw);
+            return Vector2.Dot(way, facing) is > -Roots and < reach && MathF.Abs(Cross(way, facing)) < beside;
+        });
+    }
+
     void Furnish(Spot spot, int number, bool centre)
     {
         dice = Dice.At(spot.At(spot.Wall));
@@ -134,7 +146,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             FurnishVillage(spot, number);
             return;
         }
-        bool isTree = number % 4 == 0, isParked = !isTree && dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip));
+        bool isTree = number % 4 == 0 && !HidesSign(spot.At(spot.Strip)), isParked = !isTree && dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip));
         if (isTree)
         {
             // it gives way to a bench or a lamp
