@@ -146,7 +146,8 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             FurnishVillage(spot, number);
             return;
         }
-        bool isTree = number % 4 == 0 && !HidesSign(spot.At(spot.Strip)), isParked = !isTree && dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip));
+        bool isTree = number % 4 == 0 && !HidesSign(spot.At(spot.Strip));
+        bool isParked = !isTree && dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip));
         if (isTree)
         {
             // it gives way to a bench or a lamp
