@@ -796,6 +796,26 @@ public class ControlTests
     }
 
     [Fact]
+    public void Whose_text_is_refused_at_Enter_writes_another_at_once()
+    {
+        var field = New<InputField>(screen, 0, 0);
+        List<string> sent = [];
+        field.Submitted += text =>
+        {
+            sent.Add(text);
+            if (sent.Count == 1) field.BeginWriting();
+        };
+        field.BeginWriting();
+        foreach (string amount in (string[])["900", "20"])
+        {
+            Hand.Type(amount);
+            Hand.Tap(Key.Enter);
+        }
+        Assert.Equal(["900", "20"], sent);
+        Assert.False(field.IsWriting);
+    }
+
+    [Fact]
     public void A_click_finds_its_letter_also_where_text_runs_to_the_left()
     {
         var field = New<InputField>(screen, 0, 0, 600);

@@ -158,8 +158,8 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
             case Key.Backspace: Erase(Beside(-1, byWord)); break;
             case Key.Delete: Erase(Beside(1, byWord)); break;
             case Key.Enter:
-                Submitted?.Invoke(text);
                 EndWriting();
+                Submitted?.Invoke(text); // whoever refuses it may have the player go on writing
                 break;
             case Key.Escape: EndWriting(); break;
             case Key.A when stroke.WithCtrl: Select(0, text.Length); break;
