@@ -317,7 +317,7 @@ public sealed class WorkshopTests : WholeGame
         Open("Vinyls");
         Editor.Object.FindInChildren<Choice>()!.Chosen = layer == "Windows" ? 1 : 0;
         Steps(2);
-        Tap("Disc");
+        Tap("Circle");
         var disc = Editor.GetVinylDataAtIndex(0)!;
         Assert.Equal(System.Numerics.Vector4.One, disc.color);
         Answer("Buy");
@@ -926,7 +926,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Vinyls");
         Steps(90);
-        Tap("Disc");
+        Tap("Circle");
         Steps(180);
         Answer("Buy");
         Steps(180); // the whole car is seen again
@@ -934,7 +934,7 @@ public sealed class WorkshopTests : WholeGame
         Workshop.Object.FindInChildren(choices);
         choices.Single(static choice => choice.Object.IsActive && choice.Options.Contains("Windows")).Chosen = 1;
         Steps(180);
-        Tap("Disc");
+        Tap("Circle");
         var place = Editor.GetVinylDataAtIndex(0)!.position;
         Assert.True(Editor.TryFindPoint(new(place.X, place.Y), out _)); // or he would pay for what nobody sees
     }
@@ -944,7 +944,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Vinyls");
         Steps(90);
-        Tap("Disc");
+        Tap("Circle");
         Steps(2);
         var decal = Editor.GetVinylDataAtIndex(0)!;
         float reach = decal.scale.Y / 2 + 0.08f; // with some skin around it
