@@ -1,8 +1,10 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.SafeArea;
+using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Spare;
 
 namespace Kestrava.Game.Tests.Interface;
@@ -35,6 +37,17 @@ public class WidgetTests
     [InlineData(599, "A")]
     [InlineData(600, "S")]
     public void Scores_earn_letters(int score, string tier) => Assert.Equal(tier, TierCalculator.CalculateTier(score).Tier);
+
+    [Fact]
+    public void A_counter_sets_its_marks_where_the_language_does()
+    {
+        var counter = screen.Child<Counter>("Cash", static counter => counter.Value = 100_000);
+        float width = counter.NaturalWidth;
+        Wording.Speak(Words.In("hi"), LanguageManager.CultureOf("hi"));
+        float wider = counter.NaturalWidth - width;
+        Wording.Speak(null);
+        Assert.True(wider > 1, "It is 1,00,000 in India.");
+    }
 
     [Fact]
     public void A_stepper_stays_in_its_range_and_tells_only_real_changes()

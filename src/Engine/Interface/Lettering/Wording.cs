@@ -25,6 +25,9 @@ public static partial class Wording
     /// <summary>The game's digits are European, and an Arabic comma between them would look strange.</summary>
     public static NumberFormatInfo Numbers => (RunsLeft ? CultureInfo.InvariantCulture : Culture).NumberFormat;
 
+    /// <summary>How many digits stand between two marks beyond the thousands: in India it is 12,34,567.</summary>
+    public static int HigherGroup { get; private set; } = 3;
+
     /// <summary>Grows with each change of the language.</summary>
     internal static int Version { get; private set; }
 
@@ -46,6 +49,7 @@ public static partial class Wording
             .Select(static text => new Sentence(text.Key, text.Value))];
         capitals = new((words ?? []).Keys.Where(IsInCapitals), StringComparer.OrdinalIgnoreCase);
         Culture = its ?? CultureInfo.InvariantCulture;
+        HigherGroup = Numbers.NumberGroupSizes[^1];
         known.Clear();
         forms.Clear();
         Version++;

@@ -47,7 +47,7 @@ public sealed class Counter : Graphic, IContent
             Put(digits[Math.Abs(Value / unit % 10)], Style, digit);
             int whole = place - Decimals;
             if (place == Decimals && Decimals > 0) Put(Wording.Numbers.NumberDecimalSeparator, Style, digit / 2);
-            else if (whole > 0 && whole % 3 == 0) Put(Wording.Numbers.NumberGroupSeparator, Style, digit / 2);
+            else if (whole >= 3 && (whole - 3) % Wording.HigherGroup == 0) Put(Wording.Numbers.NumberGroupSeparator, Style, digit / 2);
         }
         if (!isReadLeftwards && Unit.Length > 0)
         {
