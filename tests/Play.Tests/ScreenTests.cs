@@ -200,8 +200,8 @@ public sealed partial class ScreenTests : WholeGame
             {
                 if (from == null || !from.IsActiveAndEnabled) break;
                 bool movesAlong = keepsValues
-                    ? from is Choice or Slider or Toggle
-                    : from is Choice { FollowsShoulders: true } or Choice { LiesOpen: false };
+                    ? from is Choice { FollowsArrows: true } or Slider or Toggle
+                    : from is Choice { FollowsShoulders: true } or Choice { LiesOpen: false, FollowsArrows: true };
                 if (direction >= PadButton.Left && movesAlong) continue; // another page would come
                 Focus.Set(from);
                 Devices.ReportPad(direction, true);
