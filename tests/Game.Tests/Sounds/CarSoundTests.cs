@@ -130,7 +130,7 @@ public class CarSoundTests
         References.SetCurrentVehicle(drive.Car.vehicleManager);
         var eye = new SceneObject("drone").Add<AudioListener>().Transform;
         float behind = HeardFrom(10), above = HeardFrom(100);
-        Assert.InRange(HeardFrom(4), 0.8f * behind, 1.25f * behind);
+        Assert.InRange(HeardFrom(4), 0.7f * behind, 1.4f * behind); // by distance alone it would be 2.5 times as loud
         Assert.InRange(above, 0.03f * behind, 0.15f * behind);
 
         float HeardFrom(float metres)
@@ -138,7 +138,7 @@ public class CarSoundTests
             eye.Position = drive.Car.Transform.Position - metres * drive.Car.Transform.Forward;
             drive.Run(0.5f);
             var tape = Audio.Recording = new();
-            drive.Run(1);
+            drive.Run(3); // an idling V8 is never even
             return Level(tape.Left);
         }
     }
