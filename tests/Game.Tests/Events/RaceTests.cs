@@ -53,11 +53,13 @@ public sealed class RaceTests : IDisposable
     static RaceParticipantSlot Own => IsIn && Races.Session!.TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
     static bool HasFinished() => Own.HasFinished;
 
-    static bool ReadsThatTimeRanOut()
+    static bool ReadsThatTimeRanOut() => Reads("Time ran out before the finish.");
+
+    static bool Reads(string sentence)
     {
         var said = new List<Text>();
         Screens.resultView.ToggleRoot.FindInChildren(said);
-        return said.Any(static text => text.Content == "Time ran out before the finish.");
+        return said.Any(text => text.Content == sentence);
     }
 
     // ---- a plain with a start, a finish and everybody who runs races
@@ -240,6 +242,20 @@ public sealed class RaceTests : IDisposable
         foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
         Assert.Equal([1, 2, 3], peers.Select(static driver => driver.Ask(static () => place)).Order());
+    }
+
+    [Fact]
+    public void Whose_line_broke_in_a_race_does_not_read_that_he_left()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var bob = peers[1];
+        PeerTown.Lose(bob);
+        town.Run(1); // the others take care of his car
+        town.Return(bob);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.resultView.IsVisible)));
+        Assert.True(bob.Ask(Reads, "You lost the connection before the places were known."));
     }
 
     [Fact]

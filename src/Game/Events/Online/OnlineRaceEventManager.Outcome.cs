@@ -149,7 +149,7 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
     OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
-        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.IsLeaving) { HasSunk = context.HasSunk };
+        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.HasLeft) { HasSunk = context.HasSunk };
         if (!context.IsHere) return unplaced with { Reward = LeastReward(context) };
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };

@@ -41,7 +41,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public EventSession? EventSession;
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
-        public bool HasSunk, HasBegun, HasFinished, UsedPot;
+        public bool HasSunk, HasLostCar, HasBegun, HasFinished, UsedPot;
         public double? LeavesSince; // s
         public double BeganAt; // s, as this player saw it: whoever holds the race may write any time
         public float OwnTime; // s from there to the finish
@@ -53,6 +53,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public int EntryFee => Stake.Pot.Length > 0 ? Definition.BaseEntryFee : 0;
         public bool IsHere => NetworkSession != null && NetworkSession.HasSpawned;
         public bool IsLeaving => LeavesSince is not null;
+        public bool HasLeft => IsLeaving && !HasLostCar; // by his own wish
         public bool IsLocalParticipant => IsHere && NetworkSession.FindSlot(RoomRunner.LocalPlayer) >= 0
             && !(Clock.UnscaledTime > LeavesSince + LeavesWithin);
         public bool IsRacing => IsHere && NetworkSession.SessionState == RaceSessionState.Active;
@@ -267,7 +268,10 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     protected override void Frame()
     {
         if (Context is { HasBegun: true, HasFinished: false, IsLeaving: false, IsHere: true } context && context.Car == null)
-            RequestExit(); // whoever lost a borrowed one to its owner: the others would wait for him
+        {
+            context.HasLostCar = true; // somebody else took it over while the line was broken
+            RequestExit(); // or the others would wait for him
+        }
         if (progress is not null && Context is { Car: var car, HasFinished: var isHome } && car != null
             && progress.Track(car.Transform.Position, car.vehicleRigidbody.Velocity) && !isHome) EventRaceCheckpoint.TellOfStraying();
     }
