@@ -123,7 +123,6 @@ public static class CarWidgets
     {
         screen.Object.Add<FocusPanel>();
         screen.Child<Shade>(prepare: shade => (shade.From, shade.Strength) = (At.Bottom, 0.8f)).Area.Band(0, 330);
-        ConfettiOverlayController.Build();
         screen.Object.Add<Celebrates>();
         var words = screen.Column(12, "Car").Hang(At.BottomLeft, 760, x: 56, y: 52);
         var signs = words.Row(12);

@@ -47,7 +47,7 @@ public static class PersistentUIScene
             holder.friendPanel = Panel("Friends", FriendPanelManager.Build);
             holder.fpsTextObject = BuildFrameRate();
             holder.settingsPanel = Panel("Settings", SettingPanel.Build);
-            holder.confettiOverlayController = ConfettiOverlayController.Build().Get<ConfettiOverlayController>();
+            holder.confettiOverlayController = ConfettiOverlayController.Build(shell).Get<ConfettiOverlayController>();
         });
         MenuHead.Build(Screen("Head", Head));
         ConfirmationDialog.Build(Screen("Question", Dialogs));

@@ -9,6 +9,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
@@ -284,6 +285,7 @@ public sealed class ComeBackTests : WholeGame
         Until(static () => CountLevelUps() > 0, "the new level");
         Steps(5);
         Assert.Equal((1, false), (CountLevelUps(), Menu.mainPanel!.IsActive));
+        Assert.True(ConfettiOverlayController.Instance?.confettiParticles!.IsPlaying);
     }
 
     /// <summary>A friend has called him into another room, and the menu is only on the way.</summary>

@@ -14,9 +14,9 @@ public sealed class ConfettiOverlayController : Component
     public Confetti? confettiParticles;
 
     /// <summary>The template: a canvas of its own, still empty of confetti.</summary>
-    public static SceneObject Build()
+    public static SceneObject Build(SceneObject? parent = null)
     {
-        var top = new SceneObject("Confetti");
+        var top = new SceneObject("Confetti", parent);
         var confetti = Canvas.New("Canvas", OverScreens, top).Area.Child<Confetti>();
         confetti.Area.Fill();
         confetti.Object.SetActive(false);
