@@ -122,6 +122,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         const float reach = 28, beside = 4; // metres
         return signs.Any(sign =>
         {
+            if (IsInFirstPicture(sign.Pose.Position)) return false; // there is none
             Vector2 way = tree - sign.Pose.Position, facing = Heading(sign.Pose.Yaw);
             return Vector2.Dot(way, facing) is > -Roots and < reach && MathF.Abs(Cross(way, facing)) < beside;
         });
@@ -336,6 +337,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                         Colours.Boxes[dice.Next(Colours.Boxes.Length)]);
                 break;
             case "crate": StackCrates(p, prop.Pose.Yaw); break;
+            case "palm" or "avenue tree" when HidesSign(p): break;
             case "palm":
                 stock.Stand($"palm {dice.Next(3)}", p, height, Heading(dice.Next(360)), null, new(0.9f + 0.3f * dice.NextSingle()));
                 for (int i = -1; i < 2; i += 2)
@@ -374,19 +376,21 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     /// <summary>New players would look at the grey back of a signpost.</summary>
     bool IsInFirstPicture(Vector2 p) => Vector2.Distance(p, world.Placements.Spawns[0].Pose.Position) < 60;
 
-    /// <summary>Fast drivers have less time to read, so theirs are larger, except where a pavement has no room.</summary>
+    /// <summary>Fast drivers have less time to read, so theirs are larger, except where a pavement has no room. Before a house they end at its wall.</summary>
     void PutSignpost(DirectionSign sign, Vector2 facing, bool onPavement)
     {
-        const float usualSpeed = 65; // km/h
+        const float usualSpeed = 65, smallest = 0.6f, crown = 4; // km/h, times the usual size, metres
         var lines = signposts.At(sign.Link, sign.ToEnd);
         if (lines.Length == 0) return;
         var road = sign.Link.Road;
         float size = onPavement ? 1 : MathF.Max(1, road.Style.SpeedKmh / usualSpeed);
-        var at = sign.Pose.Position - Right(facing) * Signpost.Half * (size - 1); // its edge stays where it was
+        Vector2 kerb = sign.Pose.Position + Right(facing) * Signpost.Half, outwards = -Right(facing) * Signpost.Half; // where it begins, and half of its width
+        while (size > smallest && HouseBehind(kerb + outwards * 2 * size, 0.15f) is not null) size -= 0.1f;
+        var at = kerb + outwards * size;
         string name = $"signpost {++signpostCount}";
         stock.Know(name, reach: 300, Signpost.Build(lines, road.Class is RoadClass.Motorway));
         stock.Stand(name, at, streets.Top(at), facing, scale: new(size));
-        for (int i = 0; i < 5; i++) island.Ground.Claim(at + facing * i * 6, 2 * size); // nothing grows before it
+        for (int i = 0; i < 5; i++) island.Ground.Claim(at + facing * i * 6, Signpost.Half * size + crown - i); // nothing grows before it
     }
 
     /// <summary>Between two palms people sit, and look at the sea or at who drives by.</summary>

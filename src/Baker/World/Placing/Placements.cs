@@ -301,7 +301,7 @@ public sealed class Placements
         }
     }
 
-    /// <summary>Before a junction, as near to the usual place as the ground lies level with the road and no lamp hides the text.</summary>
+    /// <summary>Before a junction, as near to the usual place as the ground lies level with the road and nothing hides the text.</summary>
     void PutUpSign(Link link, bool toEnd)
     {
         const float usual = 55, nearest = 22, farthest = 200, pace = 3, level = 2, aside = 2.1f; // metres
@@ -321,18 +321,22 @@ public sealed class Placements
             Vector2 at = point + Right(along) * way * (road.HalfWidth + aside), facing = -along * way;
             int i = (int)(s / link.Spacing);
             bool isOpen = !link.Spans.AsSpan(Math.Max(0, i - clear)..Math.Min(link.Spans.Length, i + clear)).ContainsAnyExcept(Span.Ground);
-            if (!isOpen || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > level || !IsFree(at) || IsBehindLamp(at, facing)) continue;
+            if (!isOpen || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > level || !IsFree(at) || IsHidden(at, facing)) continue;
             Props.Add(new DirectionSign(link, toEnd, Stand(at, facing)));
             return;
         }
     }
 
-    /// <summary>It would hide the text from those who come.</summary>
-    bool IsBehindLamp(Vector2 sign, Vector2 facing)
+    /// <summary>Behind a lamp, or behind the board of a speed trap, those who come could not read it.</summary>
+    bool IsHidden(Vector2 sign, Vector2 facing)
     {
-        const float reach = 25, beside = 3; // metres
-        return Props.Where(static prop => prop.Kind == "street lamp").Select(lamp => lamp.Pose.Position - sign)
-            .Any(way => Vector2.Dot(way, facing) is > 0 and < reach && MathF.Abs(Cross(way, facing)) < beside);
+        bool IsBehind(Pose thing, float reach, float beside) // metres
+        {
+            var way = thing.Position - sign;
+            return Vector2.Dot(way, facing) is > 0 and var ahead && ahead < reach && MathF.Abs(Cross(way, facing)) < beside;
+        }
+        return Props.Any(prop => prop.Kind == "street lamp" && IsBehind(prop.Pose, 25, 3))
+            || SpeedTraps.Any(trap => IsBehind(trap, 60, 20)); // they are measured from the middle of the road
     }
 
     void Add(string kind, Vector2 p, Vector2 facing)
