@@ -36,13 +36,14 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     [Needed] public IntroCharacterCustomizationPanel customizationPanelController = null!;
     [Needed] public PreviewCharacter Preview = null!;
     [Needed] public Area[] Sheets = null!; // the columns of both steps
+    [Needed] public Group Looks = null!;   // the second step: off while the server is asked, for what has been sent can't change any more
 
     readonly NetworkColor[] _regionColors = new NetworkColor[CharacterPalettes.Regions];
     string _nickname = "", _startupManagedNickname = "", _ftueStartingNickname = "";
     int _profilePictureId, _characterModelId, _startupManagedProfilePictureId;
     Action? _onCompleted, _onCancelled;
     IntroMode _currentMode;
-    bool _startupProfileCommittedThisSession, isFinishing;
+    bool _startupProfileCommittedThisSession;
     double _ftueFlowStartedAt;
     Transform? seenBefore; // what the camera circled
 
@@ -60,7 +61,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         {
             (intro.nicknameSelectionPanel, intro.characterCustomizationPanel) = (name.Object, looks.Object);
             (intro.nicknamePanelController, intro.customizationPanelController, intro.Preview) = (first, second, preview);
-            intro.Sheets = [nameSheet, looksSheet];
+            (intro.Sheets, intro.Looks) = ([nameSheet, looksSheet], looks.Object.Add<Group>());
         });
     }
 
@@ -88,7 +89,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     /// <summary>What waited for the server has ended with the screen.</summary>
     protected override void Disabled()
     {
-        isFinishing = false;
+        Looks.IsInteractable = true;
         SetIntroVisible(false);
     }
 
@@ -112,7 +113,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 
     void Begin(IntroMode mode, Action? onCompleted, Action? onCancelled)
     {
-        (_currentMode, _onCompleted, _onCancelled, isFinishing) = (mode, onCompleted, onCancelled, false);
+        (_currentMode, _onCompleted, _onCancelled) = (mode, onCompleted, onCancelled);
         InitializeWorkingStateFromSaved();
         SetIntroVisible(true);
         if (AreAllWhite(_regionColors)) customizationPanelController.FillRandomPreset(_regionColors);
@@ -163,7 +164,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
-        if (!isFinishing) ShowNicknameStep();
+        if (Looks.IsInteractable) ShowNicknameStep();
         return true;
     }
 
@@ -300,8 +301,6 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 
     IEnumerator<Wait> HandleCustomizationFinish(int characterModelId, NetworkColor[] regionColors)
     {
-        if (isFinishing) yield break; // the button was pressed again while the server thinks
-        isFinishing = true;
         _characterModelId = characterModelId;
         regionColors.AsSpan().CopyTo(_regionColors);
 
@@ -309,7 +308,9 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         if (!isUnsent && (APIManager.CurrentUserProfile is not { } known || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
         {
             var update = APIManager.Instance!.UpdateMyProfileAsync(_nickname, _profilePictureId);
+            Looks.IsInteractable = false;
             yield return Wait.Until(() => update.IsCompleted);
+            Looks.IsInteractable = true;
             if (update.Result is { IsSuccess: true, Data: { } accepted })
                 (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
             else if (update.Result.StatusCode == 0) isUnsent = true; // nobody has refused it
