@@ -240,7 +240,11 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     // ---- a car was sold on another device, or its seller was cut off and has driven on in it
 
-    void ReplaceSold(string key) => _ = TakeAnother(key);
+    void ReplaceSold(string key)
+    {
+        if (CharacterManager.LocalInstance is CharacterManager seller && seller != null) seller.RemoveSpawnedOwnedCarKey(key); // he may buy it back
+        _ = TakeAnother(key);
+    }
 
     void ReplaceSold(CarDeal deal, bool cameAbout)
     {

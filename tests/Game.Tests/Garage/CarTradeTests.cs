@@ -313,6 +313,25 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_buys_his_own_car_back_has_it_in_the_room()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob" && !IsOffered())), bob.Ask(Sight));
+        bob.Do(static () =>
+        {
+            CarRegistryHolder.Registry!.TryGetCarById("coupe", out var model);
+            CarOwnershipManager.AcquireCar(model); // nobody sells his only car
+            MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(AnnsCar, new(Price, CurrencyType.Cash));
+        });
+        Assert.True(Until(() => ann.Ask(IsOffered)), ann.Ask(Sight));
+        ann.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => ann.Ask(Purse) == "40000 2 2/2"), ann.Ask(Purse));
+        Assert.True(Until(() => ann.Ask(static () => AnnsCar == null || AnnsCar.VehicleOwnerUserId == "ann")), ann.Ask(Sight));
+        Assert.NotEqual("no car", ann.Ask(Sight));
+    }
+
+    [Fact]
     public void Of_two_buyers_one_gets_the_car_and_one_pays()
     {
         var (ann, bob) = WithAnOffer();
