@@ -222,6 +222,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         carRimManager!.SetRimsActive(true); // the brakes hid them
         partsManager.ClearList();
         ApplyLayoutForCategory(hideCategories: false);
+        Focus.Set(categoriesPanel); // whoever stood on "Back" would leave the workshop with the key that is to open the tab
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomizationView(CustomizationViewType.Default);
     }
 

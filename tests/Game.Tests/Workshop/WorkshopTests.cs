@@ -164,6 +164,7 @@ public sealed class WorkshopTests : WholeGame
     public void A_pad_passes_the_plate_on_its_way_to_the_next_tab_and_opens_it_when_pressed()
     {
         Open("Brakes");
+        Focus.Set(PersistentMenuBackButton.Instance!.primaryBackButton.button); // which stays while the tab closes
         Assert.Equal("Plate", PageAfter(PadButton.RightShoulder));
         Assert.Equal("Parts", PageAfter(PadButton.RightShoulder));
         Assert.Equal("Plate", PageAfter(PadButton.LeftShoulder));
