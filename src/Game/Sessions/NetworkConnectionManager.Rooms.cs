@@ -11,6 +11,11 @@ public sealed partial class NetworkConnectionManager
     const int GeneratedNameLetters = 6;
     const string NameLetters = "abcdefghijklmnopqrstuvwxyz0123456789";
 
+    string? lastCode; // with which the player has opened or entered a private room; a friend may lead him back there
+
+    /// <summary>What others must know to come into the private room in which the player is; null in any other, and if he has never used it.</summary>
+    public string? CodeForFriends => Runner != null && IsSame(Runner.SessionName, lastCode) ? lastCode : null;
+
     static string? Language => LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;
 
     // ---- with company
@@ -52,7 +57,7 @@ public sealed partial class NetworkConnectionManager
     {
         if (!TryParsePrivateRoomShareCode(shareCode, out string region, out string room) || !IsRegion(region))
             ReportConnectionError(NormalizeInput(shareCode) == "" ? "Pass code is required" : BadRoomCode);
-        else JoinSpecificRoom(room, region, "private", "Nobody has a room with this code now.");
+        else JoinSpecificRoom(lastCode = room, region, "private", "Nobody has a room with this code now.");
     }
 
     /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>
@@ -144,6 +149,7 @@ public sealed partial class NetworkConnectionManager
     /// <param name="passCode">opens a private room, which no list shows; null for one that everybody may enter</param>
     async Task<bool> CreateAsync(string name, string? passCode, CancellationToken stop, bool seeksCompany = false)
     {
+        lastCode = passCode ?? lastCode;
         var result = await TakeSeatAsync(new(GameMode.Shared, name)
         {
             Settings = lobby.Settings, PlayerCount = maxPlayersPerSession, IsVisible = passCode is null, SeeksCompany = seeksCompany,

@@ -36,9 +36,6 @@ public sealed class SessionRunner : Component
 
     public string SessionName => wish.SessionName;
 
-    /// <summary>What friends must know to come into the private room that this player has opened; null in any other.</summary>
-    public string? CodeForFriends => wish.Properties?.PassCode;
-
     /// <summary>The room is gone, and nobody has asked for that.</summary>
     public event Action? Lost;
 

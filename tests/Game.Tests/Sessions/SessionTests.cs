@@ -191,6 +191,12 @@ public sealed class SessionTests : Stage
         Manager.JoinRoomByPass("JP : Q7");
         RunUntil(() => IsInWorld && IsCalm);
         Assert.Equal(("Q7", "jp", false), (Rooms.LastWish!.SessionName, Manager.ConnectedRegionCode, Rooms.LastWish.MayCreate));
+
+        Manager.LeaveGameAndReturnToMenu();
+        RunUntil(() => IsInMenu && IsCalm);
+        Manager.JoinSpecificRoom("q7", null); // back by a friend
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.Equal("Q7", Manager.CodeForFriends);
     }
 
     [Theory]

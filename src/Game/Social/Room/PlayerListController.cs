@@ -59,7 +59,7 @@ public sealed class PlayerListController : Component
         sessions.OnPlayerJoinedRoom += AddPlayerItem;
         sessions.OnPlayerLeftRoom += RemovePlayerItem;
         CharacterManager.UserIdRegistered += UpdatePlayerItem;
-        codeText.Content = sessions.Runner != null ? sessions.Runner.CodeForFriends ?? "" : "";
+        codeText.Content = sessions.CodeForFriends ?? "";
         codeText.Object.Parent!.SetActive(codeText.Content.Length > 0);
         RefreshPlayerList();
     }
