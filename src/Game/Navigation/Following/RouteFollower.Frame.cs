@@ -12,6 +12,8 @@ public sealed partial class RouteFollower
     const float NearlyThere = 50;          // metres of route that may be left on arrival
     const float ShortestEpisode = 0.05f;   // seconds
     const float MostAstray = 60;           // metres driven away from the line
+    const float LastMetres = 5;            // whoever leaves the road there for a goal beside it has arrived
+    const float Beside = 30;               // metres from the road to such a goal
     const float CloseBy = 200;             // metres; whoever has driven past a destination turns round by himself
 
     float _approachTravelSinceResolve;     // metres driven towards the route since its start was last looked for
@@ -61,7 +63,7 @@ public sealed partial class RouteFollower
         var before = LookBefore();
         if (_tracker.isApproachingRoute && LeavesAreaByExits(previousPosition) && !LeavesAreaByExits(_worldPosition)) TryReresolveInstalledStart();
 
-        float visualDistance = VisualRouteDistance;
+        float visualDistance = VisualRouteDistance, left = RemainingDistance;
         var tracked = _tracker.Update(_network, _route, _worldPosition, _lastVelocity,
             maximumHeightDifference, completionTolerance, _network.corridorExitMargin, OffRouteEvidenceMeters);
         _hasPublishedLocalizationFrame = true;
@@ -86,7 +88,8 @@ public sealed partial class RouteFollower
         UpdateLocalizationMetrics(previousPosition, tracked);
         if (isRetargeted) return Finish(_status, deltaTime, _justRepathed);
         if (HasReachedDestination(_worldPosition)) return CompleteDestination(geoArrival: true, allowGeoArm: true);
-        if (tracked.IsComplete) return CompleteDestination(geoArrival: false, allowGeoArm: true);
+        bool hasTurnedOff = tracked.NeedsRepath && left <= LastMetres && TapHorizontalDistance() <= Beside;
+        if (tracked.IsComplete || hasTurnedOff) return CompleteDestination(geoArrival: false, allowGeoArm: true);
         if (!tracked.NeedsRepath) return Finish(tracked, deltaTime, justRepathed: false);
 
         if (tracked.Reason == RepathReason.PlannedManeuverEliminated && _tracker.IsPmeActive) _pmeEpisodeSearchCount = 0;
