@@ -313,7 +313,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_buys_his_own_car_back_has_it_in_the_room()
+    public void Whoever_buys_his_own_car_back_has_it_where_it_stands()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => AnnsCar!.AskForPurchase());
@@ -325,10 +325,12 @@ public sealed class CarTradeTests : IDisposable
             MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(AnnsCar, new(Price, CurrencyType.Cash));
         });
         Assert.True(Until(() => ann.Ask(IsOffered)), ann.Ask(Sight));
+        ann.Do(static () => told.Clear());
+        ann.Do(static () => VehicleManager.OnVehicleDespawned += static _ => told.Add("it has gone"));
         ann.Do(static () => AnnsCar!.AskForPurchase());
         Assert.True(Until(() => ann.Ask(Purse) == "40000 2 2/2"), ann.Ask(Purse));
-        Assert.True(Until(() => ann.Ask(static () => AnnsCar == null || AnnsCar.VehicleOwnerUserId == "ann")), ann.Ask(Sight));
-        Assert.NotEqual("no car", ann.Ask(Sight));
+        Assert.True(Until(() => ann.Ask(static () => AnnsCar != null && AnnsCar.VehicleOwnerUserId == "ann")), ann.Ask(Sight));
+        Assert.Equal("", ann.Ask(static () => string.Join(' ', told)));
     }
 
     [Fact]
