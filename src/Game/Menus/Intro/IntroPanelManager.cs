@@ -1,3 +1,4 @@
+using System.Net;
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
@@ -11,6 +12,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
@@ -314,7 +316,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
             if (update.Result is { IsSuccess: true, Data: { } accepted })
                 (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
             else if (update.Result.StatusCode == 0) isUnsent = true; // nobody has refused it
-            else Refuse(update.Result.Reason);
+            else Refuse(update.Result.StatusCode, update.Result.Reason);
         }
         if (_currentMode == IntroMode.FirstTimeSetup)
         {
@@ -327,13 +329,14 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         completed?.Invoke();
     }
 
-    /// <summary>The server keeps the old name, and so does the game.</summary>
-    void Refuse(string reason)
+    /// <summary>The server keeps the old name, and so does the game. A new player has never chosen that one, and goes on to the cars: he is told.</summary>
+    void Refuse(long status, string reason)
     {
         Log.Error($"Failed to update profile: {reason}");
-        InfoToast.Show(reason);
         if (APIManager.CurrentUserProfile is { } known) (_nickname, _profilePictureId) = (known.Username ?? _nickname, known.SelectedProfilePictureId);
         else if (UserDetails.Instance is { } saved) (_nickname, _profilePictureId) = (saved.Account.Username ?? _nickname, saved.SelectedProfilePictureId);
+        bool isTaken = status == (long)HttpStatusCode.Conflict;
+        InfoToast.Show(isTaken ? $"Your name is taken. Others know you as {PlayerText.HarmlessName(_nickname)}." : reason);
     }
 
     void SaveToUserDetails(IntroFlowStep introFlowStep, bool saveColors, bool isUnsent)
