@@ -198,7 +198,6 @@ public sealed partial class CharacterManager
         StandUp();
         if (!isThrownOut) return;
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
-        InfoToast.Show(!car.IsOwnerHere ? "The car left with its owner." : rodeAlong && next != null && next.HasDriver ? "The new car has no seat for you."
-            : "The owner took the car back.", ReadingTime);
+        InfoToast.Show(car.IsOwnerHere && rodeAlong && next != null && next.HasDriver ? "The new car has no seat for you." : car.WhyTakenBack, ReadingTime);
     }
 }

@@ -84,6 +84,9 @@ public sealed partial class VehicleManager
 
     public bool IsOwnerHere => GetPlayerFromUserId(VehicleOwnerUserId) is { IsNone: false };
 
+    /// <summary>For whoever had borrowed it.</summary>
+    public string WhyTakenBack => IsOwnerHere ? "The owner took the car back." : "The car left with its owner.";
+
     static PlayerRef GetPlayerFromUserId(string userId)
     {
         foreach (var player in RoomRunner.Players)

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
@@ -67,7 +68,9 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("crosses the start of a round again", "Time ran out before the finish.")]
     [InlineData("leaves", "You left the event.")]
     [InlineData("takes another car", "You left the event.")]
-    [InlineData("loses the car to its owner", "You left the event.")]
+    [InlineData("sends his car away", "You left the event.")]
+    [InlineData("loses it while his line is broken", "You lost the connection.")]
+    [InlineData("loses the car to its owner", "The car left with its owner.")]
     [InlineData("has no car", "Take the wheel first.")]
     public void The_player_reads_what_was_missing(string does, string why)
     {
@@ -77,7 +80,9 @@ public sealed class OfflineEventTests : IDisposable
         Assert.Equal(does != "has no car", EventManagerBase.TryStartEventByKey(Course, new(null, does == "has no car" ? null : car, null, false)));
         if (does == "finishes" || does.Contains("round")) finish.OnHologramEnter(null, car);
         if (does == "leaves") EventStateController.Instance!.TryRequestExitActiveSession(EventEndReason.Cancelled);
-        if (does == "loses the car to its owner") car.DespawnWithOccupantCleanup();
+        car.VehicleOwnerUserId = does.Contains("owner") ? "bob" : RoomRunner.UserIdOf(RoomRunner.LocalPlayer);
+        if (does.Contains("away") || does.Contains("owner")) car.DespawnWithOccupantCleanup();
+        if (does.Contains("line")) RoomRunner.Despawn(car.NetworkedObject);
         if (does == "takes another car") TestDrive.SpawnCar("roadster", new(20, 0.1f, 0)).vehicleManager.EnableLocalDriverMode();
         for (int frame = 0; frame < 70; frame++) GameLoop.Step(1 / 60f);
         var said = new List<Text>();

@@ -36,6 +36,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     SceneObject? runtimeGuidanceRoot;
     Routine? preRaceCountdownRoutine;
     int startSequenceId; // a staging that was overtaken stops by itself
+    string? whyCarIsGone;
 
     public int preRaceCountdownSeconds = 3;
     public string displayFormat = "{0:0.0}s";
@@ -50,9 +51,9 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     public bool IsTimerRunning => IsRunning && HasCountdownTimer;
 
     /// <summary>What a run that counts for nothing lacks.</summary>
-    public string WhyLost => phase == RunPhase.Staged ? vehicle == null ? "Take the wheel first." : "The drive could not begin. Please try again."
+    public string WhyLost => whyCarIsGone ?? (phase == RunPhase.Staged ? vehicle == null ? "Take the wheel first." : "The drive could not begin. Please try again."
         : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish."
-        : GameSpawner.BringsToLand ? "The car sank." : "Too few points.";
+        : GameSpawner.BringsToLand ? "The car sank." : "Too few points.");
 
     // ---- for the screens
 
@@ -245,10 +246,13 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         if (current != null && current != vehicle) FinishSession(EventEndReason.Cancelled);
     }
 
-    /// <summary>Its owner took a borrowed one back.</summary>
+    /// <summary>Whoever sends his own away has left. Others take it away while his line is broken, and a borrowed one goes with its owner.</summary>
     void HandleVehicleGone(VehicleManager gone)
     {
-        if (gone == vehicle) FinishSession(EventEndReason.Cancelled);
+        if (gone != vehicle) return;
+        whyCarIsGone = !gone.IsOwnedByLocalPlayer ? gone.WhyTakenBack : gone.IsSentAway ? null : "You lost the connection.";
+        FinishSession(whyCarIsGone is null ? EventEndReason.Cancelled : EventEndReason.Aborted);
+        whyCarIsGone = null;
     }
 
     // ---- the end
