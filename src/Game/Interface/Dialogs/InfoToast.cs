@@ -84,7 +84,7 @@ public sealed class InfoToast : Component
 
     public static void Show(string message, float seconds = DefaultDuration, Icon? sign = null)
     {
-        if (Instance != null) Tell(message, MathF.Max(seconds, ReadingTime(message)), sign ?? Icons.Info);
+        if (Instance != null) Tell(message, seconds, sign ?? Icons.Info);
     }
 
     /// <summary>A driver who has missed a gate does not look up there: what warns is heard too.</summary>
@@ -92,7 +92,7 @@ public sealed class InfoToast : Component
     {
         if (sign == Icons.Warning) ButtonTapSound.Play(ButtonTapSound.Refuse);
         Instance!.Sign.Icon = sign;
-        Instance.ShowToast(message, ToastType.Info, seconds);
+        Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, ReadingTime(message)));
     }
 
     /// <summary>For whoever knows only that it failed: a reason that was told in this frame stays.</summary>
@@ -101,8 +101,8 @@ public sealed class InfoToast : Component
         if (saidAt != Clock.Frame) Show(message);
     }
 
-    /// <summary>s</summary>
-    public static float ReadingTime(string message) => message.Length / LettersPerSecond;
+    /// <summary>In seconds. A language that needs more letters gets more; one that needs fewer is not read faster.</summary>
+    public static float ReadingTime(string message) => Math.Max(message.Length, Wording.Of(message).Length) / LettersPerSecond;
 
     public static string MessageFor(ToastId id) => id >= 0 && (int)id < messages.Length ? messages[(int)id] : "";
 
