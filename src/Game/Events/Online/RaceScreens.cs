@@ -146,7 +146,7 @@ public static class RaceScreens
     {
         var free = table.Panel("Free", Ground.Card, 0);
         free.Object.Add<Group>().Alpha = 0.5f;
-        free.Text("Free place", Letters.LabelBold, Ink.Faint, 0.5f).Area.Grow = 1;
+        free.Text("Free place", Letters.LabelBold, align: 0.5f).Area.Grow = 1;
     }
 
     /// <summary>One may raise again only after somebody else has.</summary>

@@ -29,7 +29,7 @@ public static class Ink
     // letters on glass, and lines between them
     public static SKColor Text => Light;
     public static SKColor Soft => Light.WithAlpha(178);
-    public static SKColor Faint => Light.WithAlpha(110);
+    public static SKColor Faint => Light.WithAlpha(140); // fainter, and it could not be read on a card
     public static SKColor Line => Light.WithAlpha(28);
 
     /// <summary>Dark or light letters, whichever reads better on a colour.</summary>

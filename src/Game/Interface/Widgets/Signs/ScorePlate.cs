@@ -15,7 +15,7 @@ public sealed class ScorePlate : Graphic, IContent
 
     public float PlateHeight = 24;
 
-    TextStyle Style => new(PlateHeight * 0.58f, Weight.Bold, 1.02f, Track: 0.02f);
+    TextStyle Style => new(MathF.Max(Letters.Micro.Size, PlateHeight * 0.58f), Weight.Bold, 1.02f, Track: 0.02f);
     float Band => PlateHeight * 0.92f;
 
     public float NaturalWidth => Band + Pen.WidthOf(Score.ToString(), Style) + PlateHeight * 0.6f;
