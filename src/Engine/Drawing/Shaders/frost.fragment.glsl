@@ -1,4 +1,4 @@
-// The picture of the world as glass shows it: blurred, its colours stronger.
+// The picture of the world as glass shows it: blurred, its colours stronger, a bright sky held back so that grey letters can be read before it.
 #include "film.glsl"
 in vec2 uv;
 uniform sampler2D haze;
@@ -18,5 +18,6 @@ vec3 smoothly(vec2 at) {
 
 void main() {
     vec3 c = film(smoothly(uv));
-    color = vec4(clamp(mix(vec3(dot(c, vec3(.213, .715, .072))), c, 1.5), 0., 1.), 1);
+    float light = dot(c, vec3(.213, .715, .072));
+    color = vec4(clamp(mix(vec3(light), c, 1.5), 0., 1.) / (1. + .55 * light * light), 1);
 }
