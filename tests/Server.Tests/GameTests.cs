@@ -14,6 +14,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
@@ -593,6 +594,26 @@ public sealed class GameTests : Town, IDisposable
         }
 
         static string? ServerName() => Ask(APIManager.Instance!.GetUserProfileAsync).Data?.Username;
+    }
+
+    [Fact]
+    public void Whose_name_is_taken_has_the_picture_that_he_chose_with_it()
+    {
+        Wait(() => Enter("Cid"));
+        StartOnline();
+        string? before = APIManager.CurrentUserProfile!.Username;
+        var screen = Canvas.New("menu").Area;
+        IntroPanelManager.Build(screen);
+        var intro = screen.Object.Get<IntroPanelManager>()!;
+        bool isDone = false;
+        intro.BeginEditProfileFlow(() => isDone = true, null);
+        intro.nicknamePanelController.nicknameInput.Text = "Cid";
+        intro.nicknamePanelController.SelectPictureId(7);
+        intro.nicknamePanelController.nextButton.Press();
+        intro.customizationPanelController.finishButton.Press();
+        Until(() => isDone, seconds: 5);
+        Assert.Equal((before, 7), (UserDetails.Instance!.Account.Username, UserDetails.Instance.SelectedProfilePictureId));
+        Assert.Equal(7, Ask(APIManager.Instance!.GetUserProfileAsync).Data!.SelectedProfilePictureId);
     }
 
     [Fact]

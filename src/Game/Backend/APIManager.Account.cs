@@ -171,6 +171,15 @@ public sealed partial class APIManager
         return response;
     }
 
+    /// <summary>A name that is taken costs nobody the picture that he has chosen with it.</summary>
+    /// <returns>the last answer, and that which refused the name</returns>
+    public async Task<(ApiResponse<ProfileUpdateResponse> Last, ApiResponse<ProfileUpdateResponse>? Refusal)> SendProfileAsync(string name, int pictureId)
+    {
+        var answer = await UpdateMyProfileAsync(name, pictureId);
+        return answer.StatusCode is (long)HttpStatusCode.Conflict or (long)HttpStatusCode.BadRequest
+            ? (await UpdateMyProfileAsync(selectedProfilePictureId: pictureId), answer) : (answer, null);
+    }
+
     public Task<ApiResponse<UserCurrency>> GetUserCurrencyAsync() => SendRequestAsync<UserCurrency>(HttpMethod.Get, "/users/me/currency?things=true");
 
     /// <summary>Takes over what the player had before he had this account. The server accepts it once.</summary>

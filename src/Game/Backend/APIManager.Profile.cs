@@ -1,4 +1,3 @@
-using System.Net;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Progression;
@@ -186,9 +185,7 @@ public sealed partial class APIManager
     async Task SyncAuthoritativeLocalProfileToServerIfNeededAsync()
     {
         if (UserDetails.Instance is not { Account: { } account } details || details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(account.Username)) return;
-        var response = await UpdateMyProfileAsync(account.Username, details.SelectedProfilePictureId);
-        bool isNameRefused = response.StatusCode is (long)HttpStatusCode.Conflict or (long)HttpStatusCode.BadRequest;
-        if (isNameRefused) response = await UpdateMyProfileAsync(selectedProfilePictureId: details.SelectedProfilePictureId);
+        var (response, refusal) = await SendProfileAsync(account.Username, details.SelectedProfilePictureId);
         if (response is not { IsSuccess: true, Data: { } kept })
         {
             GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
@@ -196,6 +193,6 @@ public sealed partial class APIManager
         }
         account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
-        if (isNameRefused) OnNameRefused?.Invoke(kept.Username ?? "");
+        if (refusal is not null) OnNameRefused?.Invoke(kept.Username ?? "");
     }
 }

@@ -309,14 +309,14 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         bool isUnsent = !APIManager.IsLoggedIn;
         if (!isUnsent && (APIManager.CurrentUserProfile is not { } known || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
         {
-            var update = APIManager.Instance!.UpdateMyProfileAsync(_nickname, _profilePictureId);
+            var update = APIManager.Instance!.SendProfileAsync(_nickname, _profilePictureId);
             Looks.IsInteractable = false;
             yield return Wait.Until(() => update.IsCompleted);
             Looks.IsInteractable = true;
-            if (update.Result is { IsSuccess: true, Data: { } accepted })
-                (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
-            else if (update.Result.StatusCode == 0) isUnsent = true; // nobody has refused it
-            else Refuse(update.Result.StatusCode, update.Result.Reason);
+            var (answer, refusal) = update.Result;
+            if (answer.StatusCode == 0) isUnsent = true; // nobody has refused it
+            else if (refusal is not null || !answer.IsSuccess) Refuse(refusal ?? answer);
+            else if (answer.Data is { } accepted) (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
         }
         if (_currentMode == IntroMode.FirstTimeSetup)
         {
@@ -330,13 +330,13 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     }
 
     /// <summary>The server keeps the old name, and so does the game. A new player has never chosen that one, and goes on to the cars: he is told.</summary>
-    void Refuse(long status, string reason)
+    void Refuse(APIManager.ApiResponse<APIManager.ProfileUpdateResponse> refusal)
     {
-        Log.Error($"Failed to update profile: {reason}");
+        Log.Error($"Failed to update profile: {refusal.Reason}");
         if (APIManager.CurrentUserProfile is { } known) (_nickname, _profilePictureId) = (known.Username ?? _nickname, known.SelectedProfilePictureId);
         else if (UserDetails.Instance is { } saved) (_nickname, _profilePictureId) = (saved.Account.Username ?? _nickname, saved.SelectedProfilePictureId);
-        bool isTaken = status == (long)HttpStatusCode.Conflict;
-        InfoToast.Show(isTaken ? $"Your name is taken. Others know you as {PlayerText.HarmlessName(_nickname)}." : reason);
+        bool isTaken = refusal.StatusCode == (long)HttpStatusCode.Conflict;
+        InfoToast.Show(isTaken ? $"Your name is taken. Others know you as {PlayerText.HarmlessName(_nickname)}." : refusal.Reason);
     }
 
     void SaveToUserDetails(IntroFlowStep introFlowStep, bool saveColors, bool isUnsent)
