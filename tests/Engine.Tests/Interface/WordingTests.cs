@@ -17,6 +17,7 @@ public sealed class WordingTests : IDisposable
     [InlineData("Day wants to race for 5", "Für 5 fordert dich Day heraus")]
     [InlineData("<size=30>Play</size>\n <color=#FFC20F>Day 1 of 2 <sprite=3></color>",
         "<size=30>Spielen</size>\n <color=#FFC20F>Tag 1 von 2 <sprite=3></color>")]
+    [InlineData("No play yet.\nDay 3 of 7", "Noch kein Spiel.\nTag 3 von 7")]
     [InlineData("Max_2000", "Max_2000")]
     [InlineData("Play 2", "Play 2")]
     [InlineData("Name or #id", "Name oder #id")]
@@ -24,7 +25,8 @@ public sealed class WordingTests : IDisposable
     {
         Wording.Speak(new Dictionary<string, string>
         {
-            ["Play"] = "Spielen", ["Day # of #"] = "Tag # von #", ["No [0]"] = "Kein [0]", ["{0} wants to race for #"] = "Für # fordert dich {0} heraus",
+            ["Play"] = "Spielen", ["Day # of #"] = "Tag # von #", ["No [0]"] = "Kein [0]", ["No play yet."] = "Noch kein Spiel.",
+            ["{0} wants to race for #"] = "Für # fordert dich {0} heraus",
             ["Name or #id"] = "Name oder #id",
         });
         Assert.Equal(translated, Wording.Of(text));

@@ -105,7 +105,7 @@ public static partial class Wording
             string places = EscapedPlace().Replace(Regex.Escape(text), place => place.Value == @"\#"
                 ? $"(?<figure{figure++}>{AnyFigure})"
                 : $"(?<part{place.Groups[1]}>.+?)");
-            return new($"^{places}$", RegexOptions.Singleline | RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
+            return new($"^{places}$", RegexOptions.IgnoreCase | RegexOptions.CultureInvariant); // within one line: others are texts of their own
         });
 
         public bool Fits(string other) => form.Value.IsMatch(other);
