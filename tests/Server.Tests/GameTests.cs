@@ -650,10 +650,10 @@ public sealed class GameTests : Town, IDisposable
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
-        CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 1700);
         long before = Wait(friend.Cash);
         var panel = SendMoneyPanel.Build(Canvas.New("road").Area);
-        foreach (string amount in (string[])["x", "-5", "900000", "700"]) // only the last one can be paid
+        foreach (string amount in (string[])["x", "-5", "900000", "1.700"]) // only the last one can be paid
         {
             panel.Open(friend.Id, "Friend");
             panel.amountInput.Text = amount;
@@ -661,7 +661,7 @@ public sealed class GameTests : Town, IDisposable
             panel.OnSendClicked();
         }
         Until(() => !panel.Object.IsActive, seconds: 5);
-        Assert.Equal((40_000, before + 700), (CurrencyManager.Cash, Wait(friend.Cash)));
+        Assert.Equal((40_000, before + 1700), (CurrencyManager.Cash, Wait(friend.Cash)));
     }
 
     /// <summary>Its button stands beside the one that leads to the friend.</summary>

@@ -51,6 +51,7 @@ public sealed class SendMoneyPanel : Component
         line.Icon(Icons.Cash, 30, Ink.Cash);
         var amount = line.Field("Amount", longest: MostDigits);
         (amount.Area.Grow, amount.Area.SizeDelta, amount.Style, amount.IsFirst) = (1, new(0, 56), Letters.Title, true);
+        amount.Allows = static letter => letter is not ('.' or ',') && !char.IsWhiteSpace(letter); // the marks in "1.500", as the purse shows it
         var buttons = dialog.Row();
         var back = buttons.Button("Cancel", hint: Hint.Back);
         back.Area.SizeDelta = new(150, 52);
