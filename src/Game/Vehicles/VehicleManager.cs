@@ -44,6 +44,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         carManager.chunkPresentationController.OnPresentationActiveChanged += FollowGround;
         carManager.motionSync.Jumped += HandleJump;
         SyncDrivingPhysics();
+        if (HasRuntimeStateAuthority && !HasDriver) carManager.carController.LeaveVehicle(); // it was perhaps called to a hillside by somebody on foot
         OnVehicleRegistered?.Invoke(NetworkedObject, this);
         GameLog.Info($"[VehicleManager] Spawned. car='{Name}' id={NetworkedObject.NetworkId} hasSA={HasRuntimeStateAuthority} "
             + $"sa={NetworkedObject.StateAuthority} owner='{VehicleOwnerUserId}' pending={NameOf(pendingDriver)}");

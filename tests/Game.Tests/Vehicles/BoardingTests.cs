@@ -166,6 +166,31 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
+    public void A_car_that_somebody_on_foot_calls_to_a_hillside_waits_for_him()
+    {
+        var ann = town.Enter("ann", static () =>
+        {
+            Prepare();
+            var hill = new SceneObject("hill");
+            hill.Transform.SetPose(new(200, 0, 0), Maths.Euler(15, 0, 0));
+            hill.Add<BoxCollider>(box => (box.Size, box.Centre) = (new(50, 10, 200), new(0, -5, 0)));
+        });
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        ann.Do(static () =>
+        {
+            RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car =>
+            {
+                car.Transform.SetPose(new(200, 13.7f, -48), Maths.Euler(15, 0, 0));
+                car.Get<VehicleManager>()!.VehicleOwnerUserId = "ann";
+            }, RoomRunner.LocalPlayer);
+            Car.carManager.carValuesManager.InitializeCar();
+        });
+        town.Run(4);
+        Assert.Equal(-48, ann.Ask(static () => Car.Transform.Position.Z), 1f);
+    }
+
+    [Fact]
     public void The_wheel_changes_hands_while_the_car_rolls()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
