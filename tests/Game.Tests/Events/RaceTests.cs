@@ -244,18 +244,23 @@ public sealed class RaceTests : IDisposable
         Assert.Equal([1, 2, 3], peers.Select(static driver => driver.Ask(static () => place)).Order());
     }
 
-    [Fact]
-    public void Whose_line_broke_in_a_race_does_not_read_that_he_left()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whose_line_broke_in_a_race_does_not_read_that_he_left_and_has_the_last_prize_if_he_came_to_the_finish(bool finishes)
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
         var bob = peers[1];
+        bob.Do(static () => Binding.GroupRoot!.Get<OnlineRaceDefinition>()!.placementRewards = [new(900, 0, 0, 0), default, new(300, 0, 0, 0)]);
+        OpenLobby(forPot: false);
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
         PeerTown.Lose(bob);
-        town.Run(1); // the others take care of his car
+        if (finishes) bob.Do(static () => InputManager.GasInput = 1);
+        Assert.Equal(finishes, town.RunUntil(() => bob.Ask(static () => !OnlineRaceEventManager.IsLocalExitButtonAvailable), finishes ? 10 : 1));
         town.Return(bob);
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.resultView.IsVisible)));
         Assert.True(bob.Ask(Reads, "You lost the connection before the places were known."));
+        Assert.Equal(Wallet + (finishes ? 300 : 0), bob.Ask(static () => CurrencyManager.Cash));
     }
 
     [Fact]

@@ -154,7 +154,7 @@ public abstract partial class OnlineRaceEventManager
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
         if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
-            return unplaced with { HasLostPot = !context.NetworkSession.Winner.IsNone };
+            return unplaced with { Reward = LeastReward(context), HasLostPot = !context.NetworkSession.Winner.IsNone };
         bool isHome = context.NetworkSession.HasFinished(RoomRunner.LocalPlayer);
         var reward = !context.UsedPot
             ? isHome ? context.Definition.ResolvePlacementReward(place.Placement) : default
@@ -165,7 +165,7 @@ public abstract partial class OnlineRaceEventManager
         };
     }
 
-    /// <summary>The room has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
+    /// <summary>The room or his line has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
     static Reward LeastReward(SessionContext context) =>
         context is { HasFinished: true, UsedPot: false, IsLeaving: false } ? context.Definition.ResolvePlacementReward(context.Drivers) : default;
 
