@@ -136,6 +136,17 @@ public class TextTests
         Assert.DoesNotContain(shape.Points, point => point.X < one - 3);
     }
 
+    [Theory]
+    [InlineData("سباق إلى Harbour Steps", true)]
+    [InlineData("Harbour Steps سباق", false)]
+    public void A_line_of_the_chat_runs_as_it_was_written(string said, bool runsLeft)
+    {
+        New($"<color=#FF0000>Ann:</color> {Wording.Quote}{said}{Wording.Quote}").Area.Hang(At.TopLeft, 300, 40);
+        using var picture = Pictures.Draw();
+        int name = Enumerable.Range(0, 300).First(x => Enumerable.Range(0, 40).Any(y => picture.GetPixel(x, y) is { Red: > 200, Green: < 50 }));
+        Assert.Equal(runsLeft, name > 100);
+    }
+
     [Fact]
     public void Korean_is_drawn_also_where_no_font_has_it()
     {

@@ -75,11 +75,13 @@ static class Writing
         };
     }
 
-    /// <summary>The first letter decides. A sentence of a language that runs to the left may begin with a name from another.</summary>
+    /// <summary>
+    /// The first letter decides, behind "Ann: " that of what she wrote. A sentence of a language that runs to the left may begin with a name from another.
+    /// </summary>
     public static byte DirectionOf(string text)
     {
         if (Wording.RunsLeft && text.Any(static letter => RunsLeft(letter))) return Left;
-        foreach (char letter in text)
+        foreach (char letter in text.AsSpan(Math.Max(0, text.IndexOf(Wording.Quote, StringComparison.Ordinal))))
             if (IsStrong(letter)) return RunsLeft(letter) ? Left : Right;
         return Right;
     }
