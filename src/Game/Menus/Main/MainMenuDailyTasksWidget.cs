@@ -105,8 +105,8 @@ public sealed class MainMenuDailyTaskRowUI : Component
     {
         var place = panel.Column(4, "Task");
         var line = place.Row(8);
-        line.SizeDelta = new(0, 26);
-        var name = line.Text("", Letters.LabelBold with { Size = 10, Track = 0.04f }); // spaced, so that long and short ones are set alike
+        line.SizeDelta = new(0, 30); // two lines
+        var name = line.Text("", Letters.Micro);
         (name.Wraps, name.SmallestSize, name.Area.Grow) = (true, 10, 1);
         var progress = line.Text("", Letters.Label);
         var claim = line.Button("Claim", kind: ButtonKind.Paper);
