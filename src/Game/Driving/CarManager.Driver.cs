@@ -40,6 +40,13 @@ public sealed partial class CarManager
         transmission.ShiftToGear(NetworkedGear);
     }
 
+    /// <summary>Put elsewhere, it stands ready to go forwards: whoever had backed up before would arrive looking at his own bonnet.</summary>
+    public void StandReady()
+    {
+        wheels.Stop();
+        if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Reverse) SetTransmissionMode(Transmission.TransmissionMode.Drive);
+    }
+
     // ---- getting in and out
 
     /// <summary>The local player drives from now on.</summary>

@@ -123,6 +123,16 @@ public class PedalTests
     }
 
     [Fact]
+    public void Who_backed_up_before_he_travelled_arrives_ready_to_go_forwards()
+    {
+        var drive = new TestDrive("coupe");
+        drive.Run(2, () => new(Brake: 1));
+        Assert.Equal(-1, drive.Car.gear);
+        TeleportManager.TeleportVehicle(drive.Car.vehicleManager, default, Quaternion.Identity);
+        Assert.Equal((Transmission.TransmissionMode.Drive, 1, false), (drive.Car.GetCurrentTransmissionMode(), drive.Car.gear, drive.Car.RearLight));
+    }
+
+    [Fact]
     public void Before_a_race_it_neither_moves_nor_steers()
     {
         var drive = new TestDrive("coupe");

@@ -52,7 +52,7 @@ public sealed partial class TeleportManager : Component
             return false;
         }
         motion.Teleport(worldPosition, rotation, motionPolicy);
-        if (motionPolicy == MotionSync.TeleportMotionPolicy.Zero) vehicle.carManager!.wheels.Stop();
+        if (motionPolicy == MotionSync.TeleportMotionPolicy.Zero) vehicle.carManager!.StandReady();
         CameraManager.Instance?.NotifyVehicleTeleported(vehicle);
         VehicleTeleported?.Invoke(vehicle, context);
         if (intangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(vehicle, intangibleSeconds, GhostGrace);
