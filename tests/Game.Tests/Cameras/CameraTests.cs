@@ -4,6 +4,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Cameras;
+using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.Characters;
@@ -277,5 +278,21 @@ public class CameraTests
             GameLoop.Step(1f / 60);
         }
         Assert.Equal(-1.2f, Maths.DeltaAngle(0, Maths.ToEuler(host.Transform.Rotation).Z), 0.1f);
+    }
+
+    [Fact]
+    public void Close_under_a_roof_the_drone_takes_off_there_and_stays_over_the_ground()
+    {
+        new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
+        new SceneObject("roof").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(6, 0.1f, 6), new(0, 2.2f, 0)));
+        host.Transform.Position = new(0, 2, 0);
+        var drone = host.Object.Add<DroneCameraMode>();
+        drone.Setup(null, host.Transform, host.cam);
+        host.SetMode(drone, 0);
+        Run(0.5f);
+        Assert.Equal(2, host.Transform.Position.Y, 0.01f);
+        drone.SetHeightInput(-1);
+        Run(1);
+        Assert.Equal(0.3f, host.Transform.Position.Y, 0.02f);
     }
 }

@@ -207,11 +207,17 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         return view with { position = view.position + new Vector3(0, rise, 0) };
     }
 
-    /// <summary>Metres by which the ground lifts it, seen from the height at which it flies: a bridge above does not.</summary>
+    /// <summary>
+    /// Metres by which the ground lifts it. Only one that has just flown into a slope looks for it from above: a roof close over the drone would
+    /// lift it through.
+    /// </summary>
     float RiseOverGround(Vector3 place)
     {
-        float top = MathF.Max(place.Y, _cameraTransform!.Position.Y) + OverGround, bottom = place.Y - OverGround;
-        return PhysicsWorld.Raycast(place with { Y = top }, -Vector3.UnitY, top - bottom, out var ground, 1 << Layers.Default) ? ground.Point.Y - bottom : 0;
+        const int ground = 1 << Layers.Default;
+        var before = _cameraTransform!.Position;
+        float way = Vector3.Distance(before, place), top = place.Y, bottom = place.Y - OverGround;
+        if (way > TooClose && PhysicsWorld.Raycast(before, (place - before) / way, way, out _, ground)) top = MathF.Max(place.Y, before.Y) + OverGround;
+        return PhysicsWorld.Raycast(place with { Y = top }, -Vector3.UnitY, top - bottom, out var hit, ground) ? hit.Point.Y - bottom : 0;
     }
 
     CameraState ComputeOrbitState(Vector3 around)
