@@ -94,7 +94,7 @@ public static class CrateWidgets
         int threshold = Math.Max(crate.pityThreshold, 1);
         var pity = parent.Column(9, "Pity");
         var words = pity.Row();
-        var color = Ink.Mix(ColorSheet.Instance.GetTierColor(tier), Ink.Light, 0.25f);
+        var color = Ink.Mix(ColorSheet.Instance.GetTierColor(tier), Ink.Light, 0.45f); // purple words on a dark card
         string hex = $"{color.Red:X2}{color.Green:X2}{color.Blue:X2}";
         var title = words.Text($"GUARANTEED <color=#{hex}>{tier}-TIER {(car is null ? "REWARD" : "CAR")} <color=white>IN", Letters.Label);
         (title.SmallestSize, title.Area.Grow, title.Area.SizeDelta) = (9, 1, new(10, 0));

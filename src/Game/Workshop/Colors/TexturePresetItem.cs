@@ -35,7 +35,7 @@ public sealed class TexturePresetItem : Graphic
         item.Area.SizeDelta = new(Side, Side + Line);
         item.textureImage.Area.Band(1, Side);
         item.need.SmallestSize = 8;
-        item.need.Area.Band(0, Line - 4);
+        item.need.Area.Band(0, Line - 3, -4, -4); // a price reaches into the gaps beside it
         return item;
     }
 
