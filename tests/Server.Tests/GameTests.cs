@@ -581,19 +581,31 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal(7, APIManager.CurrentUserProfile!.SelectedProfilePictureId);
         Assert.Contains("Bea", NotificationManager.Instance!.Recent[0].Text);
 
-        static void Rename(string name)
-        {
-            var screen = Canvas.New("menu").Area;
-            PlayerProfilePanelManager.Build(screen);
-            var panel = screen.Object.Get<PlayerProfilePanelManager>()!;
-            panel.ShowChangeNamePanel();
-            panel.newUsernameInput.Text = name;
-            panel.approveUsernameChangeButton.Press();
-            screen.Object.SetActive(false); // and looks elsewhere meanwhile
-            Until(() => UserDetails.Instance!.Account.Username == name && panel.approveUsernameChangeButton.IsInteractable, seconds: 5);
-        }
-
         static string? ServerName() => Ask(APIManager.Instance!.GetUserProfileAsync).Data?.Username;
+    }
+
+    static void Rename(string name)
+    {
+        var screen = Canvas.New("menu").Area;
+        PlayerProfilePanelManager.Build(screen);
+        var panel = screen.Object.Get<PlayerProfilePanelManager>()!;
+        panel.ShowChangeNamePanel();
+        panel.newUsernameInput.Text = name;
+        panel.approveUsernameChangeButton.Press();
+        screen.Object.SetActive(false); // and looks elsewhere meanwhile
+        Until(() => UserDetails.Instance!.Account.Username == name && panel.approveUsernameChangeButton.IsInteractable, seconds: 5);
+    }
+
+    [Fact]
+    public void A_new_name_takes_nobody_the_picture_that_the_server_has_not_heard_of_yet()
+    {
+        StartOnline();
+        (UserDetails.Instance!.IntroFlowStep, UserDetails.Instance.SelectedProfilePictureId) = (IntroFlowStep.Complete, 7);
+        UserDetails.Instance.Account.HasUnsentProfile = true; // its line was out for a moment
+        Rename("Ann");
+        EndGame();
+        StartOnline();
+        Assert.Equal(("Ann", 7), (UserDetails.Instance!.Account.Username, UserDetails.Instance.SelectedProfilePictureId));
     }
 
     [Fact]

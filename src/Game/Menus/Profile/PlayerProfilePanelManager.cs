@@ -253,7 +253,8 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         }
         if (UserDetails.Instance is { } details)
         {
-            (details.Account.Username, details.Account.HasUnsentProfile) = (wanted, !APIManager.IsLoggedIn);
+            details.Account.Username = wanted;
+            details.Account.HasUnsentProfile |= !APIManager.IsLoggedIn; // his picture may still wait to be sent
             _ = UserDetailsJsonHandler.SaveUserDetails(details);
         }
         if (this == null) return;
