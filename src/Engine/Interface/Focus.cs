@@ -281,11 +281,27 @@ public static class Focus
         var next = Next(panel, control, towards);
         if (control.Object.FindInParents<ScrollView>() is ScrollView text && text.ScrollsDown
             && (next == null || StandsBeside(next, text)) && text.Step((int)towards.Y)) return; // there is more to read
-        if (next == null) return;
+        if (next == null)
+        {
+            if (towards.X == 0) Read(panel, (int)towards.Y);
+            return;
+        }
         if (towards.Y > 0 && next.LeadsAway && FindFirst(panel) is Control main && LiesBetween(main, next, control)) next = main;
         next = Entrance(panel, control, next, towards);
         Set(next);
         ShowInList(next);
+    }
+
+    /// <summary>A list with nothing to choose in it moves when the arrows lead nowhere else, or keys and pad would never see its end.</summary>
+    static void Read(FocusPanel panel, int notches)
+    {
+        var lists = new List<ScrollView>();
+        panel.Object.FindInChildren(lists);
+        foreach (var list in lists)
+        {
+            bool isToRead = list.IsActiveAndEnabled && list.ScrollsDown && !Candidates(panel).Exists(control => IsWithin(control.Object, list.Object));
+            if (isToRead && list.Step(notches)) return;
+        }
     }
 
     static void ShowInList(Control control)

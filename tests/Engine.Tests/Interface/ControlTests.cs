@@ -567,6 +567,26 @@ public class ControlTests
     }
 
     [Fact]
+    public void Arrows_that_lead_nowhere_move_a_list_with_nothing_to_choose()
+    {
+        var panel = screen.Child("panel").Fill();
+        panel.Object.Add<FocusPanel>();
+        var back = New<Button>(panel, 0, 0);
+        var window = panel.Child("window").Hang(At.TopLeft, 300, 200, 0, 100);
+        var content = window.Child("content").Hang(At.TopLeft, 300, 600);
+        var list = window.Object.Add<ScrollView>(view => view.Content = content);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Down); // shows where one is
+        Assert.Equal(1, list.NormalizedPosition.Y);
+        foreach (var (key, end) in new[] { (Key.Down, 0f), (Key.Up, 1f) })
+        {
+            for (int i = 0; i < 9; i++) Hand.Tap(key);
+            Assert.True(back.ShowsFocus);
+            Assert.Equal(end, list.NormalizedPosition.Y, 0.01f);
+        }
+    }
+
+    [Fact]
     public void Keys_pull_what_was_made_for_fingers()
     {
         var panel = screen.Child("panel").Fill();
