@@ -27,6 +27,7 @@ public enum OwnedCarSwitchResult { Succeeded, SucceededWithPassengerDrop, Succee
 [OnlyOne]
 public sealed class OwnedCarSwitchCoordinator : Component
 {
+    internal const string InYourGarage = "Car purchased. It is available in your garage.";
     const string Tag = "[OwnedCarSwitchCoordinator]", Elsewhere = "Exit vehicle first.", NotCleanedUp = "Couldn't clean up the previous car. Try again.";
     const float postSwitchCooldownSeconds = 0.25f, switchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
     const float despawnConfirmationTimeoutSeconds = 3, transferCommitTimeoutSeconds = 5;
@@ -263,24 +264,33 @@ public sealed class OwnedCarSwitchCoordinator : Component
         else if (await SwitchToOwnedCarAsync(next) < OwnedCarSwitchResult.Busy) CarJsonHandler.RegisterOwnedCarKey(next, setSelected: true);
     }
 
+    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
+
     bool CanChangeCars => !_lifecycleInProgress && !_purchaseEnforceQueued && !IsLentToRacer && RoomRunner.IsRunning
-        && EventStateController.Instance?.HasActiveSession != true && CharacterManager.LocalInstance is CharacterManager local && local != null
+        && !IsInEvent && CharacterManager.LocalInstance is CharacterManager local && local != null
         && (local.currentVehicle == null || local.isDriver && local.currentVehicle.IsOwnedByLocalPlayer);
 
     // ---- a car was bought: it is the only one from now on
 
     public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = Receive(newOwnedVehicle);
 
-    /// <summary>Whoever does not hand over what he has sold keeps an empty shell: the car itself is in the buyer's garage, and comes from there.</summary>
+    /// <summary>
+    /// Whoever has gone racing before it came stays in the car that he races in. And whoever does not hand over what he has sold keeps an empty shell: the
+    /// car itself is in the buyer's garage, and comes from there.
+    /// </summary>
     async Task Receive(VehicleManager car)
     {
         string key = car.carManager.carValuesManager.ownedCarKey;
-        await EnforceSingleCarAfterPurchaseAsync(car);
+        if (!IsInEvent) await EnforceSingleCarAfterPurchaseAsync(car);
         await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer, sellerHandsOverWithinSeconds);
         if (car == null) return;
         var present = References.OwnedVehicle.VehicleManager;
         if (!car.IsOwnedByLocalPlayer) await FetchAgain(key, wasDriven: false);
-        else if (present != null && present != car) await RetirePrevious(car); // he has bought or called another one since
+        else if (present != null && present != car) // he races in it, or has bought or called it since
+        {
+            InfoToast.Show(InYourGarage);
+            await RetirePrevious(car);
+        }
     }
 
     /// <summary>

@@ -10,6 +10,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud.PopUps;
@@ -362,6 +363,24 @@ public sealed class CarTradeTests : IDisposable
         town.Run(5);
         Assert.Equal((1, 1, 1), (ann.Ask(static () => VehicleManager.All.Count), bob.Ask(static () => VehicleManager.All.Count),
             cid.Ask(static () => VehicleManager.All.Count)));
+    }
+
+    /// <summary>Over a bad line it can come when its buyer has long gone racing.</summary>
+    [Fact]
+    public void A_car_that_comes_during_a_race_waits_in_the_garage()
+    {
+        var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
+        bob.Do(Walkers.BringCar);
+        Assert.True(Until(() => bob.Ask(static () => CharacterManager.LocalInstance!.isDriver)), bob.Ask(Sight));
+        bob.Do(static () =>
+        {
+            References.SetOwnedVehicle(VehicleManager.UsedInstance);
+            AnnsCar!.AskForPurchase();
+            BeginEvent();
+        });
+        Assert.True(Until(() => bob.Ask(Purse) == "35000 2 2/2"), bob.Ask(Purse));
+        Assert.True(Until(() => ann.Ask(static () => VehicleManager.All.Count) == 1), ann.Ask(Sight));
+        Assert.True(bob.Ask(static () => CharacterManager.LocalInstance!.isDriver), "he was thrown out of his car, and of the race");
     }
 
     /// <summary>Who is cut off when the buyer has set his money aside, what both have in the end, and whether the car has changed hands.</summary>

@@ -20,8 +20,6 @@ namespace Kestrava.Game.Garage.Showroom;
 // From the tap on the price until the buyer sits at the wheel. Nothing is paid before the ground is there, and nothing is lost after the car is his.
 public sealed partial class PodiumSlot
 {
-    const string InYourGarage = "Car purchased. It is available in your garage.";
-
     bool _purchaseInProgress;
 
     void HandleBuyClicked()
@@ -64,7 +62,7 @@ public sealed partial class PodiumSlot
             Log.Error($"[PodiumSlot] Purchase of '{car.carId}' broke off: {fault}");
             Log.Report(fault);
             if (isPaid && key.Length == 0) CurrencyManager.RefundCurrency(price.type, price.amount);
-            InfoToast.Show(key.Length > 0 ? InYourGarage : InfoToast.MessageFor(InfoToast.ToastId.PurchaseFailed));
+            InfoToast.Show(key.Length > 0 ? OwnedCarSwitchCoordinator.InYourGarage : InfoToast.MessageFor(InfoToast.ToastId.PurchaseFailed));
         }
         finally
         {
@@ -96,14 +94,14 @@ public sealed partial class PodiumSlot
         var buyer = CharacterManager.LocalInstance;
         if (car == null || buyer == null || OwnedCarSwitchCoordinator.Instance == null)
         {
-            InfoToast.Show(InYourGarage);
+            InfoToast.Show(OwnedCarSwitchCoordinator.InYourGarage);
             return;
         }
         buyer.RPC_NotifyPodiumPurchaseDelivery(podium);
         var result = await OwnedCarSwitchCoordinator.Instance.EnforceSingleCarAfterPurchaseAsync(car);
         if (car == null)
         {
-            InfoToast.Show(InYourGarage);
+            InfoToast.Show(OwnedCarSwitchCoordinator.InYourGarage);
             return;
         }
         InfoToast.Show(result == OwnedCarSwitchResult.Busy ? "Car switch in progress." : InfoToast.MessageFor(InfoToast.ToastId.Purchased));
