@@ -150,6 +150,12 @@ public sealed class CustomizationPartsManager : Component
         }
     }
 
+    /// <summary>Keys and pad go on among the cards.</summary>
+    public void TakeFocus()
+    {
+        if (HasItems) Focus.Set(itemPool[0].Ground.Control);
+    }
+
     /// <summary>All tabs share the cards: whoever stood on one in the last list would be out of sight in this one.</summary>
     void BringFocus(Area? card)
     {

@@ -44,6 +44,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     bool initialized;
     int _selectedCategoryIndex = -1;
     bool isTabClosed; // the bar is back, and still marks it
+    bool wasBroughtToBar; // keys and pad stood elsewhere when the tab closed
 
     /// <summary>Somebody works on the looks of a car, also while it is still on its way.</summary>
     public static bool SessionOpen { get; private set; }
@@ -168,6 +169,8 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         partsManager.SetCompactPartItemLayout(tab.compactPartItemLayout);
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
         tab.panel.Object.SetActive(true);
+        if (wasBroughtToBar && Focus.Current == categoriesPanel) partsManager.TakeFocus();
+        wasBroughtToBar = false;
         MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
@@ -222,6 +225,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         carRimManager!.SetRimsActive(true); // the brakes hid them
         partsManager.ClearList();
         ApplyLayoutForCategory(hideCategories: false);
+        wasBroughtToBar = Focus.Current != categoriesPanel;
         Focus.Set(categoriesPanel); // whoever stood on "Back" would leave the workshop with the key that is to open the tab
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomizationView(CustomizationViewType.Default);
     }

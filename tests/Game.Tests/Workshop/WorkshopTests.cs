@@ -167,6 +167,7 @@ public sealed class WorkshopTests : WholeGame
         Focus.Set(PersistentMenuBackButton.Instance!.primaryBackButton.button); // which stays while the tab closes
         Assert.Equal("Plate", PageAfter(PadButton.RightShoulder));
         Assert.Equal("Parts", PageAfter(PadButton.RightShoulder));
+        Assert.NotNull(Focus.Current!.Object.FindInParents<CustomizationListItemUI>()); // he can go on choosing
         Assert.Equal("Plate", PageAfter(PadButton.LeftShoulder));
         PageAfter(PadButton.South);
         Assert.True(Editor.IsActiveAndEnabled);
