@@ -3,6 +3,8 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Adverts;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
@@ -14,6 +16,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Tests.Navigation;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
@@ -130,6 +133,31 @@ public sealed class OfflineEventTests : IDisposable
         var line = new SceneObject("line").Add<RoadLineRenderer>(static line => line._materialTemplate = RoadLineLook.ForCourse());
         finish.Object.Parent!.Get<DriftChallengeDefinition>()!.roadLineRenderer = line.Object.Add<CourseRoadLineRenderer>(course =>
             (course._lineRenderer, course._courseAsset) = (line, RoadLineCourseAsset.FromRoad(square, isClosed: true)));
+    }
+
+    [Theory]
+    [InlineData("reads on")]
+    [InlineData("is thrown out of the room")]
+    public void An_advert_seen_whole_doubles_the_reward(string does)
+    {
+        UserDetails.Instance = new();
+        Action<bool> end = static _ => { };
+        new SceneObject("adverts").Add<AdsManager>();
+        AdvertService.Screen = finished => end = finished;
+        gates[0].Object.Parent!.Get<TimeTrialDefinition>()!.oneStarReward = new(500, 0, 2, 0);
+        for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
+
+        Assert.True(EventManagerBase.TryStartEventByKey(Trial, new(null, car, null, false)));
+        foreach (var gate in gates) gate.OnHologramEnter(null, car);
+        var results = OfflineEventUIController.Instance!;
+        var texts = new List<Text>();
+        results.completionView.ToggleRoot.FindInChildren(texts);
+        texts.Single(static text => text.Content.StartsWith("X2", StringComparison.Ordinal)).Object.FindInParents<Button>()!.Press();
+        if (does != "reads on") results.Object.Destroy();
+        GameLoop.Step(1 / 60f);
+        end(true);
+        if (does == "reads on") results.LeaveResult();
+        Assert.Equal((1000, 4), (CurrencyManager.Cash, CurrencyManager.Gem));
     }
 
     [Theory]

@@ -1,6 +1,8 @@
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
@@ -67,16 +69,29 @@ public sealed partial class OfflineEventUIController
     bool WouldDoubleChangeReward(Reward reward) => !reward.IsEmpty && AdsManager.IsRewardedAdAvailable
         && (reward.Cash >= 1 || doubleScalesNonCashRewards && (reward.Gem >= 1 || reward.Xp > 0));
 
-    void HandleCompletionDoubleReward() => AdsManager.ShowRewardedAd(DoubleRewardPlacement, HandleDoubleRewardAdGranted, static () => { });
-
-    void HandleDoubleRewardAdGranted()
+    void HandleCompletionDoubleReward()
     {
+        var reward = ResolveDeltaReward(_lastCompletedBinding, _lastEarnedStars);
+        AdsManager.ShowRewardedAd(DoubleRewardPlacement, () => HandleDoubleRewardAdGranted(reward), static () => { });
+    }
+
+    void HandleDoubleRewardAdGranted(Reward reward)
+    {
+        if (_rewardGranted) PayOnceMore(reward);
         if (_lastCompletedBinding is not { } binding) return;
         DoubleRewardRequested?.Invoke(binding);
         if (!ScheduleRewardMultiplier(binding, DoubleReward)) return;
         KeepPrizesOpen(binding);
         completionView.DisableDoubleRewardButton();
         completionView.ShowReward(ResolveDeltaReward(binding, _lastEarnedStars).Scaled(_pendingMultiplier, doubleScalesNonCashRewards));
+    }
+
+    /// <summary>The room was lost during the film, and the reward paid with it.</summary>
+    void PayOnceMore(Reward reward)
+    {
+        var rest = doubleScalesNonCashRewards ? reward : new(reward.Cash, 0, 0, 0);
+        rest.Apply();
+        if (GameState.IsInMenu) InfoToast.Show($"+{rest.ToInlineText()}"); // on the road it is seen anyway
     }
 
     bool ScheduleRewardMultiplier(EventSceneRegistry.Binding binding, float requestedMultiplier)
