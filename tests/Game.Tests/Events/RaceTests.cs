@@ -748,6 +748,9 @@ public sealed class RaceTests : IDisposable
         cid.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         town.Run(1);
         Assert.Equal((true, false), bob.Ask(static () => (Own.Occupied, TeleportManager.Instance!.IsAwaitingResponseFrom(new(3)))));
+        bob.Do(static () => TeleportManager.Instance!.TeleportToPlayerNow(CharacterManager.FindByPlayerRef(new(3)))); // "Visit", among his friends
+        town.Run(1);
+        Assert.True(bob.Ask(static () => Own.Occupied), "A visit takes him out of the race without a word");
     }
 
     /// <summary>Most points win, so he waits for the others, and may look around.</summary>

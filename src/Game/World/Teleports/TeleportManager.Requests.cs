@@ -130,7 +130,6 @@ public sealed partial class TeleportManager
         if (requestId != live._activeOutgoing.requestId) return; // an answer to an older question
         live._hasActiveOutgoing = false;
         if (!approved) InfoToast.Show($"{ResolvePlayerName(responder)} declined your teleport request.");
-        else if (WhyStay is { } reason) InfoToast.Show(reason); // an event may have begun since he asked
         else if (IsPose(responderWorldPosition, responderRotation))
             _ = TeleportMyVehicleNextTo(responderWorldPosition, responderRotation, live._activeOutgoing.sideOffset,
                 live._activeOutgoing.backOffset, live._activeOutgoing.intangibleSeconds);
@@ -153,11 +152,12 @@ public sealed partial class TeleportManager
 
     static Task TeleportMyVehicleNextTo(Vector3 targetWorldPos, Quaternion targetRot, float sideOffset, float backOffset, float intangibleSeconds)
     {
-        if (!TryGetMyDrivenCar(out var car))
+        if (WhyStay is { } reason) // an event may have begun since he asked
         {
-            InfoToast.Show(NotDriving);
+            InfoToast.Show(reason);
             return Task.CompletedTask;
         }
+        TryGetMyDrivenCar(out var car);
         var place = targetWorldPos + Vector3.Transform(new Vector3(sideOffset, 0, backOffset), targetRot);
         return TellIfFailed(TeleportVehicleToGroundedPoseWorldAsync(
             car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false, toWorld: targetWorldPos));
