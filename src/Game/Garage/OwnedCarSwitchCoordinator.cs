@@ -32,6 +32,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     const float postSwitchCooldownSeconds = 0.25f, switchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
     const float despawnConfirmationTimeoutSeconds = 3, transferCommitTimeoutSeconds = 5;
     const float sellerHandsOverWithinSeconds = 15;
+    const float WalksBack = 40; // metres to a car that he has bought
     const float FirstOrphanReapDelaySeconds = 3, orphanReapMaximumDelaySeconds = 30;
 
     public float spawnForwardDistance = 6, spawnRightOffset = 1.5f; // metres from whoever walks
@@ -275,23 +276,26 @@ public sealed class OwnedCarSwitchCoordinator : Component
     public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = Receive(newOwnedVehicle);
 
     /// <summary>
-    /// Whoever has gone racing before it came stays in the car that he races in. And whoever does not hand over what he has sold keeps an empty shell: the
-    /// car itself is in the buyer's garage, and comes from there.
+    /// The buyer keeps the one that he has until the new one is his. Whoever has gone on before it came stays in the car in which he sits. And whoever does
+    /// not hand over what he has sold keeps an empty shell: the car itself is in the buyer's garage, and comes from there.
     /// </summary>
     async Task Receive(VehicleManager car)
     {
         string key = car.carManager.carValuesManager.ownedCarKey;
-        if (!IsInEvent) await EnforceSingleCarAfterPurchaseAsync(car);
-        await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer, sellerHandsOverWithinSeconds);
+        await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer && !_purchaseEnforceQueued, sellerHandsOverWithinSeconds);
         if (car == null) return;
-        var present = References.OwnedVehicle.VehicleManager;
         if (!car.IsOwnedByLocalPlayer) await FetchAgain(key, wasDriven: false);
-        else if (present != null && present != car) // he races in it, or has bought or called it since
+        else if (HasGoneOn(car))
         {
             InfoToast.Show(InYourGarage);
             await RetirePrevious(car);
         }
+        else await EnforceSingleCarAfterPurchaseAsync(car);
     }
+
+    /// <summary>He races, or is carried far away from what he has bought.</summary>
+    static bool HasGoneOn(VehicleManager bought) => IsInEvent || CharacterManager.LocalInstance is CharacterManager buyer && buyer != null
+        && buyer.currentVehicle is VehicleManager car && car != null && Vector3.Distance(car.Transform.Position, bought.Transform.Position) > WalksBack;
 
     /// <summary>
     /// What was bought here leaves the room when its seller is cut off before he has handed it over, and when its buyer is away for so long that the others
@@ -308,7 +312,12 @@ public sealed class OwnedCarSwitchCoordinator : Component
     {
         await Task.Yield(); // whoever leaves the room loses all its cars at once
         await Until.SoInGame(() => this == null || !_lifecycleInProgress && !_purchaseEnforceQueued);
-        if (this == null || !RoomRunner.IsRunning || ResolveOwnedVehicle() != null) return;
+        if (this == null || !RoomRunner.IsRunning) return;
+        if (ResolveOwnedVehicle() is VehicleManager present && present != null)
+        {
+            if (present.carManager.carValuesManager.ownedCarKey != key) InfoToast.Show(InYourGarage);
+            return;
+        }
         await SwitchToOwnedCarAsync(key);
         if (wasDriven && CharacterManager.LocalInstance is CharacterManager driver && driver != null
             && ResolveOwnedVehicle() is VehicleManager car && car != null)

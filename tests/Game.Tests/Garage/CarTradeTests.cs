@@ -365,22 +365,33 @@ public sealed class CarTradeTests : IDisposable
             cid.Ask(static () => VehicleManager.All.Count)));
     }
 
-    /// <summary>Over a bad line it can come when its buyer has long gone racing.</summary>
-    [Fact]
-    public void A_car_that_comes_during_a_race_waits_in_the_garage()
+    /// <summary>Over a bad line it can come when its buyer has long gone racing, or is somewhere else.</summary>
+    [Theory]
+    [InlineData("races")]
+    [InlineData("has driven on")]
+    [InlineData("rides with a friend")]
+    public void A_car_that_comes_late_waits_in_the_garage(string meanwhile)
     {
         var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
-        bob.Do(Walkers.BringCar);
-        Assert.True(Until(() => bob.Ask(static () => CharacterManager.LocalInstance!.isDriver)), bob.Ask(Sight));
-        bob.Do(static () =>
+        var driver = meanwhile == "rides with a friend" ? town.EnterOnFoot("cid", -6, static () => Prepare(areCarsSeen: true)) : bob;
+        driver.Do(Walkers.BringCar);
+        Assert.True(Until(() => driver.Ask(static () => VehicleManager.UsedInstance != null)), bob.Ask(Sight));
+        driver.Do(static () => References.SetOwnedVehicle(VehicleManager.UsedInstance));
+        if (driver != bob)
         {
-            References.SetOwnedVehicle(VehicleManager.UsedInstance);
-            AnnsCar!.AskForPurchase();
-            BeginEvent();
-        });
-        Assert.True(Until(() => bob.Ask(Purse) == "35000 2 2/2"), bob.Ask(Purse));
-        Assert.True(Until(() => ann.Ask(static () => VehicleManager.All.Count) == 1), ann.Ask(Sight));
-        Assert.True(bob.Ask(static () => CharacterManager.LocalInstance!.isDriver), "he was thrown out of his car, and of the race");
+            Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Any(static car => car.HasDriver
+                && CharacterManager.LocalInstance!.EnterVehicle(car, preferredSeatIndex: 1)))));
+            Assert.True(Until(() => bob.Ask(static () => CharacterManager.LocalInstance!.IsInVehicle)), bob.Ask(Sight));
+        }
+        bob.Do(static () => VehicleManager.All.First(static car => car.IsForSale).AskForPurchase());
+        if (meanwhile == "races") bob.Do(BeginEvent);
+        else driver.Do(static () => VehicleManager.UsedInstance!.Transform.Position += new System.Numerics.Vector3(0, 0, 300));
+        string purse = driver == bob ? "35000 2 2/2" : "35000 1 1/1";
+        Assert.True(Until(() => bob.Ask(Purse) == purse), bob.Ask(Purse));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => AnnsCar == null || AnnsCar.VehicleOwnerUserId != "ann"), 10), ann.Ask(Sight));
+        town.Run(5);
+        Assert.True(bob.Ask(static () => CharacterManager.LocalInstance!.IsInVehicle), "he was thrown out of the car");
+        Assert.Equal(1, ann.Ask(static () => VehicleManager.All.Count));
     }
 
     /// <summary>Who is cut off when the buyer has set his money aside, what both have in the end, and whether the car has changed hands.</summary>
