@@ -108,6 +108,7 @@ public sealed partial class VehicleManager
         if (VehicleOwnerUserId == newOwnerUserId) return;
         VehicleOwnerUserId = newOwnerUserId;
         WriteSale(false, isSold: true);
+        TryInitializeOwnedCarIfNeeded(); // who rides in it as he buys it simulates it already
     }
 
     /// <summary>On the buyer's own peer.</summary>

@@ -496,33 +496,42 @@ public sealed class CarTradeTests : IDisposable
 
     static readonly HashSet<string> told = [];
 
-    /// <summary>A seller who sat in it again had it in his hands, and the buyer reads its papers anew.</summary>
+    /// <summary>A seller who sat in it again had it in his hands, and the buyer reads its papers anew. A buyer who rides in it has simulated it before.</summary>
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_bought_car_wears_its_livery_and_its_plate(bool wasSatIn)
+    [InlineData("")]
+    [InlineData("its seller sat in it")]
+    [InlineData("its buyer rides in it")]
+    public void A_bought_car_wears_its_livery_and_its_plate(string before)
     {
         var (ann, bob) = WithAnOffer();
-        if (wasSatIn)
+        if (before == "its seller sat in it")
         {
             ann.Do(static () => AnnsCar!.NetworkedObject.ReleaseAuthority());
             Assert.True(Until(() => bob.Ask(static () => AnnsCar!.NetworkedObject.StateAuthority.IsNone)));
             ann.Do(static () => AnnsCar!.NetworkedObject.RequestAuthority());
             Assert.True(Until(() => bob.Ask(static () => !AnnsCar!.NetworkedObject.StateAuthority.IsNone)));
         }
-        bob.Do(static () => AnnsCar!.AskForPurchase());
-        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
+        if (before == "its buyer rides in it")
+        {
+            bob.Do(static () => AnnsCar!.SuppressEmptyParkRelease());
+            ann.Do(static () => AnnsCar!.NetworkedObject.HandAuthorityTo(new(2)));
+            Assert.True(Until(() => bob.Ask(static () => AnnsCar!.HasRuntimeStateAuthority)), bob.Ask(Sight));
+        }
         bob.Do(static () =>
         {
             var values = AnnsCar!.carManager.carValuesManager;
             values.OnPaintChanged += static _ => told.Add("livery");
             values.OnLicensePlateChanged += static _ => told.Add("plate");
-            AnnsCar.NetworkedObject.RequestAuthority();
+            AnnsCar.AskForPurchase();
         });
+        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
+        bob.Do(static () => AnnsCar!.NetworkedObject.RequestAuthority());
         ann.Do(static () => AnnsCar!.NetworkedObject.HandAuthorityTo(new(2)));
         Assert.True(Until(() => bob.Ask(static () => AnnsCar!.HasRuntimeStateAuthority)), bob.Ask(Sight));
         town.Run(0.5f);
         Assert.Equal("livery plate", bob.Ask(static () => string.Join(' ', told.Order())));
+        Assert.Equal(bob.Ask(static () => PlateOf(Player.OwnedCarKeys.Single())),
+            bob.Ask(static () => AnnsCar!.carManager.carValuesManager.LicensePlateVinyls[0]!.text!));
     }
 
     PeerWorld Restart(PeerWorld killed)
