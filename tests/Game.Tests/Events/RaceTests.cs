@@ -263,6 +263,30 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(Wallet + (finishes ? 300 : 0), bob.Ask(static () => CurrencyManager.Cash));
     }
 
+    /// <summary>Just behind the line, when the others are on their way; or before it, until the time is up.</summary>
+    [Theory]
+    [InlineData(true, 1, 900)]
+    [InlineData(false, 3, 300)]
+    public void Who_comes_to_the_finish_has_his_prize_though_his_line_was_broken_when_the_race_ended(bool isFirst, int reached, int prize)
+    {
+        Meet(Speed);
+        foreach (var peer in peers)
+            peer.Do(static () =>
+            {
+                ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 5;
+                Binding.GroupRoot!.Get<OnlineRaceDefinition>()!.placementRewards = [new(900, 0, 0, 0), default, new(300, 0, 0, 0)];
+            });
+        OpenLobby(forPot: false);
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        foreach (var driver in isFirst ? (PeerWorld[])[bob] : [ann, cid]) driver.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session == null || Races.Session.FinalResultCount > 0), 10), "Nobody finishes");
+        PeerTown.Interrupt(bob, 13);
+        foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.Equal((reached, Wallet + prize, false), bob.Ask(static () => (place, CurrencyManager.Cash, ReadsThatTimeRanOut())));
+    }
+
     [Fact]
     public void Nobody_pays_another_fee_than_the_one_at_the_entrance()
     {
@@ -792,8 +816,10 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => cid.Ask(static () => Own.Occupied && Screens.lobbyView.IsVisible), 2), "The dead one holds him");
     }
 
-    [Fact]
-    public void Whoever_has_finished_gets_at_least_the_last_prize_when_the_room_is_gone()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)] // to the menu, while the others still drive
+    public void Whoever_has_finished_gets_at_least_the_last_prize_when_the_room_is_gone_or_he_leaves_it(bool leaves)
     {
         Meet(Drift);
         foreach (var peer in peers)
@@ -803,7 +829,12 @@ public sealed class RaceTests : IDisposable
         var (bob, cid) = (peers[1], peers[2]);
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "Nobody finishes");
-        foreach (var driver in (PeerWorld[])[bob, cid]) driver.Do(static () => RoomRunner.Leave());
+        foreach (var driver in (PeerWorld[])[bob, cid])
+            driver.Do(static leaves =>
+            {
+                if (leaves) Races.IsEnabled = false;
+                RoomRunner.Leave();
+            }, leaves);
         town.Run(0.2);
         Assert.Equal((Wallet + 300, Wallet), (bob.Ask(static () => CurrencyManager.Cash), cid.Ask(static () => CurrencyManager.Cash)));
     }

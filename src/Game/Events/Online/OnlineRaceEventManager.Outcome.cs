@@ -149,25 +149,24 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
     OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
-        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, default, context.HasLeft) { HasSunk = context.HasSunk };
-        if (!context.IsHere) return unplaced with { Reward = LeastReward(context) };
+        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, LeastReward(context), context.HasLeft) { HasSunk = context.HasSunk };
+        if (!context.IsHere) return unplaced;
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
         if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
-            return unplaced with { Reward = LeastReward(context), HasLostPot = !context.NetworkSession.Winner.IsNone };
-        bool isHome = context.NetworkSession.HasFinished(RoomRunner.LocalPlayer);
+            return unplaced with { HasLostPot = !context.NetworkSession.Winner.IsNone };
         var reward = !context.UsedPot
-            ? isHome ? context.Definition.ResolvePlacementReward(place.Placement) : default
+            ? context.HasFinished ? context.Definition.ResolvePlacementReward(place.Placement) : default
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
         return new(place.Result, place.Placement, place.TotalParticipants, reward)
         {
-            IsTooLate = !isHome, Pot = place.Result == RaceOutcomeResult.Win ? pot : null,
+            IsTooLate = !context.HasFinished, Pot = place.Result == RaceOutcomeResult.Win ? pot : null,
         };
     }
 
-    /// <summary>The room or his line has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
+    /// <summary>The room, his line or he himself has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
     static Reward LeastReward(SessionContext context) =>
-        context is { HasFinished: true, UsedPot: false, IsLeaving: false } ? context.Definition.ResolvePlacementReward(context.Drivers) : default;
+        context is { HasFinished: true, UsedPot: false } ? context.Definition.ResolvePlacementReward(context.Drivers) : default;
 
     /// <summary>
     /// Whoever holds the race may say anything, so each looks whether a driver can have been at the line: at once, for he may travel while others still drive.

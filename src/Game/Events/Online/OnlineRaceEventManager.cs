@@ -181,7 +181,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             }
             if (!context.IsLocalParticipant) yield break;
             Go(context);
-            while (context.IsLocalParticipant && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _) && !IsOverdue(context))
+            while (context.IsLocalParticipant && !session.IsOver && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _) && !IsOverdue(context))
             {
                 JudgeFinishes(context);
                 if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
@@ -192,12 +192,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         {
             CleanupContext(context);
         }
-    }
-
-    /// <summary>A game that stood still for some seconds hears in one moment that the places are known and that the race has gone.</summary>
-    internal void SeeOff(RaceSessionInstance session)
-    {
-        if (Context is { HasBegun: true } context && context.NetworkSession == session && session.IsOver) StopRoutines();
     }
 
     static void GiveUp(SessionContext context)

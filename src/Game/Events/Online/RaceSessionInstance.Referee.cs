@@ -13,7 +13,7 @@ public sealed partial class RaceSessionInstance
     public float lobbyCountdownSeconds = 10, minCountdownAfterJoinSeconds = 5, minCountdownAfterBetSeconds = 3, preRaceCountdownSeconds = 3;
     public float unclaimedSeconds = 10; // whoever asked for the race has gone
     public float forgottenAfterSeconds = 24 * 60; // from the second driver on; the last one to finish has 20 minutes
-    public int cleanupDelayTicks = 180; // everybody has read the result by then
+    public int cleanupDelayTicks = 35 * 60; // also whose line broke at the finish has read the result by then; nobody else waits for that
 
     int unclaimedUntil; // or nobody could ever race here again
     int settledFrom; // tick

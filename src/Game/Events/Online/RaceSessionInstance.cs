@@ -152,7 +152,6 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     {
         RoomRunner.PlayerLeft -= CleanupDisconnectedPlayer;
         Changed?.Invoke(); // the last moment to read the result
-        if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager)) manager.SeeOff(this);
         RaceSessionTracker.Instance?.UnregisterSessionInstance(this);
         PassThrough(null);
     }
