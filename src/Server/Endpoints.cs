@@ -105,8 +105,11 @@ static class Endpoints
         });
         game.MapPost("/users/me/claims", (Player me, List<string?> paid, Purse purse) => Done(purse.KeepClaims(me, paid)))
             .RequireRateLimiting(Floodgates.Large);
-        game.MapPost("/users/me/things", (Player me, Dictionary<string, int>? by, Backpacks backpacks) => Done(backpacks.Change(me, by)))
-            .RequireRateLimiting(Floodgates.Large);
+        game.MapPost("/users/me/things", async (Player me, Dictionary<string, int>? by, Backpacks backpacks, Presence presence) =>
+        {
+            await backpacks.Change(me, by);
+            return await Done(presence.TellOtherDevice(me, "purse_changed"));
+        }).RequireRateLimiting(Floodgates.Large);
         game.MapPost("/users/me/send-money", (Player me, Gift gift, Purse purse) =>
             Done(purse.Send(me, gift.ReceiverId ?? "", gift.Amount, gift.CurrencyType ?? "")));
 
@@ -121,8 +124,11 @@ static class Endpoints
     static void MapCars(RouteGroupBuilder game)
     {
         game.MapGet("/users/me/cars", (Player me, Garages garages) => garages.Show(me.Id)).RequireRateLimiting(Floodgates.Large);
-        game.MapPost("/users/me/cars", (Player me, SavedCars saved, long? sales, Garages garages) => Done(garages.Save(me.Id, saved.Cars, sales)))
-            .WithMetadata(new RequestSizeLimitAttribute(Garage)).RequireRateLimiting(Floodgates.Large);
+        game.MapPost("/users/me/cars", async (Player me, SavedCars saved, long? sales, Garages garages, Presence presence) =>
+        {
+            await garages.Save(me.Id, saved.Cars, sales);
+            return await Done(presence.TellOtherDevice(me, "cars_changed"));
+        }).WithMetadata(new RequestSizeLimitAttribute(Garage)).RequireRateLimiting(Floodgates.Large);
         game.MapDelete("/users/me/cars/{name}", (Player me, string name, Garages garages) => Done(garages.Scrap(me.Id, name)));
 
         game.MapGet("/marketplace/listings", (Market market, [FromQuery(Name = "seller_id")] string? seller, [FromQuery(Name = "min_price")] long? least,

@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Text.Json;
+using System.Text.Json.Nodes;
 using Kestrava.Engine;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Input;
@@ -984,6 +986,37 @@ public sealed class GameTests : Town, IDisposable
             Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync);
             Do(() => APIManager.Instance!.SendCarAsync(key));
         });
+    }
+
+    /// <summary>His other game is still open, and what he chose there comes up while he plays here.</summary>
+    [Fact]
+    public void What_another_device_put_on_a_car_comes_into_the_backpack_when_this_one_has_chosen_since()
+    {
+        var spoilers = content.Spoilers.customSpoilers.FindAll(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })[..2];
+        StartOnline();
+        string key = Mint();
+        Do(Ledger.Settle);
+        Do(() => APIManager.Instance!.SendCarAsync(key));
+        var elsewhere = new Caller(Address);
+        elsewhere.UseToken(APIManager.Instance!.GetAuthToken()!);
+        var cars = CarJsonHandler.LoadAllLocalCarsForSync();
+        Wear(cars[0].CarData!, 0);
+        string told = JsonSerializer.Serialize(new { cars }, APIManager.json);
+        EndGame();
+
+        StartOnline();
+        Do(Ledger.Settle);
+        Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync); // after all that the login began
+        Assert.True(CarJsonHandler.TryPatchDocument(key, car => Wear(car.carValues, 1), createIfMissing: false));
+        Wait(() => elsewhere.Post("/users/me/cars", JsonNode.Parse(told)!));
+        Until(() => InventoryService.GetCount(spoilers[0]!.store) == 1, seconds: 10);
+        Assert.Equal(1, CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!.looksChosen - cars[0].CarData!.looksChosen);
+
+        void Wear(CarValuesData car, int spoiler)
+        {
+            (car.visual ??= new()).spoilerId = content.Spoilers.customSpoilers.IndexOf(spoilers[spoiler]);
+            car.looksChosen = 1 + spoiler;
+        }
     }
 
     /// <summary>The laptop has no line while the desktop buys the same upgrade, or sells the car. A copy of the laptop's saves has bought nothing.</summary>

@@ -160,6 +160,9 @@ public sealed partial class APIManager
             case "purse_changed":
                 _ = Ledger.Settle();
                 break;
+            case "cars_changed":
+                RunApiBackgroundTask(SyncCarsFromServerToLocalAsync(), nameof(SyncCarsFromServerToLocalAsync));
+                break;
             case "online_player_count":
                 if (data.TryGetInt32(out int online)) SetOnlinePlayerCount(online);
                 break;
