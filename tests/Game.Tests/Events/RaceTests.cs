@@ -653,6 +653,22 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whose_line_broke_in_the_lobby_has_his_money_back_and_reads_why_he_is_out()
+    {
+        Meet(Speed);
+        var bob = peers[1];
+        bob.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        OpenLobby();
+        Everybody("Three in the lobby", static () => Drivers == 3);
+        peers[0].Do(static () => Races.Session!.minimumParticipantsToStart = 99);
+        PeerTown.Lose(bob);
+        town.Run(1);
+        town.Return(bob);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && !Screens.lobbyView.IsVisible), 2), "He still waits");
+        Assert.Equal((Wallet, "You lost the connection."), bob.Ask(static () => (CurrencyManager.Cash, InfoToast.Instance!.infoToastText.Content)));
+    }
+
+    [Fact]
     public void Whoever_asks_in_the_moment_of_the_start_has_his_money_back_at_once()
     {
         Meet(Speed);
