@@ -1,3 +1,4 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -7,6 +8,10 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Driving.Wheels;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
@@ -90,6 +95,32 @@ public sealed class BoardingTests : IDisposable
     {
         bool agree = town.RunUntil(() => peers.All(peer => peer.Ask(Sight) == sees));
         Assert.True(agree, $"expected {sees}, but they see {string.Join(" | ", peers.Select(peer => peer.Ask(Sight)))}");
+    }
+
+    [Fact]
+    public void A_drift_pays_also_whoever_loses_the_room_in_it()
+    {
+        var ann = town.Enter("ann", static () =>
+        {
+            Prepare();
+            UserDetails.Instance = new();
+            new SceneObject("road").Add<CanvasElementsManager>(static road => road.driftHud = DriftHud.New(Canvas.New("news").Area));
+        });
+        town.Run(0.5);
+        ann.Do(Arrive, 0f);
+        ann.Do(BringCar);
+        town.Run(0.5);
+        ann.Do(static () => CanvasElementsManager.Instance!.driftHud!.HandleDriftStateChanged(true));
+        town.Run(2);
+        ann.Do(static () =>
+        {
+            Assert.Equal(0, CurrencyManager.Cash);
+            RoomRunner.Leave();
+            GameLoop.Step(1 / 60f);
+            CanvasElementsManager.Instance!.Object.Destroy();
+            GameLoop.Step(1 / 60f);
+            Assert.InRange(CurrencyManager.Cash, 10, 20);
+        });
     }
 
     [Fact]
