@@ -284,7 +284,11 @@ public sealed class OwnedCarSwitchCoordinator : Component
         string key = car.carManager.carValuesManager.ownedCarKey;
         await Until.SoInGame(() => car == null || car.IsOwnedByLocalPlayer && !_purchaseEnforceQueued, sellerHandsOverWithinSeconds);
         if (car == null) return;
-        if (!car.IsOwnedByLocalPlayer) await FetchAgain(key, wasDriven: false);
+        if (!car.IsOwnedByLocalPlayer)
+        {
+            car.carManager.carValuesManager.ownedCarKey = ""; // should he hand it over later, it goes
+            await FetchAgain(key, wasDriven: false);
+        }
         else if (HasGoneOn(car))
         {
             InfoToast.Show(InYourGarage);

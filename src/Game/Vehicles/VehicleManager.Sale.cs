@@ -33,7 +33,8 @@ public sealed partial class VehicleManager
     void OnMarketSaleChanged()
     {
         OnSaleStateChanged?.Invoke(this);
-        TickVehicle();
+        if (!IsForSale && IsLeftBehind) ArmKill(KillReason.OwnerCommand); // it came too late, and waits in the buyer's garage
+        else TickVehicle();
     }
 
     void TryAutoDelist()

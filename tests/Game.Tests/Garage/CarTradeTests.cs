@@ -451,18 +451,24 @@ public sealed class CarTradeTests : IDisposable
     }
 
     /// <summary>And when the seller comes back with the one that was sold, it does not stand there twice.</summary>
-    [Fact]
-    public void A_car_that_went_with_its_seller_comes_from_the_garage()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_car_that_went_with_its_seller_comes_from_the_garage(bool hasAnother)
     {
-        var (ann, bob) = WithAnOffer();
+        var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
+        if (hasAnother) bob.Do(Walkers.BringCar); // in which he stays
+        Assert.True(Until(() => !hasAnother || bob.Ask(static () => VehicleManager.UsedInstance != null)), bob.Ask(Sight));
+        string purse = hasAnother ? "35000 2 2/2" : "35000 1 1/1";
         bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("ann")); // who left takes his cars with him
         bob.Do(static () => AnnsCar!.AskForPurchase());
-        Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
+        Assert.True(Until(() => bob.Ask(Purse) == purse), bob.Ask(Purse));
         PeerTown.Lose(ann);
-        Assert.True(Until(() => bob.Ask(static () => VehicleManager.FindVehicleOwnedBy("bob") != null)), bob.Ask(Sight));
-        Assert.Equal("35000 1 1/1", bob.Ask(Purse));
+        Assert.True(Until(() => bob.Ask(static () => VehicleManager.FindVehicleOwnedBy("ann") == null && AnnsCar != null)), bob.Ask(Sight));
+        Assert.Equal(purse, bob.Ask(Purse));
         town.Return(ann);
         Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
+        town.Run(5);
         Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Count == 1 && AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
     }
 
