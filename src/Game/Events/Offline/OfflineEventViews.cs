@@ -22,11 +22,12 @@ public sealed class OfflineEventEntranceView : EventUIPanel
 public sealed class OfflineEventCompletionView : EventUIPanel
 {
     Area? amounts, doubleRewardButton;
+    Button? nextButton;
 
     public event Action? ContinueClicked, DoubleRewardClicked;
 
     public void Present(EventHead head, EventResult result, bool allowDoubleReward) => Draw(screen =>
-        (amounts, doubleRewardButton) = EventScreens.AddCompletion(screen, head, result, allowDoubleReward, press =>
+        (amounts, nextButton, doubleRewardButton) = EventScreens.AddCompletion(screen, head, result, allowDoubleReward, press =>
         {
             if (press == EventPress.DoubleReward) DoubleRewardClicked?.Invoke();
             else if (press == EventPress.Continue)
@@ -45,7 +46,9 @@ public sealed class OfflineEventCompletionView : EventUIPanel
 
     public void DisableDoubleRewardButton()
     {
-        if (doubleRewardButton != null) doubleRewardButton.Object.SetActive(false);
+        if (doubleRewardButton == null) return;
+        doubleRewardButton.Object.SetActive(false);
+        Focus.Set(nextButton); // "Exit" moves into its place
     }
 }
 

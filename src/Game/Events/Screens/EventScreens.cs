@@ -171,7 +171,8 @@ public static class EventScreens
     }
 
     /// <returns>the button that doubles the reward, if it is worth a film</returns>
-    public static (Area Amounts, Area? Doubles) AddCompletion(Area screen, EventHead head, EventResult result, bool canDouble, Action<EventPress> pressed)
+    public static (Area Amounts, Button Next, Area? Doubles) AddCompletion(Area screen, EventHead head, EventResult result, bool canDouble,
+        Action<EventPress> pressed)
     {
         var sheet = Begin(screen, head);
         sheet.Child<BigStars>("Stars", row => row.Won = result.Stars).Area.SizeDelta = new(0, 76);
@@ -183,7 +184,7 @@ public static class EventScreens
         else amounts.Amounts(result.Reward);
         sheet.Goals(result.Stars, result.Goals);
         sheet.Spring();
-        sheet.Row().Press(result.Next.Length > 0 ? $"Next: {result.Next}" : "Continue",
+        var next = sheet.Row().Press(result.Next.Length > 0 ? $"Next: {result.Next}" : "Continue",
             () => pressed(EventPress.Continue), 0, 56, kind: ButtonKind.Main, hint: Hint.Confirm);
         var row = sheet.Row(10);
         Area? doubles = null;
@@ -196,7 +197,7 @@ public static class EventScreens
             doubles = button.Area;
         }
         row.Leave(canDouble ? 104 : 0, () => pressed(EventPress.Exit));
-        return (amounts, doubles);
+        return (amounts, next, doubles);
     }
 
     // ---- the ladder
