@@ -1,3 +1,4 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Online;
@@ -47,7 +48,7 @@ public sealed class StakeTests : SaveFolder
     [InlineData(300, 300, false, false)] // too little, though all of it is earned
     [InlineData(1000, 200, true, true)]
     [InlineData(1000, 900, true, false)]
-    public void Whoever_cannot_race_for_a_pot_reads_the_true_reason(int cash, int earned, bool canPay, bool isUnearned)
+    public void Whoever_cannot_race_for_a_pot_is_offered_the_free_race_and_reads_the_true_reason(int cash, int earned, bool canPay, bool isUnearned)
     {
         StartWithAccount();
         UserDetails.Instance!.Account.UserId = "me";
@@ -55,6 +56,9 @@ public sealed class StakeTests : SaveFolder
         CurrencyManager.Cash = cash;
         var entrance = new OnlineRaceEventManager.EntranceState(true, false, 0, 8, EntryFee: 750, false, default, null);
         Assert.Equal((canPay, isUnearned), (entrance.CanPayFee, entrance.IsFeeUnearned));
+        var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
+        card.ResetPrizeModeToInitial(entrance);
+        Assert.Equal(canPay && !isUnearned, card.UsePotPrizeMode);
     }
 
     /// <summary>The others race on, and his word against theirs would take the winner's money.</summary>

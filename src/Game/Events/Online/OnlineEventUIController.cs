@@ -121,7 +121,7 @@ public sealed class OnlineEventUIController : EventUIController
         (_activeHologram, _nearbyHologramBinding) = (hologram, binding);
         if (_trackedSession != null || ShowsResult || IsCreating) return;
         _committedRaceBinding = null; // the race of last time
-        entranceView.ResetPrizeModeToInitial();
+        if (ManagerOf(binding) is var manager && manager != null) entranceView.ResetPrizeModeToInitial(manager.EvaluateEntranceState(binding));
         RefreshEntranceState();
     }
 

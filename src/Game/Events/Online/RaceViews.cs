@@ -19,7 +19,8 @@ public sealed class OnlineEventEntranceView : EventUIPanel
 
     public event Action? PrizeModeChanged;
 
-    public void ResetPrizeModeToInitial() => UsePotPrizeMode = true;
+    /// <summary>Whoever cannot pay in finds the free race chosen, so that his first press opens one.</summary>
+    public void ResetPrizeModeToInitial(OnlineRaceEventManager.EntranceState state) => UsePotPrizeMode = state is { CanPayFee: true, IsFeeUnearned: false };
 
     /// <summary>A rematch is for what the race was for, also when somebody else had opened it.</summary>
     public void OfferAgain(bool isPot) => UsePotPrizeMode = isPot;
