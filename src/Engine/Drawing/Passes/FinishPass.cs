@@ -48,9 +48,21 @@ sealed class FinishPass(GL gl)
         Finish(buffers, view, oldViewProjection, light, rain, keepsAlpha);
 
         var last = keepsAlpha ? seeThrough : DrawingSettings.EdgeSmoothing ? smooth : plain;
-        Begin(last, target, width, height);
-        Read(last, "source", 0, buffers.Finished);
-        last.Set("strides", EdgeStrides);
+        uint finished = buffers.Finished;
+        if (last == smooth && buffers.Width < width)
+        {
+            // stretched first, each pixel would be a stair of its own; the scene's light is no longer needed
+            Fit(smooth, finished, buffers.LightBuffer, buffers.Width, buffers.Height);
+            (last, finished) = (plain, buffers.Light);
+        }
+        Fit(last, finished, target, width, height);
+    }
+
+    void Fit(GpuProgram program, uint finished, uint target, int width, int height)
+    {
+        Begin(program, target, width, height);
+        Read(program, "source", 0, finished);
+        program.Set("strides", EdgeStrides);
         Fill();
     }
 
