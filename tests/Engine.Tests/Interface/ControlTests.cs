@@ -699,6 +699,21 @@ public class ControlTests
         Assert.Equal((1, "J"), (refused, field.Text));
     }
 
+    [Fact]
+    public void A_double_click_chooses_all_of_a_field_and_a_later_one_finds_a_place_in_it()
+    {
+        var field = New<InputField>(screen, 0, 0, 600);
+        field.Text = "SonicHawk39";
+        GameLoop.Step(0.01f);
+        Hand.Click(field, x: 0.05f);
+        Hand.Click(field, x: 0.05f);
+        Hand.Type("Mia");
+        Assert.Equal("Mia", field.Text);
+        GameLoop.Step(0.5f);
+        Hand.Click(field, x: 0.01f);
+        Assert.Equal(0, field.Caret);
+    }
+
     [Theory]
     [InlineData(Key.Enter, null)]
     [InlineData(Key.Space, " ")]
@@ -845,6 +860,7 @@ public class ControlTests
             field.SetWithoutNotifying(text);
             GameLoop.Step(0.01f);
             Hand.Click(field); // begins to write with everything selected
+            GameLoop.Step(0.5f);
             Hand.Click(field, x: 0.01f);
             Assert.Equal(atLeft, field.Caret);
             field.EndWriting();

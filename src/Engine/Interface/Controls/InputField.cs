@@ -9,11 +9,13 @@ namespace Kestrava.Engine.Interface;
 /// <summary>One line of text that the player writes, with caret, selection and clipboard. While it has the focus, the driving keys are dead.</summary>
 public sealed class InputField : Control, IPointerDrag, IPointerClick
 {
+    const double DoubleClick = 0.4; // seconds
+
     static readonly char[] wordEnds = [' ', '-', '.', ',', '/', '_'];
 
     string text = "";
     int caret, anchor;
-    double blinkStart;
+    double blinkStart, entered;
     float scroll; // units of text that have left on the left
     bool isWriting;
     long opened = -1; // the frame in which a key led into the field: what was typed in it is not meant for the text
@@ -99,6 +101,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         if (isWriting || !IsUsable) return;
         Focus.Set(this);
         isWriting = true;
+        entered = Clock.UnscaledTime;
         opened = Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) ? Clock.Frame : -1;
         Focus.BeginTyping();
         Select(0, text.Length);
@@ -120,7 +123,8 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         base.PointerDown(e);
         bool wasWriting = isWriting;
         BeginWriting();
-        if (wasWriting) PutCaret(CharacterAt(e.Position), Devices.IsModifierHeld(Key.LeftShift));
+        if (!wasWriting || Clock.UnscaledTime - entered < DoubleClick) return; // a double click chooses all, as the first of the two did
+        PutCaret(CharacterAt(e.Position), Devices.IsModifierHeld(Key.LeftShift));
     }
 
     public void PointerClicked(PointerEvent e) { }
