@@ -288,9 +288,9 @@ public sealed class OnlineEventUIController : EventUIController
     {
         HideAll();
         Track(null);
-        if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // he is on his way to the menu, and reads it there
+        if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // he is on his way to the menu, by his own wish or not
         {
-            NetworkConnectionManager.Instance?.ReportConnectionError(RaceScreens.WhatBecomesOf(usesPot));
+            if (usesPot) NetworkConnectionManager.Instance?.ReportConnectionError(RaceScreens.FateOfPot);
             return;
         }
         _committedRaceBinding = binding;

@@ -30,7 +30,7 @@ public static class RaceScreens
     const int ShownAwards = 5;
     const float LongestName = 160; // units, so that the stake beside it can be read
     const string BrokenOff = "You lost the connection before the places were known.";
-    const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
+    public const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
     const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // whoever has just been cut off is waited for
     const string WhenStakeIsBack = "You have it as soon as the other drivers' games confirm that nobody has won.";
 
@@ -240,9 +240,6 @@ public static class RaceScreens
         exit.AddEscape();
         return whenPaid;
     }
-
-    /// <summary>For whoever reads no result, since the room is gone.</summary>
-    public static string WhatBecomesOf(bool isPot) => isPot ? FateOfPot : BrokenOff;
 
     static string WhyWithoutPlace(OnlineRaceEventManager.OnlineRaceOutcome outcome) =>
         outcome.HasSunk ? "The car sank."
