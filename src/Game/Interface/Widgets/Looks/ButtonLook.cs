@@ -89,7 +89,7 @@ public sealed class ButtonLook : Graphic, IContent
                 pen.Box(box, Ink.Light.WithAlpha((byte)(26 * over)), Surfaces.Segment);
                 break;
             default:
-                if (Kind == ButtonKind.Veil) pen.Box(box, Ink.Night.WithAlpha(170), radius);
+                if (Kind == ButtonKind.Veil) pen.Box(box, Ink.Night.WithAlpha(228), radius);
                 pen.Box(box, Ink.Light.WithAlpha((byte)(26 + 20 * over - 32 * down)), radius);
                 if (Kind == ButtonKind.Danger) pen.Outline(box, Ink.Falling.WithAlpha(120), radius, 1);
                 break;
