@@ -20,7 +20,7 @@ using Kestrava.Game.World.Teleports;
 namespace Kestrava.Game.Menus.Settings;
 
 /// <summary>What a driver sees first who pauses: how the drive went, a camera that flies, and where one can be at once.</summary>
-public sealed class PausePage : Component
+public sealed class PausePage : Component, IPointerClick
 {
     const string Placement = "settings_pause";
 
@@ -54,7 +54,7 @@ public sealed class PausePage : Component
         Area.Of(list).Pillar(0, 300, 138);
         var map = room.Child<IslandMap>("Map");
         map.Area.Fill(316, 108);
-        (map.Radius, map.Zoom, map.Centre, map.PinSize) = (Surfaces.Panel, 0.105f, islandMiddle, 20);
+        (map.Radius, map.Zoom, map.Centre, map.PinSize, map.CatchesTouches) = (Surfaces.Panel, 0.105f, islandMiddle, 20, true);
         return room.Object.Add<PausePage>(page =>
             (page.distanceText, page.averageSpeedText, page.Travels, page.Map) = (distance, speed, list.Content, map));
     }
@@ -143,6 +143,14 @@ public sealed class PausePage : Component
         var player = vehicle != null ? vehicle.Transform : eye;
         Map.Heading = Maths.ToEuler(player.Rotation).Y;
         return Flat(WorldOriginManager.WorldFromLocal(player.Position));
+    }
+
+    /// <summary>A pin leads where its line in the list leads.</summary>
+    public void PointerClicked(PointerEvent e)
+    {
+        var place = Map.PlaceAt(Map.Area.PartAt(e.Position));
+        int index = Map.Pins.FindIndex(pin => Vector2.Distance(pin.At, place) * Map.Zoom < Map.PinSize / 2);
+        if (index >= 0) OnTeleportSelected(index);
     }
 
     static Vector2 Flat(Vector3 place) => new(place.X, place.Z);
