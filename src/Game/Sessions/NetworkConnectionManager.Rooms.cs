@@ -64,20 +64,23 @@ public sealed partial class NetworkConnectionManager
     bool IsRegion(string code) => code == "" || IsSame(code, ConnectedRegionCode)
         || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
 
-    public void JoinSpecificRoom(string sessionName, string? region) =>
-        JoinSpecificRoom(sessionName, region, "selected_lobby", "This room is no longer available. Please pick another room.");
+    public void JoinSpecificRoom(string sessionName, string? region) => JoinSpecificRoom(sessionName, region, wayBack: null);
 
-    /// <summary>From the road of one room to that of another, behind one loading screen.</summary>
+    void JoinSpecificRoom(string sessionName, string? region, string? wayBack) =>
+        JoinSpecificRoom(sessionName, region, "selected_lobby", "This room is no longer available. Please pick another room.", wayBack);
+
+    /// <summary>From the road of one room to that of another, behind one loading screen; back again if that one has closed or filled up meanwhile.</summary>
     public async Task ChangeRoomsAsync(string sessionName, string? region)
     {
+        string? left = Runner != null ? Runner.SessionName : null;
         IsChangingRooms = true;
         await LeaveGameAndReturnToMenuAsync();
         if (this == null) return;
         IsChangingRooms = false;
-        JoinSpecificRoom(sessionName, region);
+        JoinSpecificRoom(sessionName, region, left);
     }
 
-    void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone) => _ = SetOutAsync(playMode, async stop =>
+    void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone, string? wayBack = null) => _ = SetOutAsync(playMode, async stop =>
     {
         if (!await IsOnlineAsync("join", CannotReachRoom, stop)) return false;
         bool isThere = NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region);
@@ -93,7 +96,7 @@ public sealed partial class NetworkConnectionManager
             ShutdownReason.GameIsFull => Refuse(result, "This room is full. Please pick another room."),
             ShutdownReason.GameNotFound => Refuse(result, ifGone),
             _ => Refuse(result),
-        });
+        }) || wayBack is not null && IsUnavailable(result) && (await JoinAsync(wayBack, stop)).Ok;
     });
 
     /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>

@@ -135,6 +135,19 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void Whoever_finds_his_friends_room_closed_is_back_in_the_one_that_he_left()
+    {
+        Refuse("pier", new StartGameResult(ShutdownReason.GameNotFound));
+        Open();
+        Manager.JoinSpecificRoom("quay", null);
+        RunUntil(() => IsInWorld && IsCalm);
+        _ = Manager.ChangeRoomsAsync("pier", null);
+        RunUntil(() => Told.Contains("This room is no longer available. Please pick another room."));
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.Equal("quay", Manager.Runner!.SessionName);
+    }
+
+    [Fact]
     public void Whose_seat_came_in_an_answer_that_was_lost_asks_again()
     {
         Rooms.Listed = [Room("quay", 7)];
