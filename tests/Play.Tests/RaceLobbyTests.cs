@@ -31,7 +31,7 @@ public sealed class RaceLobbyTests : WholeGame
             Put(entrance.Transform.LocalPosition, 0);
             Until(static () => Screens.entranceView.IsVisible, "the entrance");
             for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
-            foreach (bool isPot in (bool[])[false, true]) // without a mouse too
+            foreach (bool isPot in (bool[])(visit == 0 ? [true] : [false, true])) // without a mouse too; who cannot pay finds the free race chosen
             {
                 Tap(Key.J);
                 Assert.Equal(isPot, Screens.entranceView.UsePotPrizeMode);
