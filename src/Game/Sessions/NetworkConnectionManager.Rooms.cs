@@ -64,9 +64,8 @@ public sealed partial class NetworkConnectionManager
     bool IsRegion(string code) => code == "" || IsSame(code, ConnectedRegionCode)
         || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
 
-    public void JoinSpecificRoom(string sessionName, string? region) => JoinSpecificRoom(sessionName, region, wayBack: null);
-
-    void JoinSpecificRoom(string sessionName, string? region, string? wayBack) =>
+    /// <param name="wayBack">the room that he has left for it</param>
+    public void JoinSpecificRoom(string sessionName, string? region, string? wayBack = null) =>
         JoinSpecificRoom(sessionName, region, "selected_lobby", "This room is no longer available. Please pick another room.", wayBack);
 
     /// <summary>From the road of one room to that of another, behind one loading screen; back again if that one has closed or filled up meanwhile.</summary>
