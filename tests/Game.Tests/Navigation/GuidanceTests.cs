@@ -38,4 +38,27 @@ public sealed class GuidanceTests : IDisposable
         }
         Assert.False(way.Follower.HasRoute);
     }
+
+    [Fact]
+    public void Whoever_travels_on_foot_is_shown_the_way_from_there_and_not_from_his_car()
+    {
+        var walker = new Walker { Position = new(0, 0, 150) };
+        WorldTrackedTargetResolver.LocalWalker = walker;
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
+        var way = new SceneObject("way").Add<PlayerRouteNavigation>();
+        way.Follower!.SetPose(new(0, 0, 20), Vector3.UnitZ); // his car
+        GameLoop.Step(1 / 60f);
+        Assert.True(way.SetDestination(new Vector3(0, 0, 220)));
+        Assert.InRange(BeginningOf(way), 140, 160);
+        walker.Position = new(0, 0, 60);
+        GameLoop.Step(1 / 60f);
+        Assert.InRange(BeginningOf(way), 50, 70);
+
+        static float BeginningOf(PlayerRouteNavigation way)
+        {
+            var line = new Vector3[8];
+            way.Follower!.CopyPresentationPolyline(line);
+            return line[0].Z;
+        }
+    }
 }

@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Navigation.Following;
@@ -95,7 +94,7 @@ public sealed class MinimapNavigationAdapter : Component
         if (isFound) aim.LetGo(isMeant: false); // he began with keys and took the mouse
         RefreshLine();
         RefreshButton();
-        if (!isFound) says.Content = References.CurrentVehicle.VehicleManager == null ? "Take the wheel first." : "No road leads there. Try another place.";
+        if (!isFound) says.Content = "No road leads there. Try another place.";
     }
 
     void DisarmSelecting()
@@ -147,7 +146,7 @@ public sealed class MinimapNavigationAdapter : Component
     void RefreshButton()
     {
         bool isArmed = _selecting || HasRoute;
-        _navigateButton.Object.SetActive(CanNavigate);
+        _navigateButton.Object.Parent!.SetActive(CanNavigate); // an event shows its own way
         var look = _navigateButton.Get<ButtonLook>()!;
         (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
         (title.Content, says.Content) = HasRoute ? ("On the way", UnitSettingsUtility.FormatDistance(_lastRemainingDistance))

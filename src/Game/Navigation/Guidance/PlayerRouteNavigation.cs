@@ -20,6 +20,7 @@ namespace Kestrava.Game.Navigation.Guidance;
 public sealed class PlayerRouteNavigation : Component
 {
     const int EndpointCandidateCapacity = 16; // at a junction its many short paths come first, and both directions of the road must still fit
+    const float Stroll = 30; // metres on foot after which the way is looked for anew
 
     public NavRoadLineRenderer? _ribbon;
     public GuidanceArrowRenderer? _arrow;
@@ -115,8 +116,9 @@ public sealed class PlayerRouteNavigation : Component
     {
         NavRoadFollow.EnableAutoIntersectionTurns = EnableAutoIntersectionTurns;
         if (_rests != IsInEvent) RestOrGoOn();
-        if (_follower is { HasRoute: true } && FindWalker() is { } place && _follower.HasReachedDestination(place)) Clear();
-        if (_follower is null || !HasAgent) return;
+        if (_follower is null) return;
+        if (FindWalker() is { } place) LeadWalker(place);
+        if (!HasAgent) return;
         if (_rests)
         {
             TakePose(); // whoever holds the lane needs no route, but asks where the car is
@@ -126,6 +128,15 @@ public sealed class PlayerRouteNavigation : Component
         var agent = _agentVehicle!.Transform;
         _status = _follower.Update(WorldOriginManager.WorldFromLocal(agent.Position), agent.Forward, velocity, Clock.FrameTime);
         if (_ribbon != null) _ribbon.OnRouteProgress(_follower.VisualRouteDistance, _follower.VisualRouteSpeed, _follower.Version);
+    }
+
+    /// <summary>His way begins where he is, and not at the car that he has left.</summary>
+    void LeadWalker(Vector3 place)
+    {
+        if (_follower!.HasRoute && _follower.HasReachedDestination(place)) Clear();
+        if (RouteTracker.HorizontalDistance(place, _follower.WorldPosition) < Stroll) return;
+        _follower.SetPose(place, heading: default);
+        RepathFromCurrentPose();
     }
 
     Vector3? FindWalker() => !HasAgent && WorldTrackedTargetResolver.TryGetLocalGameplayTarget(out var player) ? player.WorldPosition : null;
