@@ -1247,11 +1247,13 @@ public sealed class GameTests : Town, IDisposable
         bool isRefused = false;
         void Listen(LogLevel level, string line) => isRefused |= line.Contains("bulk sync failed", StringComparison.Ordinal);
         Log.Written += Listen;
+        mine.carValuesManager.Vinyls = [.. content.Designs[0].vinyls];
         mine.carVinylManager.RequestOwnedVinylSetSync();
         Until(() => isRefused, seconds: 60);
         Log.Written -= Listen;
         Assert.Equal(id, mine.carValuesManager.VinylTextureId); // the others keep what they see
         Wait(StartAgain);
+        Until(() => mine.carValuesManager.VinylTextureId != id, seconds: 60); // and then the new one, without another login
 
         seen.carValuesManager.VinylTextureId = "../../"; // from somebody who means no good
         seen.carVinylManager.OnNetworkedVinylIdChanged("../../");

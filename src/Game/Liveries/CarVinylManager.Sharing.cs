@@ -41,7 +41,9 @@ public sealed partial class CarVinylManager
                     await DrawPlate(),
                     await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows),
                 ];
-                string[]? ids = this == null || ownedVinylSyncQueued ? null : await ResolveBulkSyncAsync(files);
+                string[]? ids = null;
+                while (this != null && !ownedVinylSyncQueued && (ids = await ResolveBulkSyncAsync(files)) is null && isLineOut)
+                    await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
                 if (this == null || ownedVinylSyncQueued) continue;
                 waitsForLogin = ids is null; // the others keep what they see
                 if (ids is null) continue;
@@ -88,7 +90,7 @@ public sealed partial class CarVinylManager
             [.. hashes
                 .Select((hash, layer) => new APIManager.VinylHashCheckRequest(key, VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer), hash))
                 .Where(static check => check.FileHash.Length > 0)]);
-        if (!known.IsSuccess) return Refuse(key, known.Error);
+        if (!known.IsSuccess) return Refuse(key, known);
         string[] ids = [Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId];
         for (int layer = 0; layer < files.Length; layer++)
         {
@@ -97,17 +99,18 @@ public sealed partial class CarVinylManager
                 && answer.VinylType == VinylTextureHandler.GetServerVinylTypeCode((VinylType)layer))?.VinylTextureId;
             if (id is null)
             {
-                (id, string? error) = await VinylTextureHandler.UploadTextureBytesToServerAsync(key, (VinylType)layer, file);
-                if (id is null) return Refuse(key, error);
+                (id, var answer) = await VinylTextureHandler.UploadTextureBytesToServerAsync(key, (VinylType)layer, file);
+                if (id is null) return Refuse(key, answer);
             }
             ids[layer] = id;
         }
         return ids;
     }
 
-    static string[]? Refuse(string key, string? reason)
+    string[]? Refuse(string key, APIManager.IApiResponse answer)
     {
-        Log.Warn($"[CarVinylManager] Vinyl bulk sync failed for '{key}': {reason}");
+        isLineOut = APIManager.IsRetryableAuthFailure(answer);
+        Log.Warn($"[CarVinylManager] Vinyl bulk sync failed for '{key}': {answer.Error}");
         return null;
     }
 }

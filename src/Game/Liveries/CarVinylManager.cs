@@ -23,7 +23,7 @@ public sealed partial class CarVinylManager : Component
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
     readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
-    bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin;
+    bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin, isLineOut;
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
     sealed class Layer(VinylTarget target, int ownPixels, int othersPixels)

@@ -65,17 +65,17 @@ public static class VinylTextureHandler
         return answer.StatusCode is 0 or >= 500 ? null : [];
     }
 
-    /// <summary>The id that the server gives; none, with the reason, when it took nothing.</summary>
-    public static async Task<(string? Id, string? Error)> UploadTextureBytesToServerAsync(string carName, VinylType vinylType, byte[] file)
+    /// <summary>The id that the server gives; none when it took nothing.</summary>
+    public static async Task<(string? Id, APIManager.IApiResponse Answer)> UploadTextureBytesToServerAsync(string carName, VinylType vinylType, byte[] file)
     {
         GameLog.Info($"[VinylTextureHandler] Uploading {vinylType} vinyl for {carName} ({file.Length} bytes)");
         var answer = await APIManager.Instance!.UploadVinylTextureAsync(carName, file, GetServerVinylTypeCode(vinylType));
         if (answer is { IsSuccess: true, Data: { Success: true, VinylTextureId: { } id } })
         {
             GameLog.Info($"[VinylTextureHandler] Upload success. ID: {id}");
-            return (id, null);
+            return (id, answer);
         }
         GameLog.Error($"[VinylTextureHandler] Upload failed: {answer.Error}");
-        return (null, answer.Error);
+        return (null, answer);
     }
 }
