@@ -1,4 +1,5 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.Menus.Loading;
 
 namespace Kestrava.Game.Sessions;
 
@@ -6,6 +7,7 @@ namespace Kestrava.Game.Sessions;
 public sealed partial class NetworkConnectionManager
 {
     internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
+    const string RoomIsGone = "This room is no longer available. Please pick another room.";
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
     const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
     const int GeneratedNameLetters = 6;
@@ -64,22 +66,24 @@ public sealed partial class NetworkConnectionManager
     bool IsRegion(string code) => code == "" || IsSame(code, ConnectedRegionCode)
         || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
 
-    /// <param name="wayBack">the room that he has left for it</param>
-    public void JoinSpecificRoom(string sessionName, string? region, string? wayBack = null) =>
-        JoinSpecificRoom(sessionName, region, "selected_lobby", "This room is no longer available. Please pick another room.", wayBack);
+    public void JoinSpecificRoom(string sessionName, string? region) => JoinSpecificRoom(sessionName, region, "selected_lobby", RoomIsGone);
+
+    /// <summary>The room that somebody gives up for another one.</summary>
+    sealed record LeftRoom(string Name, string? PassCode, string? Region);
 
     /// <summary>From the road of one room to that of another, behind one loading screen; back again if that one has closed or filled up meanwhile.</summary>
     public async Task ChangeRoomsAsync(string sessionName, string? region)
     {
-        string? left = Runner != null ? Runner.SessionName : null;
+        var left = Runner != null ? new LeftRoom(Runner.SessionName, CodeForFriends, ConnectedRegionCode) : null;
         IsChangingRooms = true;
         await LeaveGameAndReturnToMenuAsync();
         if (this == null) return;
         IsChangingRooms = false;
-        JoinSpecificRoom(sessionName, region, left);
+        if (line.IsTakenOver) LoadingScreenSingleton.Instance?.Complete(); // he goes on at another device
+        else JoinSpecificRoom(sessionName, region, "selected_lobby", RoomIsGone, left);
     }
 
-    void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone, string? wayBack = null) => _ = SetOutAsync(playMode, async stop =>
+    void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone, LeftRoom? left = null) => _ = SetOutAsync(playMode, async stop =>
     {
         if (!await IsOnlineAsync("join", CannotReachRoom, stop)) return false;
         bool isThere = NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region);
@@ -95,8 +99,15 @@ public sealed partial class NetworkConnectionManager
             ShutdownReason.GameIsFull => Refuse(result, "This room is full. Please pick another room."),
             ShutdownReason.GameNotFound => Refuse(result, ifGone),
             _ => Refuse(result),
-        }) || wayBack is not null && IsUnavailable(result) && (await JoinAsync(wayBack, stop)).Ok;
+        }) || left is not null && IsUnavailable(result) && await GoBackAsync(left, stop);
     });
+
+    /// <summary>If nobody has stayed there, the room opens again.</summary>
+    async Task<bool> GoBackAsync(LeftRoom left, CancellationToken stop)
+    {
+        if (!IsSame(left.Region, ConnectedRegionCode)) await lobby.SwitchAsync(left.Region);
+        return await CreateAsync(left.Name, left.PassCode, stop);
+    }
 
     /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>
     async Task<bool> IsOnlineAsync(string wish, string ifUnreachable, CancellationToken stop)

@@ -134,17 +134,35 @@ public sealed class SessionTests : Stage
         Assert.Equal("pier", Manager.Runner!.SessionName);
     }
 
-    [Fact]
-    public void Whoever_finds_his_friends_room_closed_is_back_in_the_one_that_he_left()
+    [Theory]
+    [InlineData(null, false)]
+    [InlineData("jp", false)] // where the friend drove
+    [InlineData(null, true)] // nobody has stayed behind
+    public void Whoever_finds_his_friends_room_closed_is_back_in_the_one_that_he_left(string? region, bool wasAlone)
     {
-        Refuse("pier", new StartGameResult(ShutdownReason.GameNotFound));
+        var gone = new StartGameResult(ShutdownReason.GameNotFound);
+        Refuse("pier", gone);
         Open();
-        Manager.JoinSpecificRoom("quay", null);
+        Manager.CreateCustomRoom("quay", isPrivate: true, "quay");
         RunUntil(() => IsInWorld && IsCalm);
-        _ = Manager.ChangeRoomsAsync("pier", null);
+        if (wasAlone) Rooms.Closed.Add("quay");
+        _ = Manager.ChangeRoomsAsync("pier", region);
         RunUntil(() => Told.Contains("This room is no longer available. Please pick another room."));
         RunUntil(() => IsInWorld && IsCalm);
-        Assert.Equal("quay", Manager.Runner!.SessionName);
+        Assert.Equal(("quay", "quay", "eu"), (Manager.Runner!.SessionName, Manager.CodeForFriends, Manager.ConnectedRegionCode));
+        Assert.Equal(("eu", false), (Rooms.LastWish!.Settings!.FixedRegion, Rooms.LastWish.IsVisible));
+    }
+
+    [Fact]
+    public void Whose_account_enters_elsewhere_while_he_changes_rooms_leaves_it_there()
+    {
+        Drive();
+        var loading = LoadingScreen.Build().Get<LoadingScreenSingleton>()!;
+        _ = Manager.ChangeRoomsAsync("pier", null);
+        NetworkCoordinationBus.RaiseSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
+        RunUntil(() => IsInMenu && IsCalm);
+        Run(5);
+        Assert.Equal((true, true, false), (IsInMenu, NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect, loading.isVisible));
     }
 
     [Fact]

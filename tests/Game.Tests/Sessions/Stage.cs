@@ -104,6 +104,7 @@ public sealed class ScriptedRooms : RoomService
     public readonly List<string> SeatsAsked = [];
     public readonly List<string> LobbiesEntered = []; // by region
     public Dictionary<string, Queue<StartGameResult>> Refusals = [];
+    public readonly HashSet<string> Closed = []; // until somebody opens them again
     public bool IsDown, IsOutOfReach; // the second one leaves open whether anything runs there
     public Signal? LobbyAnswersAfter;
     public StartGameArgs? LastWish;
@@ -123,6 +124,7 @@ public sealed class ScriptedRooms : RoomService
         LastWish = args;
         if (IsDown || IsOutOfReach) return Task.FromResult(new Seat(new(ShutdownReason.ServerGone)));
         if (Refusals.TryGetValue(args.SessionName, out var refusals) && refusals.TryDequeue(out var refusal)) return Task.FromResult(new Seat(refusal));
+        if (!args.MayCreate && Closed.Contains(args.SessionName)) return Task.FromResult(new Seat(new(ShutdownReason.GameNotFound)));
         var connection = Open(args.SessionName).Join("ann", lost?.Peer);
         taken.Add(connection);
         return Task.FromResult(new Seat(StartGameResult.Success, connection, args.Settings!.FixedRegion));
