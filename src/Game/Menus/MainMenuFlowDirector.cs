@@ -82,7 +82,7 @@ public sealed partial class MainMenuFlowDirector : Component
     LevelUpScreen? Welcome()
     {
         var levels = LevelUpScreen.OpenIfRisen();
-        if (levels == null && DailyRewardsManager.Instance?.HasAnyClaimableReward == true)
+        if (levels == null && DailyRewardsManager.Instance is { HasAnyClaimableReward: true, IsStuck: false })
             menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
         return levels;
     }

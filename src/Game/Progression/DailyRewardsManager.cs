@@ -70,6 +70,9 @@ public sealed class DailyRewardsManager : Component
 
     public bool HasAnyClaimableReward => IsDayClaimable(CurrentStreakDay);
 
+    /// <summary>It waits, but could not be given, as a car on a full disk: whoever is met by it in the menu would not get past it.</summary>
+    public bool IsStuck { get; private set; }
+
     public DailyRewardDefinition? GetRewardForDay(int day) => database?.GetReward(CurrentWeekIndex, day - 1);
 
     /// <summary>What a day brought, or brings this player as things are now.</summary>
@@ -109,7 +112,8 @@ public sealed class DailyRewardsManager : Component
         string note = $"{_data!.WeekIndex}/{day}/{_data.ClaimWindowEndsUtc}";
         var reward = GetRewardForDay(day)!.Reward;
         bool isInGems = reward.Due != reward;
-        if (!ClaimReceipts.TryPay(CurrentClaim, reward, 1, out claimResult, note)) return false;
+        IsStuck = !ClaimReceipts.TryPay(CurrentClaim, reward, 1, out claimResult, note);
+        if (IsStuck) return false;
         _data.ClaimedDays.Add(day);
         if (isInGems) _data.DaysPaidInGems.Add(day);
         _data.LastClaimEndsUtc = _data.ClaimWindowEndsUtc;
@@ -160,6 +164,7 @@ public sealed class DailyRewardsManager : Component
 
     void BeginWindow()
     {
+        IsStuck = false;
         if (ProgressionTimeUtil.TryParseUtcTimestamp(_data!.ClaimWindowEndsUtc, out _)) MoveOn();
         _data.ClaimWindowEndsUtc = ProgressPanelRefreshClock.BeginWindow(DailyRewards);
         if (APIManager.Instance != null) APIManager.Instance.HearOtherDevices(); // the streak may have gone on there

@@ -9,6 +9,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -239,6 +240,34 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoBack();
         Steps(30);
         Assert.Equal((MenuState.Progress, true), (Menu.CurrentState, Focus.Current is Button { Confirms: true }));
+    }
+
+    [Fact]
+    public void A_car_for_which_the_disk_has_no_room_keeps_nobody_from_driving_and_is_not_lost()
+    {
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
+        const int DayOfTheCar = 7;
+        var days = ProgressionSaveData.Instance!.DailyRewards;
+        (days.CurrentStreakDay, days.ClaimedDays) = (DayOfTheCar, [.. Enumerable.Range(1, DayOfTheCar - 1)]);
+        Directory.Move(CarJsonHandler.GetSaveFolder(), PathOf("elsewhere"));
+        File.WriteAllText(CarJsonHandler.GetSaveFolder(), "");
+        Claim();
+        Steps(30);
+        Assert.Equal((MenuState.Main, LocalSaveFileUtil.NoRoom), (Menu.CurrentState, InfoToast.Instance!.infoToastText.Content));
+
+        File.Delete(CarJsonHandler.GetSaveFolder());
+        Directory.Move(PathOf("elsewhere"), CarJsonHandler.GetSaveFolder());
+        int cars = UserDetails.Instance!.OwnedCarKeys.Count;
+        Menu.GoToDailyReward();
+        Claim();
+        Assert.Equal(cars + 1, UserDetails.Instance.OwnedCarKeys.Count);
+
+        static void Claim()
+        {
+            var buttons = new List<Button>();
+            Menu.progressPanel!.FindInChildren(buttons);
+            buttons.Single(static button => button.IsActiveAndEnabled && button.Confirms).Press();
+        }
     }
 
     [Theory]

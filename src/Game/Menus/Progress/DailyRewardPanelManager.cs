@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;
@@ -66,6 +67,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         var reward = Days.RewardOf(day);
         bool isClaimed = Days.TryClaim(day, out var won);
         ProgressPanelManager.Instance!.CloseFromCurrentContext();
-        if (isClaimed && !(GameState.IsInMenu && DailyClaim.TryPlay(reward, day, Days.RewardAfter(day)))) ShowWon(won);
+        if (!isClaimed) InfoToast.Show(InfoToast.ToastId.ActionFailed);
+        else if (!(GameState.IsInMenu && DailyClaim.TryPlay(reward, day, Days.RewardAfter(day)))) ShowWon(won);
     }
 }
