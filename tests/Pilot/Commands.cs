@@ -26,6 +26,8 @@ static class Commands
         new("shot FILE.png", "a picture of the window", static words => PlayedGame.SavePicture(words.Rest())),
 
         new("run SECONDS", "time goes on", static words => PlayedGame.Run(words.Number())),
+        new("later HOURS", "the machine has slept so long, with the game open", static words => PlayedGame.Time.Slept += TimeSpan.FromHours(words.Number())),
+        new("clock HOURS", "somebody sets the machine's clock on, or back", static words => PlayedGame.Time.SetAhead += TimeSpan.FromHours(words.Number())),
         new("wait-for TEXT [SECONDS]", "until it can be read, at most 60 seconds", static words => WaitFor(words)),
 
         new("tap KEY...", "one after the other: W, 1, Enter, PadSouth, MouseRight", static words =>

@@ -21,6 +21,7 @@ static class PlayedGame
 
     static readonly Stopwatch clock = Stopwatch.StartNew();
     static GameWindow window = null!;
+    public static readonly MovedClock Time = new();
     static double next; // frame, on the clock
 
     public static bool IsLive { get; private set; }
@@ -36,6 +37,7 @@ static class PlayedGame
         StandApart();
 
         GameLoop.Begin();
+        Clock.Source = Time;
         Storage.DataFolder = options.DataFolder;
         APIManager.ServerAddress = options.Server;
         BuildLoggingRuntime.LogsEnabled = options.Logs;
