@@ -202,6 +202,26 @@ public sealed class TradeTests : Town
         Assert.Equal(47_000, await ann.Cash());
     }
 
+    /// <summary>His computer died in the middle of the race. He is online all the same, and knows nothing of it there.</summary>
+    [Fact]
+    public async Task A_pot_waits_for_nobody_who_plays_on_another_device_by_now()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        foreach (var racer in (Caller[])[ann, bob])
+        {
+            await racer.Earn(1000);
+            await racer.Post("/pots/sprint/stake", new { cash = 1000, is_racing = true });
+        }
+        using var annsChannel = await ann.Listen();
+        await annsChannel.Hear("auth_ok");
+        using var bobsNewChannel = await (await Enter("Bob")).Listen();
+        await bobsNewChannel.Hear("auth_ok");
+        await ann.Post("/pots/sprint/end", new { user_id = ann.Id });
+        Write("UPDATE verdicts SET said_at = '2000-01-01T00:00:00.000Z'");
+        await annsChannel.Hear("purse_changed");
+        Assert.Equal(42_000, await ann.Cash());
+    }
+
     /// <summary>The other's game has a bad line, and says later that he races.</summary>
     [Fact]
     public async Task Who_leaves_in_the_first_second_of_a_race_leaves_his_stake_to_the_other()
