@@ -1076,6 +1076,38 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    /// <summary>Both tell of it in the same moment, so neither has heard of the other.</summary>
+    [Fact]
+    public void What_two_devices_do_to_a_car_at_once_is_paid_once_and_nothing_of_it_is_lost()
+    {
+        Assert.True(content.Cars.TryGetCarById("hatch", out var model));
+        Assert.True(content.Upgrades.GetUpgrade(UpgradePartType.Turbo)!.tiers[1]!.TryGetEconomy(model.store!.tier, out var price));
+        StartOnline();
+        string car = Mint();
+        Do(Ledger.Settle);
+        Do(() => APIManager.Instance!.SendCarAsync(car));
+        var elsewhere = new Caller(Address);
+        elsewhere.UseToken(APIManager.Instance!.GetAuthToken()!);
+        var cars = CarJsonHandler.LoadAllLocalCarsForSync();
+        Buy(cars[0].CarData!.upgrades!, UpgradePartType.Turbo, UpgradePartType.Brakes);
+        cars[0].CarData!.buildChosen = 1;
+        Wait(() => elsewhere.Post("/users/me/cars", JsonNode.Parse(JsonSerializer.Serialize(new { cars }, APIManager.json))!));
+
+        Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price.price, queueServerDelta: true));
+        Assert.True(CarJsonHandler.TryPatchDocument(car, static document =>
+        {
+            Buy(document.upgrades, UpgradePartType.Turbo, UpgradePartType.Exhaust);
+            document.NoteChosenBuild();
+        }, createIfMissing: false));
+        Assert.True(Ask(() => APIManager.Instance!.SendCarAsync(car)).IsSuccess);
+        Do(Ledger.Settle);
+        Assert.Equal((40_000, 40_000), (CurrencyManager.Cash, ServerCash()));
+        var kept = Ask(APIManager.Instance!.GetUserCarsAsync).Data![0]!.CarData!.upgrades!;
+        Assert.All([UpgradePartType.Turbo, UpgradePartType.Brakes, UpgradePartType.Exhaust], part => Assert.True(kept.HasPurchasedTier(part, 1)));
+
+        static void Buy(UpgradesData upgrades, params UpgradePartType[] parts) => Array.ForEach(parts, part => upgrades.AddPurchasedTier(part, 1));
+    }
+
     [Fact]
     public void A_car_that_was_sold_on_one_device_is_gone_on_the_other_until_it_is_bought_back()
     {

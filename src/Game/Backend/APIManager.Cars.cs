@@ -20,6 +20,7 @@ public sealed partial class APIManager
     {
         public string CarName { get; set; } = "";
         [JsonConverter(typeof(CarDocumentConverter))] public CarValuesData? CarData { get; set; }
+        public long? Known { get; set; } // the sum of its choices on the server: another device may have chosen since
     }
 
     public sealed record SaveUserCarsRequest(List<UserCarData> Cars);
@@ -103,7 +104,9 @@ public sealed partial class APIManager
         return AnswerLocally<SuccessResponse>(HttpStatusCode.Forbidden, "Guests cannot save cars.");
     }
 
-    public async Task<ApiResponse<SuccessResponse>> SaveCarsAsync(List<UserCarData> cars)
+    public Task<ApiResponse<SuccessResponse>> SaveCarsAsync(List<UserCarData> cars) => SaveCarsAsync(cars, isAgain: false);
+
+    async Task<ApiResponse<SuccessResponse>> SaveCarsAsync(List<UserCarData> cars, bool isAgain)
     {
         if (IsGuest)
         {
@@ -116,11 +119,15 @@ public sealed partial class APIManager
         var answer = await SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/me/cars?sales={known}", new SaveUserCarsRequest(cars),
             timeoutSeconds: GarageTimeoutSeconds);
         if (answer.IsSuccess)
-            foreach (var car in cars) CarLooksBook.Hear(car.CarName, car.CarData!);
+            foreach (var car in cars)
+            {
+                choicesThere[car.CarName] = SumOfChoices(car.CarData!);
+                CarLooksBook.Hear(car.CarName, car.CarData!);
+            }
         if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed) return answer;
-        for (int i = 0; i < cars.Count; i++) CarLooksBook.Remember(cars[i].CarName, agreed[i]); // by which the parts of a sold one come off
-        if (!await HearOtherDevicesAsync() || player.KnownSales.Count == known) return answer;
-        return await SaveCarsAsync(cars.FindAll(car => player.OwnedCarKeys.Contains(car.CarName))); // without what was sold there
+        for (int i = 0; i < cars.Count; i++) CarLooksBook.Remember(cars[i].CarName, agreed[i]); // what comes off, and is paid back, goes by them
+        if (isAgain || !await HearOtherDevicesAsync() || !await FetchCarsAsync()) return answer;
+        return await SaveCarsAsync(LoadCars(cars.Select(static car => car.CarName).ToHashSet()), isAgain: true); // as they are with what was done there
     }
 
     /// <summary>Of a car that has left this device already, see <see cref="ReleaseCarsAsync"/>.</summary>

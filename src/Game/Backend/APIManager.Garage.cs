@@ -1,4 +1,5 @@
 using System.Net;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
@@ -15,6 +16,7 @@ public sealed partial class APIManager
     const int CarUploadPause = 20_000; // milliseconds: a car is saved often, and one upload carries all that happened meanwhile
 
     readonly HashSet<string> changedCars = new(StringComparer.Ordinal);
+    readonly Dictionary<string, long> choicesThere = new(StringComparer.Ordinal); // of each car, as the server had them last
     readonly SemaphoreSlim garageTurn = new(1);
     int carsWhenFull; // the player hears of it again with the next car
 
@@ -35,9 +37,21 @@ public sealed partial class APIManager
         }
     }
 
+    /// <summary>Each choice makes it larger.</summary>
+    static long SumOfChoices(CarValuesData car) => car.looksChosen + car.buildChosen;
+
+    /// <summary>All, or those that are wanted, each with what it goes on from: what another device has chosen since must not be written over unheard.</summary>
+    List<UserCarData> LoadCars(IReadOnlySet<string>? wanted = null)
+    {
+        var cars = CarJsonHandler.LoadAllLocalCarsForSync(wanted);
+        foreach (var car in cars)
+            if (choicesThere.TryGetValue(car.CarName, out long known)) car.Known = known;
+        return cars;
+    }
+
     async Task SyncAllLocalCarsToServerAsync()
     {
-        var cars = CarJsonHandler.LoadAllLocalCarsForSync();
+        var cars = LoadCars();
         GameLog.Info($"[APIManager] Syncing {cars.Count} local cars to the server...");
         await SendCarsAsync(cars);
     }
@@ -58,7 +72,7 @@ public sealed partial class APIManager
     public async Task<ApiResponse<SuccessResponse>> SendCarAsync(string ownedCarKey)
     {
         var answer = new ApiResponse<SuccessResponse>();
-        await InTurn(async () => answer = await SaveCarsAsync(CarJsonHandler.LoadAllLocalCarsForSync(new HashSet<string> { ownedCarKey })));
+        await InTurn(async () => answer = await SaveCarsAsync(LoadCars(new HashSet<string> { ownedCarKey })));
         return answer;
     }
 
@@ -76,6 +90,7 @@ public sealed partial class APIManager
         foreach (var car in response.Data!)
         {
             if (car is not { CarName: { } key, CarData: { } values }) continue;
+            choicesThere[key] = SumOfChoices(values);
             var player = UserDetails.Instance!;
             if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
             CarLooksBook.Hear(key, values);
@@ -139,7 +154,7 @@ public sealed partial class APIManager
         await ReleaseCarsAsync();
         // while the account plays on another device, that one may know better
         bool isUpToDate = !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect || await FetchCarsAsync();
-        var cars = CarJsonHandler.LoadAllLocalCarsForSync(changedCars);
+        var cars = LoadCars(changedCars);
         changedCars.Clear();
         if (isUpToDate) await SendCarsAsync(cars); // what fails goes up with the next login
     });

@@ -27,6 +27,7 @@ static class CarLooksBook
                 TakeOff(ownedCarKey, agreed, here.looksChosen > there.looksChosen ? there : here);
             if (here.buildChosen != there.buildChosen) // else they are copies of the same saves, and it was paid once
                 PayBack(ownedCarKey, agreed, bought, there.upgrades ?? new());
+            _ = Ledger.Settle(); // what came back is his there too
         }
         book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there)) { Upgrades = there.upgrades?.Clone() ?? new() };
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);

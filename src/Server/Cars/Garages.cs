@@ -4,7 +4,8 @@ using Kestrava.Server.Money;
 
 namespace Kestrava.Server.Cars;
 
-sealed record SavedCar(string? CarName, JsonElement CarData);
+/// <param name="Known">the sum of its choices here, as the device heard it last, see <see cref="Garages"/>; null when it has not</param>
+sealed record SavedCar(string? CarName, JsonElement CarData, long? Known = null);
 sealed record Car(string Id, string CarName, JsonElement CarData, int Status, DateTime UpdatedAt);
 
 /// <summary>The cars of all players, each with its document as the game wrote it.</summary>
@@ -49,7 +50,7 @@ sealed class Garages(Database database)
     {
         if (cars is not { Length: <= MostCars }) throw new Refused(400, $"A garage holds {MostCars} cars.");
         database.AskForRoom();
-        var good = new List<(string Name, string Data)>();
+        var good = new List<(string Name, string Data, long? Known)>();
         Refused? trouble = null;
         foreach (var car in cars)
         {
@@ -66,24 +67,36 @@ sealed class Garages(Database database)
         if (trouble is not null) throw trouble;
     }
 
-    static (string Name, string Data) Check(SavedCar? car)
+    static (string Name, string Data, long? Known) Check(SavedCar? car)
     {
         string name = Limits.Text(car?.CarName, LongestName, "The name of a car");
         string data = car!.CarData.ValueKind == JsonValueKind.Object ? car.CarData.GetRawText() : throw new Refused(400, $"{name} is no car.");
         if (data.Length > LongestDocument) throw new Refused(413, $"{name} is too large.");
-        return Open(data) is null ? throw new Refused(400, $"{name} holds what is no text.") : (name, data);
+        return Open(data) is null ? throw new Refused(400, $"{name} holds what is no text.") : (name, data, car.Known);
+    }
+
+    /// <summary>A document tells when looks and build were chosen. Each choice makes the sum larger.</summary>
+    static long SumOfChoices(string data)
+    {
+        var car = Open(data) ?? noDocument;
+        return Read("looksChosen") + Read("buildChosen");
+        long Read(string name) =>
+            car.TryGetProperty(name, out var time) && time.ValueKind == JsonValueKind.Number && time.TryGetInt64(out long ticks) ? ticks : 0;
     }
 
     /// <summary>False when some found no room. What is here already stays, and can change.</summary>
-    Task<bool> Write(string user, List<(string Name, string Data)> cars, long? knownSales) => database.Write(async change =>
+    Task<bool> Write(string user, List<(string Name, string Data, long? Known)> cars, long? knownSales) => database.Write(async change =>
     {
         await change.Hold(new("users"), user); // or a car that is being sold would stay here too
         if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user} AND name LIKE 'sold/%/%'") > knownSales)
             throw new Refused(412, "A car was sold on another device.");
+        foreach (var (name, data, known) in cars)
+            if (known is not null && await change.Text($"SELECT data FROM cars WHERE owner = {user} AND name = {name} AND data <> {data}") is { } here
+                && SumOfChoices(here) is var sum && sum > known && sum != SumOfChoices(data)) throw new Refused(412, "A car was changed on another device.");
         var kept = (await change.All($"SELECT name, length(data) FROM cars WHERE owner = {user}",
             static row => KeyValuePair.Create(row.GetString(0), row.GetInt32(1)))).ToDictionary();
         bool hadRoom = true;
-        foreach (var (name, data) in cars)
+        foreach (var (name, data, _) in cars)
         {
             bool isNew = !kept.TryGetValue(name, out int before);
             int growth = data.Length - before;
