@@ -1076,6 +1076,24 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    /// <summary>He left this game open in its menu, and may come back and buy something there.</summary>
+    [Fact]
+    public void A_game_that_was_left_open_shows_the_purse_as_the_other_device_changes_it()
+    {
+        StartOnline();
+        Do(Ledger.Settle);
+        var laptop = new Caller(Address);
+        laptop.UseToken(Wait(() => laptop.Post("/login", new { device_id = ServerIdentity.SecretFor(APIManager.Instance!.DeviceId) })));
+        using var channel = Wait(laptop.Listen);
+        Until(() => signals.Contains(Signal.SessionReplacementDetected), seconds: 20);
+        foreach (int cash in (int[])[1000, -300])
+        {
+            int before = CurrencyManager.Cash;
+            Wait(() => laptop.Earn(cash));
+            Until(() => CurrencyManager.Cash == before + cash, seconds: 30);
+        }
+    }
+
     /// <summary>Both tell of it in the same moment, so neither has heard of the other.</summary>
     [Fact]
     public void What_two_devices_do_to_a_car_at_once_is_paid_once_and_nothing_of_it_is_lost()

@@ -12,6 +12,7 @@ public sealed partial class APIManager
 {
     const string WebSocketNetworkArea = "WS";
     const int InvalidTokenCloseCode = 4001, PolicyCloseCode = 1008, SessionReplacedCloseCode = 4002;
+    const int OtherDevicePause = 10_000; // milliseconds; nobody tells a game that has no channel
 
     NotificationSocket? _websocket;
     Task<bool>? _webSocketConnectTask;
@@ -197,9 +198,20 @@ public sealed partial class APIManager
         if (socket.WasReplaced) return;
         socket.WasReplaced = true;
         RealtimeLogWarning($"session_replaced | debug_socket_id={socket.Number}");
-        _ = Ledger.Settle(); // he has all his money there
+        RunApiBackgroundTask(FollowOtherDeviceAsync(socket), nameof(FollowOtherDeviceAsync));
         RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
         if (_websocket == socket) RunApiBackgroundTask(DisconnectWebSocket(), nameof(DisconnectWebSocket));
+    }
+
+    /// <summary>He has all his money there. What he spends there he must not see here any more, for he may come back and buy something in this menu.</summary>
+    async Task FollowOtherDeviceAsync(NotificationSocket replaced)
+    {
+        do
+        {
+            await Ledger.Settle();
+            await WaitAsync(OtherDevicePause, Lifetime);
+        }
+        while (IsLoggedIn && replaced.Number == socketCount); // a renewed login would count as the newest
     }
 
     async Task HandleCloseAsync(NotificationSocket socket)

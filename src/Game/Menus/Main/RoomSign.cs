@@ -42,7 +42,8 @@ public sealed class RoomSign : Component
     void Show(NetworkConnectionManager.ConnectionState state)
     {
         bool isOnline = state == NetworkConnectionManager.ConnectionState.Connected;
-        Where.Content = isOnline ? "Online" : state == NetworkConnectionManager.ConnectionState.Connecting ? "Connecting" : "Offline";
+        Where.Content = isOnline ? "Online" : state == NetworkConnectionManager.ConnectionState.Connecting ? "Connecting"
+            : NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect ? "On another device" : "Offline";
         Players.Content = isOnline && APIManager.OnlinePlayerCount is > 0 and var online ? online == 1 ? "1 player" : $"{online:N0} players" : "";
     }
 }
