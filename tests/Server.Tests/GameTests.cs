@@ -518,6 +518,35 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void A_list_of_friends_is_drawn_once_for_all_who_came_and_also_when_the_last_of_them_has_gone()
+    {
+        foreach (string name in (string[])["One", "Two", "Three"]) Wait(() => Enter(name));
+        StartOnline();
+        var menu = Canvas.New("menu").Area;
+        FriendListManager.Build(menu);
+        var list = menu.Object.FindInChildren<FriendListManager>()!;
+        int told = 0, last = 0;
+        FriendManager.OnFriendDataChanged += _ =>
+        {
+            told++;
+            if (!FriendManager.MoreFollow) last++;
+        };
+        string me = UserDetails.Instance!.Account.UserId!;
+        Write($"INSERT INTO friends (user_id, friend_id) SELECT '{me}', id FROM users WHERE id <> '{me}'");
+        AfterLoading(friends: 3);
+        Assert.Equal((3, 1, true), (told, last, list.panel.Object.IsActive));
+        Write("DELETE FROM friends");
+        AfterLoading(friends: 0);
+        Assert.Equal((6, 2, false), (told, last, list.panel.Object.IsActive));
+
+        void AfterLoading(int friends) => Until(() =>
+        {
+            FriendManager.Instance!.RefreshFriends();
+            return FriendManager.Instance.GetAllFriends().Count == friends;
+        }, seconds: 10);
+    }
+
+    [Fact]
     public void Whatever_the_line_swallowed_friends_are_seen_as_they_are()
     {
         using var wire = new Wire(int.Parse(Address.Split(':')[1]));

@@ -100,7 +100,10 @@ public sealed class InboxPanel : Component
         NotificationManager.Instance?.OnRecentChanged -= Refresh;
     }
 
-    void HandleFriendDataChanged(string userId) => Refresh();
+    void HandleFriendDataChanged(string userId)
+    {
+        if (!FriendManager.MoreFollow) Refresh();
+    }
 
     /// <summary>Questions stay where they are and new ones come below, or whoever is about to answer one would answer another.</summary>
     void Refresh()

@@ -20,6 +20,7 @@ public sealed class ClanPage : Component
     [Needed] public Text nameText = null!, membersText = null!;
     [Needed] public Area people = null!;
 
+    bool isOutdated; // a friend has come or gone
     Dictionary<string, PersonRow?> shownFriends = []; // by user; who is in the clan has no row that says where he is
 
     public static void Build(Area page)
@@ -75,12 +76,14 @@ public sealed class ClanPage : Component
     void HandleFriendDataChanged(string userId)
     {
         var friend = FriendManager.Instance?.GetAllFriends().Find(friend => friend.UserId == userId);
-        if (shownFriends.TryGetValue(userId, out var row) != friend is not null) Refresh();
+        if (shownFriends.TryGetValue(userId, out var row) != friend is not null) isOutdated = true;
         else if (friend is not null && row != null) Show(row, friend);
+        if (isOutdated && !FriendManager.MoreFollow) Refresh();
     }
 
     void Refresh()
     {
+        isOutdated = false;
         var clan = ClanManager.Instance?.GetCurrentClanInfo();
         outside.SetActive(clan is null);
         inside.SetActive(clan is not null);

@@ -46,7 +46,10 @@ public sealed class FriendListManager : Component
         FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
     }
 
-    void HandleFriendDataChanged(string userId) => PopulateFriendList();
+    void HandleFriendDataChanged(string userId)
+    {
+        if (!FriendManager.MoreFollow) PopulateFriendList();
+    }
 
     void PopulateFriendList()
     {

@@ -32,6 +32,9 @@ public sealed partial class FriendManager : Component
     /// <summary>Something has changed between the player and the one with this id.</summary>
     public static event Action<string>? OnFriendDataChanged;
 
+    /// <summary>He is not the last of those who have changed: a list of them all is drawn once, after the last.</summary>
+    public static bool MoreFollow { get; private set; }
+
     // ---- life
 
     protected override void Started()
@@ -85,7 +88,11 @@ public sealed partial class FriendManager : Component
     public FriendRequestInfo? GetReceivedRequestInfo(string? otherUserId) =>
         string.IsNullOrEmpty(otherUserId) ? null : _receivedRequests.Find(request => request.OtherUserId == otherUserId);
 
-    static void Announce(string userId) => OnFriendDataChanged?.Invoke(userId);
+    static void Announce(string userId, bool moreFollow = false)
+    {
+        MoreFollow = moreFollow;
+        OnFriendDataChanged?.Invoke(userId);
+    }
 
     // ---- everything at once
 
@@ -147,11 +154,12 @@ public sealed partial class FriendManager : Component
                 GameLog.Warn($"[FriendManager] Failed to load friend bootstrap data: {response.Error}");
                 return;
             }
+            var before = KnownUserIds(); // whoever has gone from among them meanwhile is told too
             ApplyFriendLoadResponses(response.Data!);
             ApplyFriendPresenceSnapshot(response.Data!.Presence!);
             _lastFriendBootstrapSuccessUtc = NetworkUtcNow;
             foreach (var news in newsWhileLoading) ApplyFriendPresence(news);
-            AnnounceAll([.. _friends.Keys, .. RequestedUserIds()]);
+            AnnounceAll([.. before, .. KnownUserIds()]);
             if (_friendBootstrapRefreshQueued) Diagnose($"refresh_rerun | reason=queued_follow_up");
         }
         while (_friendBootstrapRefreshQueued);
@@ -181,11 +189,13 @@ public sealed partial class FriendManager : Component
         _receivedRequests.AddRange(requests);
     }
 
-    IEnumerable<string> RequestedUserIds() => [.. _sentRequests.Keys, .. _receivedRequests.Select(request => request.OtherUserId ?? "")];
+    string[] KnownUserIds() => [.. _friends.Keys, .. RequestedUserIds()];
+    string[] RequestedUserIds() => [.. _sentRequests.Keys, .. _receivedRequests.Select(request => request.OtherUserId ?? "")];
 
     static void AnnounceAll(IEnumerable<string> userIds)
     {
-        foreach (string userId in userIds.Distinct().ToArray()) Announce(userId);
+        string[] all = [.. userIds.Distinct()];
+        for (int i = 0; i < all.Length; i++) Announce(all[i], moreFollow: i < all.Length - 1);
     }
 
     /// <summary>Both lists of requests anew.</summary>

@@ -144,6 +144,7 @@ public sealed partial class FriendPanelManager : Component
 
     void HandleFriendDataChanged(string userId)
     {
+        if (FriendManager.MoreFollow) return;
         CountRequests();
         if (friendsTabContent.Object.IsActive) PopulateFriendsList();
         else if (requestsTabContent.Object.IsActive && PopulateFriendRequests())
