@@ -180,6 +180,25 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_car_to_which_a_row_has_led_is_still_certain_when_the_disk_had_no_room_for_it()
+    {
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
+        var crate = new CrateDefinition
+        {
+            id = "cars", price = 0, priceCurrency = CurrencyType.Gem, generosity = 100, pityEnabled = true,
+            allowedBuckets = [new(CrateBucket.Cash, 1), new(CrateBucket.Gold, 1), new(CrateBucket.Car, 0)],
+        };
+        CrateService.GetOrCreateCrateInventory().PityCountByCrateId[crate.id] = 9;
+        File.WriteAllText(CarJsonHandler.GetSaveFolder(), ""); // nothing can be written there
+        Assert.True(CrateService.TryBuyOpen(crate, out var without, out string reason), reason);
+        File.Delete(CarJsonHandler.GetSaveFolder());
+        Assert.True(CrateService.TryBuyOpen(crate, out var with, out reason), reason);
+        Assert.Equal((0, 1), (without!.rewards.Count(IsCar), with!.rewards.Count(IsCar)));
+
+        static bool IsCar(CrateRollEngine.CrateRewardView won) => won.reward.kind == RewardKind.Car;
+    }
+
+    [Fact]
     public void A_crate_that_has_nothing_gives_the_money_back()
     {
         var nothing = new CrateDefinition { id = "none", price = 500, allowedBuckets = [new(CrateBucket.BodyKit, 1)] };

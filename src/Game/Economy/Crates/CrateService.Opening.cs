@@ -25,6 +25,7 @@ public static partial class CrateService
         CrateRollEngine.Roll(crate, state, rewards);
         bool hasPity = ApplyPity(crate, state, certainCar, rewards, out bool resetCounter);
         var granted = RewardService.GrantAll([.. rewards.Select(view => view.reward)], showPopup: false);
+        resetCounter &= granted.Count == rewards.Count; // the disk may have no room for the car to which the row has led
         rewards.RemoveAll(view => !granted.Remove(view.reward)); // what could not be given was not won
         if (rewards.Count == 0)
         {
