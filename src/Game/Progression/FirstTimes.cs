@@ -38,11 +38,22 @@ public static class FirstTimes
     static IEnumerable<string> Claims(string kind, IEnumerable<string> ids) => ids.Select(id => $"{kind}/{id}");
 
     /// <summary>False when the player has had it.</summary>
-    public static bool TryPay(string kind, string id, Action pay)
+    public static bool TryPay(string kind, string id, Action pay) => TryPay(kind, id, () =>
+    {
+        pay();
+        return true;
+    });
+
+    /// <param name="pay">false when it could not be given, as a car on a full disk: a set then waits for the next time</param>
+    public static bool TryPay(string kind, string id, Func<bool> pay)
     {
         if (!Note(kind, id)) return false;
         var before = Belongings.Now;
-        pay();
+        if (!pay())
+        {
+            if (kind == Set) UserDetails.Instance!.Data.CompletedCollectibleSetIds.Remove(id);
+            return false;
+        }
         Ledger.NoteClaim($"{kind}/{id}", note: "", Belongings.Now - before);
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         return true;

@@ -130,6 +130,28 @@ public sealed class RoadsideTests : SaveFolder
         Assert.Equal(won.amount, CurrencyManager.Gem);
     }
 
+    [Fact]
+    public void The_car_of_a_set_for_which_the_disk_has_no_room_comes_another_time()
+    {
+        StartWithAccount();
+        var content = new GameContent();
+        new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
+        var manager = new SceneObject("finds").Add<CollectibleManager>();
+        int completed = 0;
+        CollectibleManager.OnCompleted += (_, _) => completed++;
+        CollectibleSet set = new() { id = "record", requiredCount = 1, completionReward = new() { kind = RewardKind.Car, car = coupe } };
+        File.WriteAllText(CarJsonHandler.GetSaveFolder(), ""); // nothing can be written there
+        Find("1");
+        Assert.Equal((0, 0), (completed, UserDetails.Instance!.OwnedCarKeys.Count));
+        File.Delete(CarJsonHandler.GetSaveFolder());
+        Find("2");
+        Assert.Equal((1, 1), (completed, UserDetails.Instance.OwnedCarKeys.Count));
+
+        void Find(string id) =>
+            Assert.True(manager.TryCollect(new SceneObject(id).Add<CollectibleObject>(find => (find.set, find.collectibleId) = (set, id))));
+    }
+
     // ---- in a room of three
 
     /// <summary>It comes with the scene, and passes to whoever stays.</summary>

@@ -5,6 +5,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
@@ -99,7 +100,9 @@ public sealed class CollectibleManager : Component
     static void Complete(CollectibleSet set)
     {
         var prize = set.completionReward.Due;
-        if (FirstTimes.TryPay(FirstTimes.Set, set.id, () => GrantIfValid(prize))) OnCompleted?.Invoke(set, prize);
+        bool isGiven = true;
+        if (FirstTimes.TryPay(FirstTimes.Set, set.id, () => isGiven = GrantIfValid(prize))) OnCompleted?.Invoke(set, prize);
+        else if (!isGiven) InfoToast.Show(InfoToast.ToastId.ActionFailed); // it is tried again when he next comes to the road
     }
 
     /// <summary>Two devices had some of it each, so that none found the last one. The player is paid where he sees it.</summary>
@@ -114,7 +117,8 @@ public sealed class CollectibleManager : Component
         Complete(set);
     }
 
-    static void GrantIfValid(RewardGrant grant)
+    /// <summary>False when there is something that could not be given.</summary>
+    static bool GrantIfValid(RewardGrant grant)
     {
         bool hasReward = grant.kind switch
         {
@@ -122,6 +126,6 @@ public sealed class CollectibleManager : Component
             RewardKind.Car => grant.car is not null,
             _ => grant.amount > 0,
         };
-        if (hasReward) RewardService.Grant(grant);
+        return !hasReward || RewardService.Grant(grant).granted;
     }
 }
