@@ -168,7 +168,7 @@ public sealed class JumpTrapManager : TrapManager
         foreach (var car in listeners.Keys.ToArray()) StopListening(car);
     }
 
-    /// <summary>The next landing counts here, and nowhere else.</summary>
+    /// <summary>The next landing beyond the ramp counts here, and nowhere else.</summary>
     public void RecordPass(JumpTrapObject trap, VehicleManager vehicle)
     {
         if (vehicle.carManager == null || vehicle.carManager.jumpDetector == null) return;
@@ -180,16 +180,20 @@ public sealed class JumpTrapManager : TrapManager
 
     void StopListening(VehicleManager vehicle)
     {
+        pendingByVehicle.Remove(vehicle);
         if (listeners.Remove(vehicle, out var listener) && vehicle != null && vehicle.carManager != null)
             vehicle.carManager.jumpDetector.OnJumpEnded -= listener;
     }
 
     void HandleJumpEnded(VehicleManager vehicle, float metres)
     {
+        var jump = pendingByVehicle[vehicle];
+        bool counts = jump.trap != null && Clock.Time - jump.time <= PendingWindowSeconds;
+        if (counts && !jump.trap!.IsPassedBy(vehicle)) return; // on the ramp a fast car hops
         StopListening(vehicle);
-        if (!pendingByVehicle.Remove(vehicle, out var jump) || jump.trap == null || Clock.Time - jump.time > PendingWindowSeconds) return;
+        if (!counts) return;
         if (vehicle.isUsedByLocalPlayer) StatisticsTracker.AddJumpTrapUsed();
         int distance = Math.Max(0, Maths.RoundToInt(metres * 10));
-        Score(jump.trap, distance, jump.previousBestDm, (distance * 0.1f).ToString("F1"), "m");
+        Score(jump.trap!, distance, jump.previousBestDm, (distance * 0.1f).ToString("F1"), "m");
     }
 }

@@ -89,6 +89,8 @@ public sealed class SpeedTrapObject : TrapObject
 /// <summary>Measures how far one jumps, in decimetres.</summary>
 public sealed class JumpTrapObject : TrapObject
 {
+    const float CarLength = 4; // metres
+
     public int[] tierThresholdsMeters = [10, 20, 30];
     public Reward[] tierRewards = [new(100, 0, 0, 0), new(200, 0, 0, 0), new(300, 0, 0, 0)];
 
@@ -96,6 +98,9 @@ public sealed class JumpTrapObject : TrapObject
     {
         if (vehicle != null && JumpTrapManager.Instance != null) JumpTrapManager.Instance.RecordPass(this, vehicle);
     }
+
+    /// <summary>The ramp ends over the middle of the zone, and no wheel touches it any more.</summary>
+    public bool IsPassedBy(VehicleManager vehicle) => Transform.InverseTransformPoint(vehicle.Transform.Position).Z > CarLength;
 
     public override int ComputeTier(int score) => ComputeTierForDistanceDm(score);
 
