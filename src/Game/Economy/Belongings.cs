@@ -25,6 +25,10 @@ public readonly record struct Belongings(Balances Money, Dictionary<string, int>
     {
         foreach (var (thing, count) in things)
             if (!CarJsonHandler.TryParseOwnedCarKey(thing, out _, out _)) InventoryService.Change(thing, -count);
-            else if (UserDetails.Instance!.OwnedCarKeys.Contains(thing)) CarOwnershipManager.AbandonMintedOwnedCarDocument(thing);
+            else if (UserDetails.Instance!.OwnedCarKeys.Contains(thing))
+            {
+                CarLooksBook.Strip(thing);
+                CarOwnershipManager.AbandonMintedOwnedCarDocument(thing);
+            }
     }
 }

@@ -42,6 +42,15 @@ static class CarLooksBook
         PayBack(ownedCarKey, agreed, here.upgrades, here.upgrades);
     }
 
+    /// <summary>The player was given the car on two devices, and this one goes back as it came: what he bought for it stays his.</summary>
+    public static void Strip(string ownedCarKey)
+    {
+        if (CarJsonHandler.FindModel(ownedCarKey) is not { } model || CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(ownedCarKey)) is not { } car) return;
+        var asItCame = new AgreedLooks(0, CountParts(ownedCarKey, model.ToCarValuesData())) { Upgrades = new() };
+        TakeOff(ownedCarKey, asItCame, car.carValues);
+        PayBack(ownedCarKey, asItCame, car.upgrades, car.upgrades);
+    }
+
     /// <summary>Until the server has answered, nobody knows which looks it has. Returns what was known of them.</summary>
     public static AgreedLooks? Forget(string ownedCarKey, CarValuesData sent)
     {

@@ -1,14 +1,13 @@
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Economy;
 
-public sealed class WalletTests : SaveFolder
+public sealed class WalletTests : PlayerWithMoney
 {
-    public WalletTests() => StartWithAccount();
-
     [Fact]
     public void A_new_player_has_money_and_keeps_what_is_left()
     {
@@ -103,5 +102,26 @@ public sealed class WalletTests : SaveFolder
         Assert.Equal((200, 1, 60), (reward.Scaled(2, false).Cash, reward.Scaled(2, false).Gold, reward.Scaled(2, false).Xp));
         Assert.Equal((10, 0), ((new Reward(5, 0, 0, 0) + Reward.WithDerivedXp(5, 0, 0)).Cash, (new Reward(5, 0, 0, 0) + Reward.WithDerivedXp(5, 0, 0)).Xp));
         Assert.All([0f, -1, float.NaN], factor => Assert.True(reward.Scaled(factor).IsEmpty));
+    }
+
+    /// <summary>Another of the player's devices had been given it before, and this one hears of that when he has driven it for days.</summary>
+    [Fact]
+    public void A_car_that_goes_back_leaves_what_was_bought_for_it()
+    {
+        var before = Belongings.Now;
+        string key = CarOwnershipManager.AcquireCar(Model("hatch"));
+        var won = (Belongings.Now - before).Things;
+        const int NewRim = 3;
+        Assert.True(CarJsonHandler.TryPatchDocument(key, static car =>
+        {
+            car.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 1);
+            car.carValues.visual!.frontWheel.rimId = car.carValues.visual.rearWheel.rimId = NewRim;
+        }, createIfMissing: false));
+        var turbo = References.UpgradeDatabase!.allUpgrades.Find(static upgrade => upgrade?.partType == UpgradePartType.Turbo)!;
+        Assert.True(turbo.tiers[1]!.TryGetEconomy(Model("hatch").store!.tier, out var paid));
+        Belongings.TakeBack(won);
+        Assert.Empty(Player.OwnedCarKeys);
+        Assert.Equal(paid.price, CurrencyManager.Wallet.Cash - before.Money.Cash);
+        Assert.True(InventoryService.Has(References.RimDatabase!.GetRimByNetId(NewRim)!.store, 1));
     }
 }
