@@ -141,6 +141,14 @@ public sealed class LanguageRegionManager : Component
         else HandleConnectedToRegion(sessions.ConnectedRegionCode);
     }
 
+    /// <summary>The player went to somebody in another region, where he also drives next: his choice may name no other.</summary>
+    internal void Follow(string code)
+    {
+        if (IsSame(CurrentRegion.Code, AutoRegionCode)) return;
+        Choose(lastReached = GetRegionOrAuto(code));
+        if (!EffectiveRegion.SupportedLanguages.Contains(CurrentMatchmakingLanguage!)) ApplyUserLanguageToMatchmaking(EffectiveRegion);
+    }
+
     void Choose(RegionDefinition region)
     {
         CurrentRegion = region;

@@ -86,7 +86,7 @@ public sealed partial class NetworkConnectionManager
     void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone, LeftRoom? left = null) => _ = SetOutAsync(playMode, async stop =>
     {
         if (!await IsOnlineAsync("join", CannotReachRoom, stop)) return false;
-        bool isThere = NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region);
+        bool isThere = await GoToRegionAsync(region);
         stop.ThrowIfCancellationRequested();
         if (!isThere)
         {
@@ -105,8 +105,16 @@ public sealed partial class NetworkConnectionManager
     /// <summary>If nobody has stayed there, the room opens again.</summary>
     async Task<bool> GoBackAsync(LeftRoom left, CancellationToken stop)
     {
-        if (!IsSame(left.Region, ConnectedRegionCode)) await lobby.SwitchAsync(left.Region);
+        await GoToRegionAsync(left.Region);
         return await CreateAsync(left.Name, left.PassCode, stop);
+    }
+
+    async Task<bool> GoToRegionAsync(string? region)
+    {
+        if (NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode)) return true;
+        if (!await lobby.SwitchAsync(region)) return false;
+        LanguageRegionManager.Instance?.Follow(region!);
+        return true;
     }
 
     /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>

@@ -332,6 +332,23 @@ public sealed class SessionTests : Stage
         Assert.Equal("Auto", LanguageRegionManager.Instance!.CurrentRegion.Name);
     }
 
+    [Fact]
+    public void Who_visits_a_friend_in_another_region_reads_where_he_is_and_can_pick_his_own_again()
+    {
+        Open();
+        var regions = LanguageRegionManager.Instance!;
+        var choice = regions.SwitchToRegion("eu");
+        RunUntil(() => choice.IsCompleted);
+        Manager.JoinSpecificRoom("track", "jp");
+        RunUntil(() => IsInWorld && IsCalm);
+        Manager.LeaveGameAndReturnToMenu();
+        RunUntil(() => IsInMenu && IsCalm && Manager.IsLobbyReady);
+        Assert.Equal(("jp", "jp"), (Manager.ConnectedRegionCode, regions.CurrentRegion.Code));
+        choice = regions.SwitchToRegion("eu");
+        RunUntil(() => choice.IsCompleted);
+        Assert.Equal(("eu", "eu"), (Manager.ConnectedRegionCode, regions.CurrentRegion.Code));
+    }
+
     [Theory]
     [InlineData(23, "DE", "jp")]
     [InlineData(25, "DE", "eu")] // too old, so the nearest
