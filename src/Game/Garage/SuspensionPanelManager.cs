@@ -93,7 +93,8 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     void ShowCar()
     {
-        enteredSettings = previewSettings = carValuesManager!.SuspensionSettings;
+        enteredSettings = carValuesManager!.SuspensionSettings;
+        DiscardPreviewChanges();
         ShowSliders();
     }
 
@@ -202,7 +203,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         ShowSliders();
     }
 
-    /// <summary>Whichever way the player leaves, what he only tried out is forgotten.</summary>
+    /// <summary>What was only tried out is forgotten, whichever way the player leaves, and when his other device has changed the car.</summary>
     void DiscardPreviewChanges()
     {
         previewSettings = enteredSettings;

@@ -1013,6 +1013,16 @@ public sealed class WorkshopTests : WholeGame
         var bought = Saved().upgrades;
         Assert.True(bought.HasPurchasedTier(UpgradePartType.Turbo, 1) && bought.HasPurchasedTier(UpgradePartType.Brakes, 1));
 
+        Menu.GoSuspension();
+        var slider = PersistentReferenceHolder.Instance.suspensionPanel!.FindInChildren<Slider>()!;
+        slider.Value = slider.Maximum;
+        ChooseElsewhere(static car =>
+        {
+            car.carValues.visual!.spoilerId = 4;
+            car.NoteChosenLooks();
+        });
+        Assert.Equal(Car.SuspensionSettings, References.CurrentVehicle.CarManager!.carSuspensionManager!.GetEffectiveSuspensionSettings());
+
         static CarSaveFileData Saved() => CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(Car.ownedCarKey))!;
 
         static void ChooseElsewhere(Action<CarSaveFileData> choose)
