@@ -74,7 +74,8 @@ public sealed partial class NetworkConnectionManager
     /// <summary>From the road of one room to that of another, behind one loading screen; back again if that one has closed or filled up meanwhile.</summary>
     public async Task ChangeRoomsAsync(string sessionName, string? region)
     {
-        var left = Runner != null ? new LeftRoom(Runner.SessionName, CodeForFriends, ConnectedRegionCode) : null;
+        string? name = Runner == null ? null : Runner.IsAlone ? GenerateRandomRoomName() : Runner.SessionName; // rooms for one have all the same name
+        var left = name is null ? null : new LeftRoom(name, CodeForFriends, ConnectedRegionCode);
         IsChangingRooms = true;
         await LeaveGameAndReturnToMenuAsync();
         if (this == null) return;

@@ -153,6 +153,22 @@ public sealed class SessionTests : Stage
         Assert.Equal(("eu", false), (Rooms.LastWish!.Settings!.FixedRegion, Rooms.LastWish.IsVisible));
     }
 
+    /// <summary>Everybody's room for one has the same name: two who fail in this way would meet there.</summary>
+    [Fact]
+    public void Whoever_drove_alone_and_finds_his_friends_room_closed_has_a_room_of_his_own()
+    {
+        Refuse("pier", new StartGameResult(ShutdownReason.GameNotFound));
+        Rooms.IsDown = true;
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && Manager.IsSingleplayer);
+        Rooms.IsDown = false;
+        _ = Manager.ChangeRoomsAsync("pier", "eu");
+        RunUntil(() => Told.Contains("This room is no longer available. Please pick another room."));
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.Matches("^[a-z0-9]{6}$", Manager.Runner!.SessionName);
+    }
+
     [Fact]
     public void Whose_account_enters_elsewhere_while_he_changes_rooms_leaves_it_there()
     {
