@@ -669,6 +669,19 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_goes_to_the_menu_out_of_the_lobby_does_not_read_that_he_lost_the_connection()
+    {
+        Meet(Speed);
+        var bob = peers[1];
+        bob.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        OpenLobby();
+        Everybody("Three in the lobby", static () => Drivers == 3);
+        bob.Do(static () => RoomRunner.Leave());
+        town.Run(0.2);
+        Assert.Equal((Wallet, false), bob.Ask(static () => (CurrencyManager.Cash, InfoToast.Instance!.infoToastText.Content.Contains("connection"))));
+    }
+
+    [Fact]
     public void Whoever_asks_in_the_moment_of_the_start_has_his_money_back_at_once()
     {
         Meet(Speed);

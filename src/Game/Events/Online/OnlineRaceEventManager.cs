@@ -165,7 +165,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 context.Stake.Follow(BetOf(context));
                 yield return Wait.NextFrame;
             }
-            if (!context.IsLocalParticipant && !context.IsLeaving && !context.IsRacing) InfoToast.Show("You lost the connection."); // so the room missed him
+            if (!context.IsLocalParticipant && !context.IsLeaving && !context.IsRacing && RoomRunner.IsRunning)
+                InfoToast.Show("You lost the connection."); // so the room missed him
             if (!context.IsLocalParticipant || context.IsLeaving) yield break; // with his money
             if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true, WhoRaces(session));
 
