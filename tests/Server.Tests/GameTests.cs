@@ -1121,6 +1121,8 @@ public sealed class GameTests : Town, IDisposable
             Wait(() => laptop.Earn(cash));
             Until(() => CurrencyManager.Cash == before + cash, seconds: 30);
         }
+        Wait(() => laptop.Post("/users/me/currency/change?claim=gift%2Fpier&note=", new { cash_delta = 200 }));
+        Until(() => UserDetails.Instance!.Data.CollectedGiftIds.Contains("pier"), seconds: 30); // or it would wait here too
     }
 
     /// <summary>Both tell of it in the same moment, so neither has heard of the other.</summary>
