@@ -174,6 +174,9 @@ public sealed class GroundPlan
         return MathF.Abs(Vector2.Dot(from, lot.Along)) < halfWidth && Vector2.Dot(from, way) > 0 && from.LengthSquared() < way.LengthSquared();
     });
 
+    /// <summary>Where cars park, or wait for a workshop.</summary>
+    public bool IsOnLot(Vector2 p) => Lots.Any(lot => Contains(lot.Corners, p));
+
     static bool OnGround(Link link, float from, float to)
     {
         for (int i = Math.Max(0, (int)(from / link.Spacing)); i < Math.Min(link.Spans.Length, to / link.Spacing); i++)

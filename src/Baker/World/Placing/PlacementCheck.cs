@@ -47,7 +47,10 @@ public static class PlacementCheck
             Require(Enumerable.Range(0, 230).All(away => island.Land.At(ramp.Position + Heading(ramp.Yaw) * away) is > 0 and var land && land < ramp.Height + 2),
                 "a ramp leads over open land, not into a slope or the sea");
         foreach (var prop in placements.Props)
+        {
             Require(!island.IsRoad(prop.Pose.Position), $"{prop.Kind} stands beside the road, not on it");
+            Require(!island.Ground.IsOnLot(prop.Pose.Position), $"{prop.Kind} stands beside the car park, not on it");
+        }
         return [.. faults.GroupBy(f => f).Select(g => g.Count() > 1 ? $"{g.Key} ({g.Count()})" : g.Key)];
     }
 }

@@ -344,7 +344,7 @@ public sealed class Placements
         if (IsFree(p)) Props.Add(new(kind, Stand(p, facing)));
     }
 
-    bool IsFree(Vector2 p) => island.Land.At(p) > 0.3f && !island.IsRoad(p) && !island.Ground.IsInDriveway(p);
+    bool IsFree(Vector2 p) => island.Land.At(p) > 0.3f && !island.IsRoad(p) && !island.Ground.IsInDriveway(p) && !island.Ground.IsOnLot(p);
 
     // ---- for the game
 
