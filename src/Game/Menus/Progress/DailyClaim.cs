@@ -159,7 +159,7 @@ public sealed class DailyClaim : Component
         var card = screen.Row(16, name: "Tomorrow").Hang(At.BottomLeft, x: Surfaces.Margin, y: Surfaces.Margin).Panel("Next", padding: 14).Row(16);
         card.Picture(tomorrow, 92);
         var words = card.Column(4);
-        words.Text("Tomorrow", Letters.Label, Ink.Soft);
+        words.Text(NextTime(), Letters.Label, Ink.Soft);
         words.Text(tomorrow.Amount, Letters.Title);
         bool isLastDay = DailyRewardsManager.Instance is { } days && day >= days.EffectiveMaxDay;
         words.Text(isLastDay ? "A new week begins" : $"Day {day + 1} of your streak", Letters.Label, Ink.Soft);
@@ -168,6 +168,14 @@ public sealed class DailyClaim : Component
         goOn.Clicked += Object.Destroy;
         goOn.AddEscape();
         GameLog.Info("[Screen] Won");
+    }
+
+    /// <summary>With its hour: whoever comes a little earlier the next evening finds nothing yet.</summary>
+    static string NextTime()
+    {
+        var now = Clock.UtcNow.ToLocalTime();
+        var next = now + (DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1));
+        return $"{(next.Date == now.Date ? "Today" : "Tomorrow")}  <color=white>{next:H:mm}";
     }
 
     protected override void Destroyed()
