@@ -56,6 +56,26 @@ public sealed class ChatTests : IDisposable
         Assert.Equal("global/ann: a:b", Heard(cem));
     }
 
+    [Fact]
+    public void What_was_said_into_a_broken_line_is_heard_once_when_it_is_back()
+    {
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "ready?"));
+        town.Run(0.3);
+        PeerTown.Interrupt(bob, 100);
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "where are you?"));
+        bob.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "in the tunnel"));
+        town.Run(0.3);
+        PeerTown.Lose(bob);
+        town.Run(1);
+        Assert.Equal("dm:ann:bob/ann: ready?; global/bob*: in the tunnel", Heard(bob));
+        town.Return(bob);
+        Enter("dan");
+        town.Run(1);
+        Assert.Equal("dm:ann:bob/ann: ready?; global/bob*: in the tunnel; dm:ann:bob/ann: where are you?", Heard(bob));
+        Assert.Equal("dm:ann:bob/ann*: ready?; dm:ann:bob/ann*: where are you?; global/bob: in the tunnel", Heard(ann));
+        Assert.Equal("global/bob: in the tunnel", Heard(cem));
+    }
+
     [Theory]
     [InlineData("Cem must ")]
     [InlineData("")] // about to begin

@@ -1,0 +1,73 @@
+using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Social.Friends;
+using Kestrava.Realtime;
+
+namespace Kestrava.Game.Social.Chat;
+
+// What is said into a broken line nobody hears. Once it is back, each says again what the other may have missed.
+public sealed partial class ChatService
+{
+    const int Remembered = 60; // seconds, as long as a room keeps the seat of somebody whose line broke
+
+    readonly HashSet<PlayerRef> gone = []; // who comes back as the same player had not left
+    DateTime entered; // this room, UTC
+    bool isOut;
+
+    protected override void Enabled()
+    {
+        RoomRunner.PlayerJoined += WelcomeBack;
+        RoomRunner.PlayerLeft += Miss;
+    }
+
+    protected override void Disabled()
+    {
+        RoomRunner.PlayerJoined -= WelcomeBack;
+        RoomRunner.PlayerLeft -= Miss;
+    }
+
+    protected override void Frame()
+    {
+        if (isOut && RoomRunner.IsRunning && !RoomRunner.IsBetweenRooms)
+            foreach (var player in RoomRunner.Players) SayAgain(player);
+        isOut = RoomRunner.IsBetweenRooms;
+    }
+
+    void Miss(PlayerRef player) => gone.Add(player);
+
+    void WelcomeBack(PlayerRef player)
+    {
+        if (player == RoomRunner.LocalPlayer)
+        {
+            gone.Clear();
+            entered = Clock.UtcNow;
+        }
+        else if (gone.Remove(player)) SayAgain(player);
+    }
+
+    bool IsRecent(ChatMessage line) => line.Timestamp >= entered && Clock.UtcNow - line.Timestamp < TimeSpan.FromSeconds(Remembered);
+
+    void SayAgain(PlayerRef player)
+    {
+        if (player == RoomRunner.LocalPlayer) return;
+        string user = RoomRunner.UserIdOf(player);
+        foreach (var line in _history)
+        {
+            bool isForHim = line.Channel.Type != ChatChannel.ChannelType.Direct || line.Channel.OtherThan(LocalUserId) == user;
+            if (line.IsSelf && isForHim && IsRecent(line))
+                Rpc_SendAgain(player, line.SenderUserId, line.SenderDisplayName, line.Channel.ConversationKey, line.Text);
+        }
+    }
+
+    [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
+    static void SendAgain(string senderUserId, string senderDisplayName, string conversationKey, string text, CallInfo call)
+    {
+        var channel = conversationKey == ChatChannel.Global().ConversationKey ? ChatChannel.Global()
+            : conversationKey == ChatChannel.Friends().ConversationKey ? ChatChannel.Friends()
+            : ChatChannel.Direct(senderUserId, LocalUserId);
+        bool isKnown = Instance is { } service && service._history.Exists(line =>
+            line.SenderUserId == senderUserId && line.Text == text && line.Channel.Equals(channel) && service.IsRecent(line));
+        bool isForMe = channel.Type != ChatChannel.ChannelType.Friends || FriendManager.Instance?.GetFriendStatus(senderUserId) == FriendStatus.Friend;
+        if (!isKnown) Hear(call, channel, senderUserId, senderDisplayName, text, isForMe);
+    }
+}
