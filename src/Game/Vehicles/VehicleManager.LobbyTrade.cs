@@ -194,6 +194,7 @@ public sealed partial class VehicleManager
 
     (int Price, string OwnedCarKey)? askedFor; // what the sign said
     Receiving? receiving;
+    bool isBeingPaid; // its seller may hear first that it is sold, and hand it over
 
     /// <summary>On the buyer's own peer: the car is his, and paid at this price.</summary>
     public static event Action<VehicleManager, int>? BoughtByLocalPlayer;
@@ -250,7 +251,9 @@ public sealed partial class VehicleManager
     {
         bool isAsAgreed = TryJoin(chunks, out string json) && IsDescribedBy(deal.OwnedCarKey, json)
             && deal.Id.StartsWith(CarDeal.Terms(VehicleOwnerUserId, deal.PriceCash, deal.OwnedCarKey), StringComparison.Ordinal);
+        isBeingPaid = true;
         bool isMine = isAsAgreed && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
+        isBeingPaid = false;
         if (this == null)
         {
             CarDeals.TellLater(deal, isMine);

@@ -59,7 +59,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     }
 
     /// <summary>The player brought it before his game broke off. He comes with another one, and nobody knows any more which of his it was.</summary>
-    bool IsLeftBehind => IsOwnedByLocalPlayer && Values.ownedCarKey.Length == 0;
+    bool IsLeftBehind => IsOwnedByLocalPlayer && Values.ownedCarKey.Length == 0 && !isBeingPaid;
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {

@@ -417,6 +417,21 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal((annsPurse[..7], bobsPurse[..7]), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
     }
 
+    /// <summary>The seller hears first that it is sold, and hands it over.</summary>
+    [Fact]
+    public void A_car_waits_for_a_buyer_who_has_not_heard_yet_that_it_is_his()
+    {
+        var (ann, bob) = WithAnOffer();
+        bob.Do(static () => line = "deaf");
+        bob.Do(static () => AnnsCar!.AskForPurchase());
+        Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1"), ann.Ask(Purse));
+        town.Run(2);
+        bob.Do(static () => line = "");
+        Assert.True(Until(() => bob.Ask(Purse) == "35000 1 1/1"), bob.Ask(Purse));
+        Assert.True(Until(() => bob.Ask(static () =>
+            AnnsCar != null && AnnsCar.IsOwnedByLocalPlayer && AnnsCar.carManager.carValuesManager.ownedCarKey.Length > 0)), bob.Ask(Sight));
+    }
+
     [Theory]
     [InlineData("cut")] // somebody is paying for it
     [InlineData("")]    // it is sold, and his list was still open
