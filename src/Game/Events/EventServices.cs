@@ -39,6 +39,7 @@ public static class EventServices
         AddOfflineScreens(events, road.eventInfoHud, road.eventScoreHud);
         SceneObject[] cards = [events.Get<OnlineEventUIController>()!.entranceView.Object, events.Get<OfflineEventUIController>()!.entranceView.Object];
         road.entranceCards = cards;
+        road.gameObjectsToHideForDroneUI = [.. road.gameObjectsToHideForDroneUI, .. cards];
         if (road.Object.FindInChildren<ChatUIController>() is ChatUIController chat)
             chat.hideOnChatRestore.AddRange(cards); // where one talks, Enter shall not pay for a race
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));

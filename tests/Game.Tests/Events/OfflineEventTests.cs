@@ -94,6 +94,16 @@ public sealed class OfflineEventTests : IDisposable
         Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
     }
 
+    [Fact]
+    public void The_card_of_an_event_is_in_no_photo_and_starts_nothing_while_the_drone_flies()
+    {
+        var card = OfflineEventUIController.Instance!.entranceView.Object;
+        road.OpenDroneMode();
+        Assert.False(card.IsActive);
+        road.CloseDroneMode();
+        Assert.True(card.IsActive);
+    }
+
     [Theory]
     [InlineData("1 3", 1, "You missed a gate. Go back for it.")]
     [InlineData("1 4", 1, "You missed a gate. Go back for it.")]
