@@ -185,9 +185,17 @@ public sealed class KeyLetters : Graphic, IContent
     public float NaturalWidth => Pen.WidthOf(Hint.Text, Letters.Micro);
     public float HeightAt(float width) => Focus.HasPanel ? 0 : Gap + Letters.Micro.Size;
 
+    /// <summary>The cross of a pad also leaves an event and takes a reward. While it does, it switches no lamp.</summary>
+    bool IsLent => Devices.LastUsed == DeviceKind.Pad && Hint.Pad switch
+    {
+        "↑" => KeyPress.IsTaken(PadButton.Up),
+        "↓" => KeyPress.IsTaken(PadButton.Down),
+        _ => false,
+    };
+
     protected override void Draw(Pen pen)
     {
-        if (!Focus.HasPanel) pen.Text(Hint.Text, pen.Width / 2, (pen.Height + Gap) / 2, Letters.Micro, Ink.Soft, 0.5f);
+        if (!Focus.HasPanel && !IsLent) pen.Text(Hint.Text, pen.Width / 2, (pen.Height + Gap) / 2, Letters.Micro, Ink.Soft, 0.5f);
     }
 }
 

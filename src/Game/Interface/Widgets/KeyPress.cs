@@ -26,6 +26,13 @@ public sealed class KeyPress : Component
         return false;
     }
 
+    public static bool IsTaken(PadButton pad)
+    {
+        foreach (var keys in all)
+            if (keys.Pad == pad && Focus.IsOnTop(keys.Object)) return true;
+        return false;
+    }
+
     protected override void Enabled() => all.Add(this);
     protected override void Disabled() => all.Remove(this);
 
