@@ -39,6 +39,8 @@ static class Commands
         new("down KEY", "until \"up\"", static words => Press(words, true)),
         new("up KEY", "lets it go", static words => Press(words, false)),
         new("stick AXIS VALUE [SECONDS]", "of the pad: LeftX -1, RightTrigger 1; stays there without seconds", static words => Tilt(words)),
+        new("plug", "another pad, which is then the one in the player's hands", static _ => Pads.Plug()),
+        new("unplug", "pulls that one out", static _ => Pads.Unplug()),
         new("type TEXT", "into the field that has the cursor", static words => Hands.Type(words.Rest())),
 
         new("click TEXT | X Y", "on what reads so, or on a pixel", static words => Hands.Click(words.IsNumber ? words.Point() : Eyes.FindText(words.Rest()))),

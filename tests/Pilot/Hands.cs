@@ -15,7 +15,11 @@ static class Hands
     public static void Press(string name, bool down)
     {
         if (TryFind(name, "Mouse", out MouseButton button)) Devices.ReportMouse(button, down);
-        else if (TryFind(name, "Pad", out PadButton pad)) Devices.ReportPad(pad, down);
+        else if (TryFind(name, "Pad", out PadButton pad))
+        {
+            if (Pads.HasAny) Pads.Press(pad, down);
+            else Devices.ReportPad(pad, down);
+        }
         else if (TryFind(name, "", out Key key) || TryFind($"Digit{name}", "", out key)) Devices.ReportKey(key, down);
         else throw new Failure($"There is no key \"{name}\", only {string.Join(' ', Enum.GetNames<Key>())}, "
             + $"Mouse{string.Join(" Mouse", Enum.GetNames<MouseButton>())} and Pad{string.Join(" Pad", Enum.GetNames<PadButton>())}");
@@ -87,7 +91,8 @@ static class Hands
 
     public static void Tilt(PadAxis axis, float value)
     {
-        Devices.ReportPad(axis, value);
+        if (Pads.HasAny) Pads.Tilt(axis, value);
+        else Devices.ReportPad(axis, value);
         PlayedGame.Step();
     }
 }
