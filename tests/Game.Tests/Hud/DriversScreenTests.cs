@@ -455,6 +455,25 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal(1, left);
     }
 
+    [Theory]
+    [InlineData(0.2f, 0)]
+    [InlineData(1f, 1)]
+    public void A_thumb_that_slips_on_the_pads_cross_gives_up_no_race(float seconds, int gaveUp)
+    {
+        var events = new SceneObject("events").Add<EventStateController>();
+        var drifts = new SceneObject("drifts").Add<DriftChallengeEventManager>();
+        Assert.True(events.TryBeginSession(drifts, new() { EventKey = "round", Mode = drifts.Mode, GroupRoot = new("round") }, out _));
+        LeaveEventButton.Add(screen);
+        int left = 0;
+        screen.Object.Children.First(static part => part.Name == "Leave event").Get<Button>()!.Clicked += () => left++;
+        Run(1);
+        Devices.ReportPad(PadButton.Down, true);
+        Run(seconds);
+        Devices.ReportPad(PadButton.Down, false);
+        Run(1);
+        Assert.Equal(gaveUp, left);
+    }
+
     [Fact]
     public void Nobody_begins_a_race_with_the_arrow_keys_in_the_list_of_players()
     {

@@ -2,6 +2,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Social.Chat;
@@ -11,6 +12,8 @@ namespace Kestrava.Game.Hud.PopUps;
 /// <summary>The way out of a running event.</summary>
 public sealed class LeaveEventButton : Component
 {
+    const float PadPatience = 0.6f; // s; the turn signals lie beside it
+
     [Needed] public Button eventExitButton = null!;
     [Needed] public KeyPress exitKey = null!;
 
@@ -21,7 +24,8 @@ public sealed class LeaveEventButton : Component
         button.Area.Icon(Icons.Close, 14);
         button.Area.Text("Leave event", Letters.LabelBold);
         button.Area.Cap(RoadKeys.LeaveEvent);
-        var key = button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Delete, PadButton.Down));
+        var key = button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad, keys.PadPatience) = (button, Key.Delete, PadButton.Down, PadPatience));
+        key.LetGo += static () => InfoToast.Show("Hold it to leave the event.");
         button.Clicked += HandleEventExitClicked;
         new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => (leaving.eventExitButton, leaving.exitKey) = (button, key));
     });

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Interface.Widgets;
 
@@ -13,6 +14,12 @@ public sealed class KeyPress : Component
     [Needed] public Button Button = null!;
     public Key Key;
     public PadButton? Pad;
+    public float PadPatience; // seconds for which the pad button must be held: a thumb slips on its cross
+
+    float heldFor = float.PositiveInfinity;
+
+    /// <summary>The pad button was let go before it counted.</summary>
+    public event Action? LetGo;
 
     /// <summary>Whether a button may name its key: under another screen, such as the phone, or from beside another button, it would not answer to it.</summary>
     public static bool IsNamedOn(SceneObject button) => (button.Get<KeyPress>() is not KeyPress keys || keys.IsEnabled && Focus.IsOnTop(button))
@@ -33,15 +40,35 @@ public sealed class KeyPress : Component
         return false;
     }
 
-    protected override void Enabled() => all.Add(this);
+    protected override void Enabled()
+    {
+        all.Add(this);
+        heldFor = float.PositiveInfinity;
+    }
+
     protected override void Disabled() => all.Remove(this);
 
     protected override void Frame()
     {
-        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // on a pad every button drives
+        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && IsMeant(pad); // on a pad every button drives
         if (!isPressed || !Focus.Reaches(Object) || Focus.LetsTouchesThrough(Object)) return;
         if (Focus.IsOpenToTouches(Object)) Button.Press();
         Focus.UseUpKey(); // a shield takes it like a click
+    }
+
+    bool IsMeant(PadButton pad)
+    {
+        if (PadPatience == 0) return Devices.WasPressed(pad);
+        bool waits = heldFor < PadPatience;
+        if (Devices.WasPressed(pad)) heldFor = 0;
+        else if (Devices.IsHeld(pad)) heldFor += Clock.UnscaledFrameTime;
+        else
+        {
+            heldFor = float.PositiveInfinity;
+            if (waits && Focus.Reaches(Object)) LetGo?.Invoke();
+            return false;
+        }
+        return waits && heldFor >= PadPatience;
     }
 }
 
