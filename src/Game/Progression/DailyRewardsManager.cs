@@ -37,9 +37,10 @@ public sealed class DailyRewardsManager : Component
 
     protected override void Destroyed() => APIManager.OnNetworkTimeReady -= HandleNetworkTime;
 
+    /// <summary>A new day waits until somebody looks: on the road nobody would be offered it, and it would pass as missed.</summary>
     void HandleNetworkTime()
     {
-        if (HasRewardData) RefreshStreakIfNeeded();
+        if (HasRewardData && TimeUntilNextRefresh > TimeSpan.Zero) RefreshStreakIfNeeded();
     }
 
     // ---- where the player is

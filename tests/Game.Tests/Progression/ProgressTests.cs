@@ -72,6 +72,16 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_day_that_the_network_tells_of_on_the_road_does_not_pass_unseen()
+    {
+        Assert.True(Days.TryClaim(1, out _));
+        Wait(25);
+        APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+        ComeBack(25);
+        Assert.True(Days.IsDayClaimable(2));
+    }
+
+    [Fact]
     public void A_clock_that_is_set_while_the_game_runs_changes_nothing_but_time_that_passes_does()
     {
         string? tasks = Tasks.TaskSetId;
