@@ -35,12 +35,16 @@ public sealed partial class NetworkConnectionManager
             attempted.Add(room.Name);
             var result = await JoinAsync(room.Name, stop);
             if (result.Ok) return true;
-            if (!IsUnavailable(result)) return Refuse(result);
+            if (!IsUnavailable(result)) return await RefuseOrDriveAloneAsync(result, "Failed to join. Please try again.", stop);
         }
         return await CreateAsync(GenerateRandomRoomName(), passCode: null, stop, seeksCompany: true);
     }
 
     static bool IsUnavailable(StartGameResult result) => result.ShutdownReason is ShutdownReason.GameNotFound or ShutdownReason.GameIsFull;
+
+    /// <summary>Some networks let the accounts through and no room. Whoever has only pressed Play would never get onto the road.</summary>
+    async Task<bool> RefuseOrDriveAloneAsync(StartGameResult result, string advice, CancellationToken stop) =>
+        result.ShutdownReason == ShutdownReason.ServerGone ? await DriveAloneAsync(stop) : Refuse(result, advice);
 
     bool Refuse(StartGameResult result, string advice = "Failed to join. Please try again.")
     {
@@ -177,7 +181,8 @@ public sealed partial class NetworkConnectionManager
             Settings = lobby.Settings, PlayerCount = maxPlayersPerSession, IsVisible = passCode is null, SeeksCompany = seeksCompany,
             Properties = new(Language, passCode is null ? 0 : 1, passCode),
         }, stop);
-        return result.Ok || Refuse(result, "Failed to create room. Please try again.");
+        const string Advice = "Failed to create room. Please try again.";
+        return result.Ok || (seeksCompany ? await RefuseOrDriveAloneAsync(result, Advice, stop) : Refuse(result, Advice));
     }
 
     public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));

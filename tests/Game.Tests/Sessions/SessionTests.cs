@@ -104,6 +104,21 @@ public sealed class SessionTests : Stage
         Assert.Equal(looks, Rooms.LobbiesEntered.Count); // nobody picks a room while he drives
     }
 
+    /// <summary>As in a network that lets nothing through but pages.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Whoever_reaches_his_account_and_no_room_drives_alone(bool isRoomListed)
+    {
+        if (isRoomListed) Rooms.Listed = [Room("quay", 7)];
+        Rooms.IsOutOfReach = true;
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.True(Manager.IsSingleplayer);
+        Assert.Contains("Playing in offline mode.", Told);
+    }
+
     [Fact]
     public void A_room_of_the_list_that_is_full_is_told_and_the_lobby_is_there_for_another_choice()
     {
