@@ -12,6 +12,7 @@ public static class CarLimits
 
     const int MostGears = 12, MostPaints = 64;
     const int MostDecals = 4000;
+    const int WidestTire = 1000, LargestDisc = 1000; // mm
     const float Far = 10_000; // units, degrees or times the size; no decal lies so far out
 
     public static bool Allows(CarValuesData car) =>
@@ -28,13 +29,17 @@ public static class CarLimits
     {
         foreach (float ratio in live.NetworkedCustomGearRatios)
             if (!IsWithin(ratio, 0, 50)) return false;
-        return AllowsBody(live.DragCoefficient, live.FrontalArea, live.DownforceFactor, live.Brakes, live.Tires, live.Clutch)
+        return AllowsWheels(live.FrontWheel, live.RearWheel, live.BrakeDiscDiameter)
+            && AllowsBody(live.DragCoefficient, live.FrontalArea, live.DownforceFactor, live.Brakes, live.Tires, live.Clutch)
             && AllowsNitro(live.NitroCapacity, live.NitroRechargeRate, live.NitroPowerScale) && Allows(live.SuspensionSettings)
             && AllowsEngine(live.FinalDriveRatio, live.BaseTorque, live.IdleRPM, live.MaxRPM, live.Intake, live.Turbo, live.ECU, live.FuelSystem,
                 live.Exhaust, live.CoolingSystem, live.FuelTankCapacity, live.FuelConsumptionFactor)
             && AllowsMotor(live.BatteryCapacity, live.MotorPower, live.MotorTorque, live.EvDriveRatio, live.EvMaxMotorRPM,
                 live.RegenBrakingStrength, live.MotorEfficiency);
     }
+
+    static bool AllowsWheels(WheelConfig front, WheelConfig rear, float disc) =>
+        front.tireWidth <= WidestTire && rear.tireWidth <= WidestTire && IsWithin(disc, 0, LargestDisc);
 
     static bool AllowsBody(float drag, float frontalArea, float downforce, float brakes, float tires, float clutch) =>
         IsWithin(drag, 0, 5) && IsWithin(frontalArea, 0, 20) && IsWithin(downforce, 0, 100)
@@ -78,7 +83,8 @@ public static class CarLimits
 
     /// <summary>Numbers of parts may be unknown: then the catalogues show the model's own.</summary>
     public static bool Allows(VisualData? looks) => looks is null
-        || (looks.paints?.Length ?? 0) <= MostPaints && IsWithin(looks.brakeDiscDiameter, 0, 1000) && IsWithin(looks.brakeCaliperRotation, -Far, Far)
+        || (looks.paints?.Length ?? 0) <= MostPaints && AllowsWheels(looks.frontWheel, looks.rearWheel, looks.brakeDiscDiameter)
+        && IsWithin(looks.brakeCaliperRotation, -Far, Far)
         && Allows(looks.vinyls) && Allows(looks.licensePlateVinyls) && Allows(looks.windowVinyls);
 
     static bool Allows(VinylDecalData?[]? decals) => decals is null || decals.Length <= MostDecals && Array.TrueForAll(decals, static decal => decal is null

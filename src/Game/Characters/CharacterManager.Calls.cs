@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.World;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
@@ -22,6 +23,8 @@ public sealed partial class CharacterManager
 
     static readonly RateLimit<PlayerRef> notices = new(10, seconds: 10), emojis = new(10, seconds: 1); // faster than anybody taps
     static readonly RateLimit<PlayerRef> purchases = new(1, seconds: 60); // or one player could keep a whole showroom empty
+
+    const float EmojiReach = 5, MostDelay = 0.5f; // m, also in a second; s
 
     /// <summary>One more than the number of the emote that he is in the middle of; 0 for none. Who missed its beginning or its end sees it by this.</summary>
     [Replicated(OnChanged = nameof(JoinEmoteUnderway))] public partial int EmoteUnderway { get; private set; }
@@ -56,7 +59,15 @@ public sealed partial class CharacterManager
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 1655073248)]
     void SpawnEmoji(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float roll, Vector3 velocity, CallInfo call)
     {
-        if (emojis.Allows(call.Sender)) OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
+        if (emojis.Allows(call.Sender) && RisesFromHim(WorldOriginManager.LocalFromWorld(worldOrigin) + offset, velocity))
+            OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
+    }
+
+    /// <summary>Or he could paste them over everybody's eyes. Others see him where he was a moment ago.</summary>
+    bool RisesFromHim(Vector3 start, Vector3 velocity)
+    {
+        float late = IsInVehicle ? currentVehicle!.vehicleRigidbody.Velocity.Length() * MostDelay : 0;
+        return Vector3.Distance(start, Transform.Position) < EmojiReach + late && velocity.Length() < EmojiReach;
     }
 
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 691733013)]

@@ -1,6 +1,8 @@
+using System.Numerics;
 using System.Reflection;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -9,7 +11,9 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Social.Emoji;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;
 using Kestrava.Tests;
@@ -122,6 +126,47 @@ public sealed class CheatTests : IDisposable
         town.Run(1);
         Assert.True(ann.Ask(static () => float.IsFinite(Me.Transform.Position.Length())));
         Assert.InRange(GC.GetTotalAllocatedBytes() - before, 0, 200_000_000); // for each turn of the engine it keeps its torque
+    }
+
+    /// <summary>Tyres as wide as a field mark the road like that, and discs can be higher than houses.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_car_that_cannot_be_hides_the_road_from_nobody(bool hasWideTires)
+    {
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Below(EvesCar.Object).Count(static part => part.Name.StartsWith("disc_")) == 4), 20));
+        eve.Do(static hasWideTires =>
+        {
+            var values = Own.carManager.carValuesManager;
+            Lie(values, hasWideTires ? () => values.RearWheel = new(3, 90_000, 1, 1) : () => values.BrakeDiscDiameter = 1e7f);
+        }, hasWideTires);
+        town.Run(2);
+        Assert.InRange(ann.Ask(static () => Below(EvesCar.Object).Max(static part => part.Transform.LocalScale.Length())), 0, 10);
+        Assert.InRange(ann.Ask(static () => EvesCar.carManager.axles[1].leftWheel.Width), 0, 1);
+    }
+
+    static IEnumerable<SceneObject> Below(SceneObject root) => root.Children.SelectMany(static child => Below(child).Prepend(child));
+
+    /// <summary>Or anybody could paste them over the eyes of everybody in the room.</summary>
+    [Fact]
+    public void Emojis_rise_from_the_head_of_whoever_sends_them()
+    {
+        foreach (var peer in (PeerWorld[])[ann, eve]) peer.Do(static () => new SceneObject("emojis").Add<EmojiEffectManager>());
+        eve.Do(static () => InputManager.GasInput = 1);
+        town.Run(5);
+        eve.Do(static () =>
+        {
+            SceneLoader.FindFirst<EmojiEffectManager>()!.TriggerEmojiByIndex(0);
+            Vector3 here = Me.Transform.Position, there = Ann.Transform.Position;
+            Me.RPC_SpawnEmoji(0, WorldOriginManager.WorldFromLocal(there), default, 0, default);
+            Me.RPC_SpawnEmoji(0, WorldOriginManager.WorldFromLocal(here), there - here, 0, default);
+            Me.RPC_SpawnEmoji(0, WorldOriginManager.WorldFromLocal(here), default, 0, (there - here) * 10);
+        });
+        town.Run(0.5);
+        Assert.Equal(1, ann.Ask(static () =>
+        {
+            var emojis = new List<EmojiBillboardParticle>();
+            SceneLoader.FindAll(emojis);
+            return emojis.Count;
+        }));
     }
 
     static void Lie(CarValuesManager values, Action lie)
