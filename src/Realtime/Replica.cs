@@ -42,6 +42,13 @@ public sealed class Replica
         Version++;
     }
 
+    /// <summary>Everybody hears all of it again, changed or not.</summary>
+    internal void Renew(uint revision)
+    {
+        Array.Fill(ChangedAt, revision);
+        LastChange = revision;
+    }
+
     /// <summary>Writes the words that changed after a revision. A word next to the last one costs a single bit of address.</summary>
     internal void WriteChanges(BitWriter writer, uint since)
     {

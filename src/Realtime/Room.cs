@@ -350,7 +350,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         if (replica.Holder == player.Number) return Refusal.None;
         var whole = replica.Group.Root;
         if (replica != whole && whole.Holder != 0 && whole.Holder != player.Number) return Refusal.NotAllowed; // what belongs to it goes with it
-        if (replica.Holder == 0)
+        bool isKept = replica.Holder != 0 && whole.Holder == player.Number; // he who keeps a part of another's thing may be deaf to questions
+        if (isKept) replica.Renew(++revision); // he has written on, and hears what is true
+        if (replica.Holder == 0 || isKept)
         {
             HandOver([replica], player.Number);
             return Refusal.None;

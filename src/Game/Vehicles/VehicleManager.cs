@@ -153,8 +153,9 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     public void OnCarInternalStateAuthorityChanged() => EnsureCarInternalStateAuthority();
 
+    /// <summary>Not by its number: whoever held the car before may have written any.</summary>
     void EnsureCarInternalStateAuthority()
     {
-        if (HasRuntimeStateAuthority && InternalStateId != 0) RoomRunner.RequestAuthority(InternalStateId);
+        if (HasRuntimeStateAuthority) carManager.carInternalState.NetworkedObject.RequestAuthority();
     }
 }

@@ -169,6 +169,42 @@ public sealed class CheatTests : IDisposable
         }));
     }
 
+    /// <summary>She takes hold of them while the car stands about, and does not hear who wants them back; or she lets its next driver look for others.</summary>
+    [Theory, InlineData(true), InlineData(false)]
+    public void Whoever_drives_a_car_has_its_gauges(bool areKept)
+    {
+        ann.Do(static () => Me.ExitVehicle());
+        town.Run(3);
+        if (areKept)
+        {
+            eve.Do(static () =>
+            {
+                RoomRunner.RequestAuthority(AnnsCar.InternalStateId);
+                RoomRunner.IsHeld = true;
+            });
+        }
+        else
+        {
+            eve.Do(static () =>
+            {
+                AnnsCar.SuppressEmptyParkRelease();
+                AnnsCar.NetworkedObject.RequestAuthority();
+            });
+            Assert.True(town.RunUntil(() => eve.Ask(static () => AnnsCar.HasRuntimeStateAuthority)));
+            eve.Do(static () =>
+            {
+                AnnsCar.InternalStateId = 1;
+                AnnsCar.NetworkedObject.ReleaseAuthority();
+            });
+        }
+        town.Run(1);
+        ann.Do(static () => Me.EnterVehicle(AnnsCar, 0));
+        Assert.True(town.RunUntil(() => ann.Ask(IsAtHerWheel)));
+        ann.Do(static () => InputManager.GasInput = 1);
+        town.Run(3);
+        Assert.InRange(ann.Ask(static () => Own.carManager.carInternalState.Speed), 5, 100);
+    }
+
     static void Lie(CarValuesManager values, Action lie)
     {
         typeof(CarValuesManager).GetMethod("Silently", BindingFlags.Instance | BindingFlags.NonPublic)!.Invoke(values, [lie]);
