@@ -229,6 +229,31 @@ public sealed class RoadsideTests : SaveFolder
         Assert.Equal("bob 210, ann 200", eve.Ask(static () => Best()));
     }
 
+    /// <summary>Whoever keeps the bests can write what he likes.</summary>
+    [Fact]
+    public void Invented_bests_go_with_whoever_kept_them()
+    {
+        using var town = new PeerTown();
+        var (eve, ann, bob) = (town.Enter("eve"), town.Enter("ann"), town.Enter("bob"));
+        foreach (var player in (PeerWorld[])[eve, ann, bob]) player.Do(static () => Add<RoomLeaderboard>());
+        town.Run(0.5);
+        ann.Do(static () => Report(200, "ann"));
+        bob.Do(static () => Report(210, "bob"));
+        town.Run(0.5);
+        eve.Do(static () =>
+        {
+            RoomLeaderboard.Instance!.RoomBests.Set(RoomLeaderboard.GetTrapId("mile"), new()
+            {
+                entry0 = new() { score = 9999, playerUserId = "ann", playerDisplayName = "ann" },
+                entry1 = new() { score = 9998, playerUserId = "bob", playerDisplayName = "bob" },
+            });
+        });
+        town.Run(0.5);
+        town.Vanish(eve);
+        town.Run(0.5);
+        foreach (var player in (PeerWorld[])[ann, bob]) Assert.Equal("bob 210, ann 200", player.Ask(static () => Best()));
+    }
+
     [Fact]
     public void A_round_outlives_who_began_it()
     {

@@ -52,7 +52,7 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     protected override void AuthorityChanged()
     {
         _contributions.Clear();
-        if (HasStateAuthority) TakeOver();
+        if (HasStateAuthority) RoomBests.Clear(); // whoever kept them wrote what he liked; everybody reports his own again
         foreach (ushort trapId in own.Keys) Report(trapId);
     }
 
@@ -61,16 +61,6 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     {
         foreach (var (trapId, best) in own)
             if (!RoomBests.TryGetValue(trapId, out var list) || best.IsBetterThan(list.entry1) && list.entry0.playerUserId != best.playerUserId) Report(trapId);
-    }
-
-    /// <summary>What everybody sees stays, but for those who have gone.</summary>
-    void TakeOver()
-    {
-        var present = RoomRunner.Players.Select(RoomRunner.UserIdOf).ToHashSet();
-        foreach (var (trapId, best) in RoomBests)
-            _contributions[trapId] = new[] { best.entry0, best.entry1 }.Where(entry => entry.IsValid && present.Contains(entry.playerUserId))
-                .ToDictionary(static entry => entry.playerUserId);
-        foreach (var (trapId, contributors) in _contributions) UpdateRoomBest(trapId, contributors);
     }
 
     protected override void Despawned()
