@@ -226,7 +226,7 @@ public sealed partial class VehicleManager
     {
         bool isWanted = askedFor?.OwnedCarKey == ownedCarKey && IsOwnedBy(call.Sender) && jsonChunks is >= 1 and <= MostChunks;
         if (isWanted) receiving = new(tradeId, ownedCarKey, new string?[jsonChunks]);
-        else RPC_LobbyTrade_BuyerAck(tradeId, false); // the seller need not wait
+        else if (IsOwnedBy(call.Sender)) RPC_LobbyTrade_BuyerAck(tradeId, false); // the seller need not wait, and nobody else speaks for him
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]

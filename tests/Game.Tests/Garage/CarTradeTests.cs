@@ -194,6 +194,20 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The question reaches a referee who has just let go of the car, and the next one hears it again.</summary>
     [Fact]
+    public void A_third_one_talks_nobody_out_of_a_sale()
+    {
+        var (ann, bob) = WithAnOffer();
+        var eve = Enter("eve", 0);
+        Assert.True(Until(() => eve.Ask(IsOffered)));
+        bob.Do(static () => MarketplaceService.TryBuyVehicleLobby(AnnsCar));
+        Assert.True(Until(() =>
+        {
+            eve.Do(static () => AnnsCar!.RPC_LobbyTrade_BuyerBeginReceive(new(2), 1, "", 1));
+            return ann.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob");
+        }), $"{ann.Ask(Sight)} | {bob.Ask(Purse)}");
+    }
+
+    [Fact]
     public void A_question_that_nobody_heard_is_asked_again()
     {
         var (ann, bob) = WithAnOffer();
