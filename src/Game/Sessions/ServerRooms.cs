@@ -67,7 +67,7 @@ sealed class ServerRooms : RoomService
 
     static StartGameResult ResultOf(APIManager.IApiResponse answer) => answer.IsSuccess ? StartGameResult.Success : new(answer.StatusCode switch
     {
-        0 => ShutdownReason.ServerGone,
+        0 or >= 500 => ShutdownReason.ServerGone, // its trouble passes, as that of the line does
         401 or 403 => ShutdownReason.NotAuthenticated,
         404 => ShutdownReason.GameNotFound,
         409 => ShutdownReason.GameIsFull,
