@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Input;
@@ -223,6 +224,32 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal((true, 3), (hud.secondContent.IsActive, hud.starImages.Won));
         Run(0.6f);
         Assert.True(hud.leaderboardContent.IsActive);
+    }
+
+    [Fact]
+    public void Who_is_beaten_by_a_friend_beside_him_reads_it()
+    {
+        var drive = new TestDrive("coupe");
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = TrapHud.New(Canvas.New("road").Area);
+        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        RoomRunner.AddTemplate("bests", static () =>
+        {
+            var made = new SceneObject("bests");
+            made.Add<NetworkedObject>();
+            made.Add<RoomLeaderboard>();
+            return made;
+        });
+        var room = RoomRunner.Spawn("bests").Get<RoomLeaderboard>()!;
+        Run(0.1f);
+        drive.Body.Velocity = new(0, 0, 50);
+        manager.RecordPass(new SceneObject("mile").Add<SpeedTrapObject>(), drive.Car.vehicleManager);
+        Run(0.2f);
+        room.RoomBests.Set(RoomLeaderboard.GetTrapId("mile"), new() { entry0 = new() { score = 200, playerUserId = "bob", playerDisplayName = "Bob" } });
+        Run(2.6f);
+        var texts = new List<Text>();
+        hud.rows.Object.FindInChildren(texts);
+        Assert.Equal(["Bob", "200 KPH", "You", "180 KPH"], texts.Select(static text => text.Content));
     }
 
     [Fact]

@@ -25,7 +25,7 @@ public sealed class TrapHud : HudEntity
     [Needed] public Area rows = null!;
 
     Routine? displaySequenceCoroutine;
-    int oldTier, newTier;
+    TrapPassResult pass = null!; // the last one
 
     public override bool IsSaidOnce => true;
 
@@ -48,12 +48,11 @@ public sealed class TrapHud : HudEntity
     protected override void Enabled() => TrapManager.OnPassEvaluated += HandleTrapPass;
     protected override void Disabled() => TrapManager.OnPassEvaluated -= HandleTrapPass;
 
-    void HandleTrapPass(TrapPassResult pass)
+    void HandleTrapPass(TrapPassResult latest)
     {
+        pass = latest;
         trapText.Content = $"{pass.displayValue}<size=23>{pass.unitLabel}";
-        (oldTier, newTier) = (pass.oldTier, pass.newTier);
         UpdateStatus(pass.newTier > pass.oldTier || pass.passTier == StarRow.All); // whoever has all stars cannot win another
-        rows.Ranks(FindRanks(pass));
         if (IsVisible) PlaySequence();
         else RequestShow();
     }
@@ -91,8 +90,9 @@ public sealed class TrapHud : HudEntity
         yield return Wait.Seconds(firstContentDuration);
         ShowView(secondContent);
         float left = secondContentDuration;
-        for (starImages.Won = oldTier; starImages.Won < newTier; starImages.Won++, left -= starAnimDelay) yield return Wait.Seconds(starAnimDelay);
+        for (starImages.Won = pass.oldTier; starImages.Won < pass.newTier; starImages.Won++, left -= starAnimDelay) yield return Wait.Seconds(starAnimDelay);
         yield return Wait.Seconds(left);
+        rows.Ranks(FindRanks(pass)); // with those who passed beside him, of whom the room hears a moment later
         ShowView(leaderboardContent);
         yield return Wait.Seconds(leaderboardContentDuration);
         RequestHide();
