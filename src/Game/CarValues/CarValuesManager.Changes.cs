@@ -1,3 +1,7 @@
+using Kestrava.Engine;
+using Kestrava.Engine.Rooms;
+using Kestrava.Game.Foundation.Utilities;
+
 namespace Kestrava.Game.CarValues;
 
 /// <summary>
@@ -80,6 +84,7 @@ public sealed partial class CarValuesManager
 
     protected override void NetworkTick()
     {
+        TellHeard();
         if (!IsNetworkedMode || !HasNetworkStateAuthority || pendingNetworkChangeFlags == 0) return;
         NetworkedChangeFlags = pendingNetworkChangeFlags;
         NetworkedChangeSerial++;
@@ -100,7 +105,22 @@ public sealed partial class CarValuesManager
         lastProcessedRemoteChangeSerial = NetworkedChangeSerial;
         hasProcessedRemoteChangeSerial = true;
         LogChangeFlags("Remote RECEIVED {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
-        NotifyChanges(NetworkedChangeFlags);
+        heardFlags |= NetworkedChangeFlags;
+        TellHeard();
+    }
+
+    static readonly RateLimit<PlayerRef> news = new(3, seconds: 1); // of one player; other wheels and bumpers cost a part of a frame
+    ushort heardFlags; // and not told yet
+
+    static CarValuesManager() => Statics.ResetWith(news.Clear);
+
+    /// <summary>Whoever changes his car all the time is seen with the newest now and then.</summary>
+    void TellHeard()
+    {
+        if (heardFlags == 0 || !news.Allows(NetworkedObject.StateAuthority)) return;
+        ushort flags = heardFlags;
+        heardFlags = 0;
+        NotifyChanges(flags);
     }
 
     void HearInitialized()
@@ -112,7 +132,9 @@ public sealed partial class CarValuesManager
 
     void HearFuelType()
     {
-        if (!HasNetworkStateAuthority && IsReadyForConsumers) NotifyChanges(ENGINE_FLAG);
+        if (HasNetworkStateAuthority || !IsReadyForConsumers) return;
+        heardFlags |= ENGINE_FLAG;
+        TellHeard();
     }
 
     void HearGrime()

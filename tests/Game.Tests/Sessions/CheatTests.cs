@@ -205,6 +205,22 @@ public sealed class CheatTests : IDisposable
         Assert.InRange(ann.Ask(static () => Own.carManager.carInternalState.Speed), 5, 100);
     }
 
+    static int news;
+
+    [Fact]
+    public void Whoever_changes_his_car_all_the_time_costs_nobody_his_frames()
+    {
+        ann.Do(static () => EvesCar.carManager.carValuesManager.OnValuesChanged += static _ => news++);
+        for (int width = 205; width < 385; width++)
+        {
+            eve.Do(static width => Own.carManager.carValuesManager.RearWheel = new(width % 2, width, 30, 19), width);
+            town.Run(1 / 60.0);
+        }
+        town.Run(1.5);
+        Assert.InRange(ann.Ask(static () => news), 1, 15);
+        Assert.Equal(0.384f, ann.Ask(static () => EvesCar.carManager.axles[1].leftWheel.Width));
+    }
+
     static void Lie(CarValuesManager values, Action lie)
     {
         typeof(CarValuesManager).GetMethod("Silently", BindingFlags.Instance | BindingFlags.NonPublic)!.Invoke(values, [lie]);
