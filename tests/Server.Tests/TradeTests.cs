@@ -185,6 +185,7 @@ public sealed class TradeTests : Town
                 await racer.Earn(1000);
                 await racer.Post($"/pots/{pot}/stake", new { cash = 1000, is_racing = true });
             }
+        bob.UseToken(await bob.Post("/auth/refresh", new { device_id = "the secret device of Bob" })); // as games do by themselves
         using var annsChannel = await ann.Listen();
         using var bobsChannel = await bob.Listen();
         await bobsChannel.Hear("auth_ok");

@@ -7,7 +7,7 @@ sealed record Token(string AccessToken, DateTime ExpiresAt);
 /// <summary>Tokens: who holds one is that player, for two hours.</summary>
 sealed class Sessions(Database database, Settings settings)
 {
-    public static readonly TimeSpan Life = TimeSpan.FromHours(2); // a game renews it when less than two minutes are left
+    static readonly TimeSpan life = TimeSpan.FromHours(2); // a game renews it when less than two minutes are left
     static readonly TimeSpan youth = TimeSpan.FromMinutes(1);
 
     readonly Throttle questions = new(settings.RequestsPerSecond, TimeSpan.FromSeconds(1));
@@ -26,7 +26,7 @@ sealed class Sessions(Database database, Settings settings)
     /// </summary>
     public static async Task AskForYoung(Change change, string token)
     {
-        if (await change.Number($"SELECT count(*) FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.After(Life - youth)}") == 0)
+        if (await change.Number($"SELECT count(*) FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.After(life - youth)}") == 0)
             throw Over();
     }
 
@@ -39,7 +39,7 @@ sealed class Sessions(Database database, Settings settings)
 
     public static async Task<Token> Open(Change change, string user)
     {
-        string token = Secrets.NewToken(), end = Moment.After(Life);
+        string token = Secrets.NewToken(), end = Moment.After(life);
         await change.Run($"DELETE FROM sessions WHERE user_id = {user} AND expires_at < {Moment.Now}");
         await change.Run($"INSERT INTO sessions (token_hash, user_id, expires_at) VALUES ({Secrets.Hash(token)}, {user}, {end})");
         return new(token, Moment.Read(end));

@@ -1,4 +1,3 @@
-using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
 using Kestrava.Server.Notifications;
 using Kestrava.Server.Social;
@@ -143,12 +142,12 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         Tell(await database.Write(async change =>
         {
             var moved = new List<string>();
-            var silent = await change.All($"""
-                SELECT pot, races_since, login FROM stakes JOIN presence ON user_id = player WHERE cash > 0 AND is_racing = 1 AND seen_at > {Presence.Alive}
-                AND player NOT IN (SELECT player FROM verdicts WHERE pot = stakes.pot) AND {wasSeen}
-                """, static row => (Pot: row.GetString(0), IsAnew: !row.IsDBNull(1) && !row.IsDBNull(2) && row.GetTime(1) < row.GetTime(2) - Sessions.Life));
-            foreach (var (pot, isAnew) in silent)
-                if (!isAnew) await change.Run($"UPDATE verdicts SET said_at = {Moment.Now} WHERE pot = {pot}");
+            await change.Run($"""
+                UPDATE verdicts SET said_at = {Moment.Now} WHERE pot IN (
+                    SELECT pot FROM stakes JOIN presence ON user_id = player JOIN users ON id = player
+                    WHERE stakes.cash > 0 AND is_racing = 1 AND seen_at > {Presence.Alive} AND (races_since IS NULL OR last_login_at <= races_since)
+                    AND player NOT IN (SELECT player FROM verdicts WHERE pot = stakes.pot) AND {wasSeen})
+                """);
             foreach (string pot in await change.All($"""
                 SELECT id FROM pots WHERE winner IS NULL AND (opened_at < {Moment.Ago(longestRace)}
                 OR id IN (SELECT pot FROM verdicts GROUP BY pot HAVING min(said_at) < {Moment.Ago(patience)}))
