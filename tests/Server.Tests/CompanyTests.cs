@@ -184,7 +184,7 @@ public sealed class CompanyTests : Town
         var ann = await Enter("Ann");
         using var first = await ann.Listen();
         Assert.NotNull(await first.Hear("auth_ok"));
-        using var second = await ann.Listen();
+        using var second = await (await Enter("Ann")).Listen();
         Assert.NotNull(await second.Hear("auth_ok"));
         Assert.NotNull(await first.Hear("session_replaced"));
         Assert.Null(await first.Hear("anything"));
@@ -194,6 +194,18 @@ public sealed class CompanyTests : Town
         using var stranger = await ann.Listen();
         Assert.Null(await stranger.Hear("auth_ok"));
         Assert.Equal(4001, stranger.CloseCode);
+    }
+
+    /// <summary>The server was busy, and hears its first call after the second one.</summary>
+    [Fact]
+    public async Task A_game_that_calls_twice_is_no_other_device()
+    {
+        var ann = await Enter("Ann");
+        using var living = await ann.Listen();
+        Assert.NotNull(await living.Hear("auth_ok"));
+        using var late = await ann.Listen();
+        Assert.Null(await living.Hear("session_replaced"));
+        Assert.Equal(1000, living.CloseCode); // after which games come back
     }
 
     [Fact]

@@ -49,7 +49,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         string token = http.Request.Query["token"].ToString();
         string? known = await sessions.Recognise(token); // before the socket is his: a refusal still has an answer
         using var socket = await http.WebSockets.AcceptWebSocketAsync(Channel.Terms);
-        var channel = new Channel(socket);
+        var channel = new Channel(socket, token);
         if (known is not { } user)
         {
             await channel.Close(InvalidToken);
@@ -62,7 +62,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         }
         open.AddOrUpdate(user, channel, (player, older) =>
         {
-            _ = older.Replace();
+            _ = older.GiveWay(token);
             return channel;
         });
         try
