@@ -73,7 +73,11 @@ sealed class GameServer : IAsyncDisposable
         string life = Guid.NewGuid().ToString("N");
         app.Use((context, next) =>
         {
-            context.Response.Headers["X-Server-Life"] = life; // players learn by it that all rooms of the last one have ended
+            context.Response.OnStarting(() => // also with a refusal, which begins its answer anew
+            {
+                context.Response.Headers["X-Server-Life"] = life; // players learn by it that all rooms of the last one have ended
+                return Task.CompletedTask;
+            });
             return next(context);
         });
         if (settings.Balancer is { } balancer) app.UseForwardedHeaders(Believe(balancer));

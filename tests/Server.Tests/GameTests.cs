@@ -1,3 +1,4 @@
+using System.Net;
 using System.Numerics;
 using System.Text.Json;
 using System.Text.Json.Nodes;
@@ -26,7 +27,11 @@ using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Workshop;
+using Kestrava.Server.Data;
 using Kestrava.Tests;
+using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Hosting;
+using Microsoft.AspNetCore.Http;
 using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
 
 namespace Kestrava.Server.Tests;
@@ -75,6 +80,46 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         Steps(60);
         Assert.Equal((91_230, 91_230), (CurrencyManager.Cash, ServerCash()));
+    }
+
+    /// <summary>While the server is repaired, the balancer in front shows a page, and calls it whatever it likes.</summary>
+    [Theory]
+    [InlineData(200)]
+    [InlineData(404)]
+    public void A_page_in_front_of_the_server_takes_no_money_and_sends_none(int status)
+    {
+        var friend = Wait(() => Enter("Friend"));
+        StartOnline();
+        Do(Ledger.Settle);
+        string address = Address;
+        Wait(Stop);
+        int shown = 0;
+        var page = Wait(() => ShowPage(int.Parse(address.Split(':')[1]), status, () => shown++));
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
+        Assert.Equal(0, Ask(() => APIManager.Instance!.SendMoneyAsync(friend.Id, 100, "cash")).StatusCode);
+        Assert.InRange(shown, 1, 1000);
+        Wait(() => page.DisposeAsync().AsTask());
+        Wait(StartAgain);
+        Until(() => ServerCash() == 40_600 && CurrencyManager.Cash == 40_600, seconds: 60);
+        Assert.Equal(40_100, Wait(friend.Cash));
+    }
+
+    async Task<WebApplication> ShowPage(int port, int status, Action noteVisit)
+    {
+        await using var database = new Database(Book.Place);
+        var certificate = await Certificate.Load(database);
+        var builder = WebApplication.CreateSlimBuilder();
+        builder.WebHost.UseKestrelHttpsConfiguration();
+        builder.WebHost.ConfigureKestrel(web => web.Listen(IPAddress.Loopback, port, door => door.UseHttps(certificate)));
+        var page = builder.Build();
+        page.Run(http =>
+        {
+            noteVisit();
+            (http.Response.StatusCode, http.Response.ContentType) = (status, "text/html");
+            return http.Response.WriteAsync("<html>We are back soon.</html>");
+        });
+        await page.StartAsync();
+        return page;
     }
 
     [Fact]

@@ -79,7 +79,12 @@ public sealed partial class APIManager
             using var answer = await Task.Run(() => s_httpClient.SendAsync(request, patience.Token), patience.Token);
             byte[] body = await answer.Content.ReadAsByteArrayAsync(patience.Token);
             attempt.RequestId = FindHeader(answer, "X-Request-ID");
-            Server = (FindHeader(answer, "X-Server-Life") ?? "", Server.Answers + 1);
+            if (FindHeader(answer, "X-Server-Life") is { } life) Server = (life, Server.Answers + 1);
+            else if (answer.Content.Headers.ContentType is { MediaType: not "application/json" })
+            {
+                attempt.LogStranger(answer.StatusCode);
+                return new() { Error = "The server cannot be reached." };
+            }
             if (answer.StatusCode == HttpStatusCode.Unauthorized && requiresAuth && !isRetry)
             {
                 attempt.LogExpired();
@@ -167,6 +172,10 @@ public sealed partial class APIManager
                 $"{label:raw} | status={response.StatusCode} elapsed={Elapsed}ms attempt={number} reason={reason} error={response.Error}{IdField:raw}");
             GameLog.Warn($"[APIManager] API request failed: {failure}{IdForPlayer}");
         }
+
+        /// <summary>A page of whatever stands in front of the server: whether it says "Not found" or "OK", nobody has heard the player.</summary>
+        public void LogStranger(HttpStatusCode status) => HttpLogWarning(
+            $"{label:raw} | status=no_server elapsed={Elapsed}ms attempt={number} reason={reason} http_status={(int)status}");
 
         public void LogTimeout()
         {

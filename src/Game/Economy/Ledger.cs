@@ -330,7 +330,8 @@ public static class Ledger
                 _ = APIManager.Instance!.SyncCarsFromServerToLocalAsync(); // nobody waits for the car any more, but it is his
             return true;
         }
-        if (tries >= TriesBeforeAWord) Answer(wish.Key, new() { Error = response.Error });
+        if (tries >= TriesBeforeAWord)
+            foreach (var late in book.Wishes.ToArray()) Answer(late.Key, new() { Error = response.Error }); // the others wait behind this one
         await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(Math.Min(FirstPause << Math.Min(tries - 1, 8), LongestPause)));
         return false;
     }
