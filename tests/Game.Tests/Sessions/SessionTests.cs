@@ -289,6 +289,12 @@ public sealed class SessionTests : Stage
         if (room is not null) Assert.Equal((region, room), (foundRegion, foundRoom));
     }
 
+    [Fact]
+    public void A_code_that_the_game_thinks_up_can_be_read_in_one_way_only()
+    {
+        for (int i = 0; i < 100; i++) Assert.Matches("^[a-z0-9-[il1o0]]{6}$", CreatePanelManager.GenerateCode());
+    }
+
     // ---- regions
 
     [Fact]

@@ -9,6 +9,7 @@ public sealed class CreatePanelManager : Component
 {
     static readonly string[] firstWords = ["Speed", "Fast", "Turbo", "Racing", "Drive", "Road"];
     static readonly string[] secondWords = ["Track", "Room", "Circuit", "Arena", "Zone", "Race"];
+    const string LookAlikes = "il1o0";
 
     [Needed] public InputField roomNameInput = null!, passCodeInput = null!;
     [Needed] public Toggle privateRoomToggle = null!;
@@ -26,7 +27,7 @@ public sealed class CreatePanelManager : Component
     void HandlePrivate(bool isPrivate)
     {
         CodePart.Object.SetActive(isPrivate);
-        if (isPrivate && Code == "") passCodeInput.Text = NetworkConnectionManager.GenerateRandomRoomName();
+        if (isPrivate && Code == "") passCodeInput.Text = GenerateCode();
     }
 
     string Code => NetworkConnectionManager.NormalizeInput(passCodeInput.Text);
@@ -45,6 +46,15 @@ public sealed class CreatePanelManager : Component
         else if (Code == "") HandlePrivate(true); // he reads the new one before he goes in
         else if (NetworkConnectionManager.TryParsePrivateRoomShareCode(Code, out _, out _)) sessions.CreateCustomRoom(name, isPrivate: true, Code);
         else sessions.ReportConnectionError("Private room code is invalid. Use format code or region:code.");
+    }
+
+    /// <summary>Friends read it to each other, or copy it from a screen.</summary>
+    public static string GenerateCode()
+    {
+        string code;
+        do code = NetworkConnectionManager.GenerateRandomRoomName();
+        while (code.AsSpan().ContainsAny(LookAlikes));
+        return code;
     }
 
     public static string GenerateRandomRoomName() =>
