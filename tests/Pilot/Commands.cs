@@ -42,6 +42,7 @@ static class Commands
         new("plug", "another pad, which is then the one in the player's hands", static _ => Pads.Plug()),
         new("unplug", "pulls that one out", static _ => Pads.Unplug()),
         new("type TEXT", "into the field that has the cursor", static words => Hands.Type(words.Rest())),
+        new("write TEXT", "the same with the keys of its letters, as a keyboard does it", static words => Hands.Write(words.Rest())),
 
         new("click TEXT | X Y", "on what reads so, or on a pixel", static words => Hands.Click(words.IsNumber ? words.Point() : Eyes.FindText(words.Rest()))),
         new("press BUTTON", "a click on the button of that name", static words => Hands.Click(Eyes.FindButton(words.Rest()))),

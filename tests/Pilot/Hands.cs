@@ -57,6 +57,21 @@ static class Hands
         }
     }
 
+    /// <summary>As a keyboard does it: every letter is a key too, which the game may take for something else.</summary>
+    public static void Write(string text)
+    {
+        foreach (char letter in text)
+        {
+            string key = letter == ' ' ? "Space" : letter.ToString();
+            bool hasKey = TryFind(key, "", out Key _) || TryFind($"Digit{key}", "", out Key _);
+            if (hasKey) Press(key, true);
+            Devices.ReportText(letter.ToString());
+            PlayedGame.Run(Short);
+            if (hasKey) Press(key, false);
+            PlayedGame.Step();
+        }
+    }
+
     public static void Move(Vector2 to)
     {
         Devices.ReportMouse(to, to - pointer);
