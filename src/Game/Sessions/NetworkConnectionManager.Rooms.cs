@@ -8,6 +8,7 @@ public sealed partial class NetworkConnectionManager
 {
     internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
+    const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
     const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
     const int GeneratedNameLetters = 6;
@@ -51,7 +52,7 @@ public sealed partial class NetworkConnectionManager
     {
         ReportConnectionError(result.ShutdownReason switch
         {
-            ShutdownReason.OtherVersion => "Game and server have different versions. Please update both.", // either side can be the older one
+            ShutdownReason.OtherVersion => OtherVersion,
             ShutdownReason.TooManyTries => "Too many tries. Please wait a minute.", // as of somebody who waits for a friend to open his room
             _ => advice,
         });

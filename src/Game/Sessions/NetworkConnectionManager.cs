@@ -148,10 +148,11 @@ public sealed partial class NetworkConnectionManager : Component
         return recovery.ReturnToMenuAsync(source, farewell);
     }
 
-    void HandleLostSession()
+    void HandleLostSession(ShutdownReason reason)
     {
         if (IsMenuTransitionInProgress) return;
-        Say(Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : "Connection lost. Returning to menu...");
+        Say(reason == ShutdownReason.OtherVersion ? OtherVersion // the server was updated under him
+            : Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : "Connection lost. Returning to menu...");
         _ = ReturnToMenu("kicked");
     }
 
@@ -219,7 +220,7 @@ public sealed partial class NetworkConnectionManager : Component
                 _ = ReturnToMenu("kicked");
                 break;
             case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsMultiplayer: // who tells him now what happens?
-                HandleLostSession();
+                HandleLostSession(ShutdownReason.ConnectionLost);
                 break;
             case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsIdle && !recovery.IsTrying:
                 recovery.GetBackOnline();

@@ -36,8 +36,8 @@ public sealed class SessionRunner : Component
 
     public string SessionName => wish.SessionName;
 
-    /// <summary>The room is gone, and nobody has asked for that.</summary>
-    public event Action? Lost;
+    /// <summary>The room is gone, and nobody has asked for that. Says why there was no way back.</summary>
+    public event Action<ShutdownReason>? Lost;
 
     public static SessionRunner New(RoomService service, StartGameArgs wish)
     {
@@ -130,29 +130,31 @@ public sealed class SessionRunner : Component
     {
         isReturning = true;
         DiagnoseWarning($"disconnected_from_server | reason=ConnectionLost server_ended={hasServerEnded} region={wish.Settings?.FixedRegion}");
-        bool isBack = await ReturnAsync();
+        var result = await ReturnAsync();
         isReturning = hasServerEnded = false;
-        if (isBack) Diagnose($"connected_to_server | region={wish.Settings?.FixedRegion}");
+        if (result == ShutdownReason.Ok) Diagnose($"connected_to_server | region={wish.Settings?.FixedRegion}");
         else if (this != null)
         {
             Object.Destroy();
-            Lost?.Invoke();
+            Lost?.Invoke(result);
         }
     }
 
     /// <summary>A room ends with its machine, or by a fault. Its players meet in the next one of its name and drive on where they are.</summary>
-    async Task<bool> ReturnAsync()
+    async Task<ShutdownReason> ReturnAsync()
     {
         double end = Clock.SinceStart + PatienceForReturn;
         var search = FindSeatAsync(wish with { MayCreate = true }, end);
         if (!await IsInTime(() => search.IsCompleted) || this == null)
         {
             _ = GiveBackAsync(search);
-            return false;
+            return ShutdownReason.ConnectionLost;
         }
-        if ((await search).Connection is not { } next) return false;
+        var seat = await search;
+        if (seat.Connection is not { } next) return seat.Result.ShutdownReason;
         RoomRunner.GoOn(connection = next);
-        return await IsInTime(() => next.IsLost || !RoomRunner.IsBetweenRooms) && this != null && !next.IsLost;
+        bool isBack = await IsInTime(() => next.IsLost || !RoomRunner.IsBetweenRooms) && this != null && !next.IsLost;
+        return isBack ? ShutdownReason.Ok : ShutdownReason.ConnectionLost;
 
         Task<bool> IsInTime(Func<bool> isDone) => Until.So(() => isDone() || this == null, end - Clock.SinceStart);
     }

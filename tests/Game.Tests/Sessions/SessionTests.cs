@@ -453,6 +453,16 @@ public sealed class SessionTests : Stage
         Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, LongestHope);
     }
 
+    [Fact]
+    public void Whose_server_was_updated_reads_so_when_he_lands_in_the_menu()
+    {
+        Drive();
+        Rooms.Refusals[Rooms.SeatsAsked[^1]] = new([new(ShutdownReason.OtherVersion)]);
+        Rooms.CutAll();
+        RunUntil(() => IsInMenu && IsCalm);
+        Assert.Equal("Game and server have different versions. Please update both.", Told[0]);
+    }
+
     [Theory]
     [InlineData(true)]
     [InlineData(false)] // and his login has run out meanwhile
