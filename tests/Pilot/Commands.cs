@@ -58,6 +58,8 @@ static class Commands
             Traveller.PutAt(new(words.Number(), words.Number(), words.Number()), words.Number(otherwise: 0));
             PlayedGame.Run(1);
         }),
+        new("board PLAYER", "walks to his car and gets in, at the wheel if it is free", static words => Traveller.Board(words.Rest())),
+        new("condition", "fuel, dirt, oil and dents of every car, and what the own garage holds", static _ => Traveller.TellConditions()),
         new("buy", "a click on the price over the car that is for sale", static _ => Hands.Click(Eyes.FindPrice())),
         new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
         new("finds", "traps, gifts and what belongs to sets, and how to get there", static _ => Traveller.ListFinds()),

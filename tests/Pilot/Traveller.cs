@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
@@ -97,6 +98,43 @@ static class Traveller
             if (travel.Result) return;
         }
         throw new Failure("There is no ground");
+    }
+
+    /// <summary>On foot to somebody's car, wherever it stands, and in by its door.</summary>
+    public static void Board(string player)
+    {
+        const float Aside = 1.6f; // m from the middle of the car
+        var car = VehicleManager.All.FirstOrDefault(car => RoomRunner.Players.Any(one =>
+                RoomRunner.UserIdOf(one) == car.VehicleOwnerUserId && RoomRunner.NameOf(one, "").Equals(player, StringComparison.OrdinalIgnoreCase)))
+            ?? throw new Failure($"{player} has no car here");
+        var walker = (CharacterManager)CharacterManager.LocalInstance!;
+        if (walker.IsInVehicle)
+        {
+            Hands.Tap("G");
+            if (!PlayedGame.Until(() => !walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("He did not get out");
+        }
+        var door = WorldOriginManager.WorldFromLocal(car.Transform.TransformPoint(new(-Aside, 0, 0)));
+        var travel = TeleportManager.TeleportCurrentPlayerToWorldPoseAsync(door, car.Transform.Rotation);
+        PlayedGame.Await(travel);
+        PlayedGame.Run(1);
+        Hands.Tap("G");
+        if (!PlayedGame.Until(() => walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("He did not get in");
+        PlayedGame.Run(1);
+    }
+
+    public static void TellConditions()
+    {
+        foreach (var car in VehicleManager.All)
+        {
+            var values = car.carManager.carValuesManager;
+            Console.WriteLine($"  {values.ownedCarKey} of {car.VehicleOwnerUserId}: fuel {values.CurrentFuelLiters:0.0} l {values.CurrentFuelType}, "
+                + $"grime {values.Grime01:0.00}, oil {values.OilCondition01:0.00}, {car.carManager.carInternalState.Temperature:0} °C, "
+                + $"{(car.carManager.carDentDeformer?.HasAnyDent(0.0005f) == true ? "dented" : "whole")}");
+        }
+        foreach (string key in UserDetails.Instance!.OwnedCarKeys)
+            if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key)) is { } saved)
+                Console.WriteLine($"  in the garage {key}: fuel {saved.currentFuelLiters:0.0} l {saved.fuelType}, "
+                    + $"grime {saved.grimeAmount / 255f:0.00}, oil {saved.oilCondition / 255f:0.00}");
     }
 
     public static void ListServices()
