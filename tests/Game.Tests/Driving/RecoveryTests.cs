@@ -97,6 +97,14 @@ public class RecoveryTests
             drive.Run(1.2f, static () => new(Gas: 1));
         }
         Assert.All(drive.Log.Skip(from), static step => Assert.True(step is { WheelsDown: 4, Speed: > 24 }));
+
+        var velocity = drive.Body.Velocity;
+        drive.Body.Teleport(drive.Body.Position + new Vector3(0, 3, 0), drive.Body.Rotation); // as over a ramp
+        drive.Body.Velocity = velocity;
+        drive.Run(0.1f);
+        velocity = drive.Body.Velocity;
+        drive.Car.PerformSnapRecovery();
+        Assert.Equal((0, velocity), (drive.Last.WheelsDown, drive.Body.Velocity));
     }
 
     [Fact]

@@ -31,7 +31,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     const float GroundContactGraceSeconds = 0.1f, GroundProbeSkin = 0.1f; // s, m
     const float NoProgressDistance = 0.75f; // m
     const float InputIntentThreshold = 0.15f;
-    const float UnderWay = 10; // m/s at which a car on its wheels is not stuck
+    const float UnderWay = 10; // m/s over ground at which a car on its wheels is not stuck, nor one that jumps
 
     const float RoadWithin = 200; // m to the road that takes a car which finds no room around
 
@@ -181,7 +181,8 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     {
         if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority || manualRecoverGuardTimer > 0) return;
         if (carManager.carController.IsHeldForRace) return; // his place on the grid is where he starts
-        if (IsAnyWheelGrounded() && body.Velocity.Length() > UnderWay) return; // the key lies beside that for nitro
+        bool rollsOrFlies = IsAnyWheelGrounded() || body.Up.Y > WedgedMaxUpDot;
+        if (rollsOrFlies && (body.Velocity with { Y = 0 }).Length() > UnderWay) return; // the key lies beside that for nitro
         manualRecoverGuardTimer = ManualRecoverGuardSeconds;
         bool insists = Clock.Time - lastAskedTime < InsistSeconds;
         lastAskedTime = Clock.Time;
