@@ -43,6 +43,8 @@ public sealed class GameTests : Town, IDisposable
     readonly List<Signal> signals = [];
     static readonly GameContent content = new();
 
+    protected override string[] Settings => ["--requests-per-second", "1000"]; // a player starts his game five times within one
+
     [Fact]
     public void Whoever_plays_alone_waits_for_nobody()
     {

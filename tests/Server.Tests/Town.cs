@@ -16,6 +16,7 @@ public abstract class Town : IAsyncLifetime
     GameServer server = null!;
 
     private protected Book Book { get; } = new();
+    protected virtual string[] Settings => [];
     protected static string VocabularyFile => Path.Combine(Storage.BakedFolder, "rooms", "words.json");
     protected string Address => $"127.0.0.1:{server.Port}";
 
@@ -46,7 +47,7 @@ public abstract class Town : IAsyncLifetime
     }
 
     Task<GameServer> Start(int port, params string[] settings) => GameServer.Start(["--port", $"{port}", "--database", Book.Place,
-        "--words", VocabularyFile, .. settings]);
+        "--words", VocabularyFile, .. Settings, .. settings]);
 
     public async Task DisposeAsync()
     {
@@ -73,6 +74,7 @@ public abstract class Town : IAsyncLifetime
 public sealed class Caller(string address, string from = Caller.Home)
 {
     public const string Home = "127.0.0.1";
+    const int LongLetter = 100_000; // bytes; the server may refuse it unread, and close while it is still being sent
 
     readonly HttpClient http = new(NewHandler(from)) { BaseAddress = new($"https://{address}") };
 
@@ -104,6 +106,8 @@ public sealed class Caller(string address, string from = Caller.Home)
     {
         using var request = new HttpRequestMessage(new(method), path) { Content = body };
         if (key is not null) request.Headers.Add("Idempotency-Key", key);
+        if (body is not null) await body.LoadIntoBufferAsync(); // its length goes ahead
+        request.Headers.ExpectContinue = body?.Headers.ContentLength > LongLetter;
         using var answer = await http.SendAsync(request);
         string text = await answer.Content.ReadAsStringAsync();
         return ((int)answer.StatusCode, text.StartsWith('{') || text.StartsWith('[') ? JsonNode.Parse(text) : null);
