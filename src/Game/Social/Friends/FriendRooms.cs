@@ -1,7 +1,9 @@
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
@@ -12,6 +14,7 @@ namespace Kestrava.Game.Social.Friends;
 public static class FriendRooms
 {
     const string OnTheWay = "Your friend is on the way to you.";
+    const double Unnoticed = 1; // s that a player waits without a doubt that his click was heard
 
     /// <summary>The room's name is what stands behind the last colon; null for a friend in no room.</summary>
     public static string? RoomOf(FriendData friend) =>
@@ -52,7 +55,9 @@ public static class FriendRooms
     {
         var session = sessions.Runner;
         bool isStillLoading = session != null && session.SessionName == room;
-        string? reason = isStillLoading ? OnTheWay : await WhyStay(userId, room);
+        var answer = isStillLoading ? Task.FromResult<string?>(OnTheWay) : WhyStay(userId, room);
+        if (!await Until.So(() => answer.IsCompleted, Unnoticed)) InfoToast.Show("Connecting to server, please wait...");
+        string? reason = await answer;
         if (sessions == null || sessions.Runner != session) return; // he went elsewhere meanwhile
         if (reason is not null)
         {
