@@ -272,6 +272,9 @@ public sealed partial class ScreenTests : WholeGame
         road.OpenMinimap();
         Steps(30);
         var map = road.minimapRuntime!;
+        var views = new List<MapPin>();
+        MapPlaces.Kinds.Single(static kind => kind.Name == "Views").Add(views);
+        Assert.All(["Eagle View", "Skywatch Observatory", "Big Wheel Pier"], name => Assert.Single(views, view => view.Name == name));
         foreach (float zoom in (float[])[300, 700, 1500])
         {
             map.RecenterOnPlayer();

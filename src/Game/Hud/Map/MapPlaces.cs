@@ -45,7 +45,8 @@ public static class MapPlaces
         PinKind.Fixed("Tuning", Icons.Turbo, tuning, static () => Services(Icons.Paint, tuning, "Customise")
             .Concat(Services(Icons.Suspension, tuning, "Suspension")).Concat(Services(Icons.Turbo, tuning, "Upgrade", "Performance"))),
         PinKind.Fixed("For sale", Icons.Store, trade, static () => Services(Icons.Store, trade, "Showroom")),
-        PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Destinations.Where(static place => place.Kind == "View")
+        PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Spawns
+            .Where(static place => place.Kind is "View" or "Light" or "Beach" or "Harbour").DistinctBy(static place => place.Name)
             .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name)), isShown: false),
     ];
 
