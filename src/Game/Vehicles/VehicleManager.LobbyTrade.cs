@@ -202,6 +202,9 @@ public sealed partial class VehicleManager
     /// <summary>On the buyer's own peer: nothing came of it. With what the server had against it, if that is known.</summary>
     public static event Action<VehicleManager, string>? PurchaseRefused;
 
+    /// <summary>The local player has said that he wants it, and has no answer yet.</summary>
+    public bool IsBeingBought => askedFor is not null || isBeingPaid;
+
     public void AskForPurchase()
     {
         int price = SalePriceCash;

@@ -3,6 +3,7 @@ using System.Reflection;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -177,6 +178,32 @@ public sealed class CarTradeTests : IDisposable
         if (races) bob.Do(BeginEvent); // it would throw him out of his car
         else ann.Do(static () => AnnsCar!.DespawnWithOccupantCleanup());
         Assert.True(Until(() => bob.Ask(static () => NotificationPanel.Instance!.Current is null)), bob.Ask(Sight));
+    }
+
+    /// <summary>He pressed twice. Another question, which he declines, would not take back the first answer.</summary>
+    [Fact]
+    public void Whoever_has_said_yes_is_not_asked_again_while_he_waits_for_the_car()
+    {
+        var (ann, bob) = WithAnOffer();
+        ann.Do(static () => line = "cut");
+        bob.Do(static () =>
+        {
+            NotificationPanel.Build(Canvas.New("notices").Area);
+            PressPrice();
+            NotificationPanel.Instance!.OnAcceptClicked();
+            PressPrice();
+        });
+        town.Run(seconds: 1);
+        Assert.False(bob.Ask(static () => NotificationPanel.Instance!.Current is not null));
+        ann.Do(static () => line = "");
+        Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1" && bob.Ask(Purse) == "35000 1 1/1"), $"{ann.Ask(Purse)} | {bob.Ask(Purse)}");
+    }
+
+    static void PressPrice()
+    {
+        var tags = new List<TagController>();
+        SceneLoader.FindAll(tags);
+        Assert.Single(tags).PointerClicked(default!);
     }
 
     /// <summary>Whoever simulates the car changes in the middle, as when a friend gets out of it.</summary>

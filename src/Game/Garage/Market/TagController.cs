@@ -139,7 +139,7 @@ public sealed class CarPriceTag : Component
 
     void ConfirmVehiclePurchase()
     {
-        if (!Vehicle.IsForSale || MarketplaceUIController.Instance == null) return;
+        if (!Vehicle.IsForSale || Vehicle.IsBeingBought || MarketplaceService.IsBusy || MarketplaceUIController.Instance == null) return;
         MarketplaceUIController.Instance.ShowBuyPrompt(Vehicle, new(Vehicle.SalePriceCash, CurrencyType.Cash), isWanted =>
         {
             if (!isWanted) return;
