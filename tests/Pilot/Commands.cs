@@ -60,11 +60,13 @@ static class Commands
         }),
         new("board PLAYER", "walks to his car and gets in, at the wheel if it is free", static words => Traveller.Board(words.Rest())),
         new("condition", "fuel, dirt, oil and dents of every car, and what the own garage holds", static _ => Traveller.TellConditions()),
+        new("list PRICE", "offers the car in which he sits through the server", static words => Traveller.List((int)words.Number())),
         new("buy", "a click on the price over the car that is for sale", static _ => Hands.Click(Eyes.FindPrice())),
         new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
         new("finds", "traps, gifts and what belongs to sets, and how to get there", static _ => Traveller.ListFinds()),
         new("way X Z [X Z...]", "drives straight from here to there", static words => DriveThrough(words)),
         new("give Cash|Gold|Gem AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(words.Name<CurrencyType>(), (int)words.Number())),
+        new("own CAR", "another car as a present, into the garage", static words => Traveller.Own(words.Next())),
         new("xp AMOUNT", "as a present, which can lift the level", static words => ProgressionManager.Instance!.AddXp((int)words.Number())),
         new("fuel LITRES", "what is left in the tank", static words =>
         {

@@ -66,9 +66,7 @@ static class Traveller
         if (name is not null) Rename(player, name);
         if (carId is not null || player.IntroFlowStep != IntroFlowStep.Complete)
         {
-            if (!CarRegistryHolder.Registry!.TryGetCarById(carId ?? "hatch", out var car))
-                throw new Failure($"There is no car \"{carId}\", only {string.Join(' ', CarRegistryHolder.GetCarList().Select(static one => one?.carId))}");
-            player.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(car);
+            player.SelectedOwnedCarKey = Own(carId ?? "hatch");
             player.IntroFlowStep = IntroFlowStep.Complete;
         }
         UserDetailsJsonHandler.SaveUserDetails(player);
@@ -76,6 +74,10 @@ static class Traveller
         if (!PlayedGame.Until(static () => CarOrNone is not null, Patience)) throw new Failure("No car came");
         PlayedGame.Run(5);
     }
+
+    /// <summary>Its key.</summary>
+    public static string Own(string carId) => CarOwnershipManager.AcquireCar(CarRegistryHolder.Registry!.TryGetCarById(carId, out var car) ? car
+        : throw new Failure($"There is no car \"{carId}\", only {string.Join(' ', CarRegistryHolder.GetCarList().Select(static one => one?.carId))}"));
 
     static void Rename(UserDetails player, string name)
     {
@@ -120,6 +122,13 @@ static class Traveller
         Hands.Tap("G");
         if (!PlayedGame.Until(() => walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("He did not get in");
         PlayedGame.Run(1);
+    }
+
+    public static void List(int price)
+    {
+        var listing = MarketplaceService.TryListCurrentOwnedVehicleForSaleAsync(InCar, new(price, CurrencyType.Cash));
+        PlayedGame.Await(listing);
+        if (!listing.Result) throw new Failure("The server does not list it");
     }
 
     public static void TellConditions()
