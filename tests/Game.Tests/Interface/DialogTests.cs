@@ -30,6 +30,14 @@ public class DialogTests
         for (float t = 0; t < seconds - 0.005f; t += 0.01f) GameLoop.Step(0.01f);
     }
 
+    static void Enter()
+    {
+        Devices.ReportKey(Key.Enter, true);
+        Step(0.02f);
+        Devices.ReportKey(Key.Enter, false);
+        Step(0.02f);
+    }
+
     [Fact]
     public void Only_the_newest_question_is_answered()
     {
@@ -80,14 +88,6 @@ public class DialogTests
         Step(0.3f);
         Enter();
         Assert.Equal((1, false), (answers, ConfirmationDialog.IsOpen));
-
-        static void Enter()
-        {
-            Devices.ReportKey(Key.Enter, true);
-            Step(0.02f);
-            Devices.ReportKey(Key.Enter, false);
-            Step(0.02f);
-        }
     }
 
     [Fact]
@@ -172,6 +172,22 @@ public class DialogTests
         Assert.True(Shown(0) > 0 && Shown(1) == 0);
         Step(0.7f);
         Assert.Equal((1, 1), (Shown(0), Shown(2)));
+    }
+
+    [Fact]
+    public void The_key_that_closes_what_was_won_presses_nothing_in_a_menu_that_came_below_it()
+    {
+        int drives = 0;
+        UnlockItemPanelHandler.Show([new(null, "Cash", "5", StoreTier.F)]);
+        var menu = Canvas.New("menu");
+        menu.Object.Add<FocusPanel>();
+        menu.Area.Child<Button>("Drive").Clicked += () => drives++;
+        Step(1);
+        Enter();
+        Assert.Equal((0, false), (drives, UnlockItemPanelHandler.Instance!.contentPanel.IsActive));
+        Step(0.5f);
+        Enter();
+        Assert.Equal(1, drives);
     }
 
     [Fact]

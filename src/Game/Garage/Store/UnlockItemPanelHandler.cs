@@ -49,7 +49,7 @@ public sealed class UnlockItemPanelHandler : Component
     public static UnlockItemPanelHandler Build(Area screen)
     {
         var panel = screen.Child("Won").Fill();
-        panel.Object.Add<FocusPanel>();
+        panel.Object.Add<FocusPanel>(static card => card.StaysOnTop = true); // also when the scene changes below it
         var veil = panel.Child<Surface>("Veil", veil => (veil.Ground, veil.Radius) = (Ground.Veil, 0));
         veil.Area.Fill();
         var glow = panel.Child<TierGlow>("Glow");
