@@ -17,8 +17,7 @@ static class Rims
         if (level == 2)
         {
             var (surface, tint) = RimDesign.Look(design.Faces);
-            mesh.Lathe([new(HalfWidth * 0.9f, 0), new(HalfWidth * 1.01f, Radius * 0.96f)], 9, surface, flip: true,
-                tint: design.Faces == Coat.Satin ? tint : Tint.Grey(0.3f));
+            mesh.Lathe([new(HalfWidth * 0.9f, 0), new(HalfWidth * 1.01f, Radius * 0.96f)], 9, surface, flip: true, tint: tint);
             return mesh;
         }
         AddBarrel(mesh, design, level);
