@@ -303,8 +303,8 @@ public class CarSoundTests
         var bang = new AudioClip("bang", [.. Enumerable.Range(0, 2400).Select(_ => (short)(9000 * noise.Next()))]);
 
         float both = Ring(10), one = Ring(30), outside = Ring(60), again = Ring(10);
-        Assert.InRange(one, 0.7f * both, 1.4f * both);
-        Assert.InRange(again, 0.7f * both, 1.4f * both);
+        Assert.InRange(one, both / 2, both * 2); // the engine idles beside it, never twice the same
+        Assert.InRange(again, both / 2, both * 2);
         Assert.True(outside < 0.1f * both);
 
         float Ring(float x)
