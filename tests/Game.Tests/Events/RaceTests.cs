@@ -555,6 +555,22 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_first_at_the_line_has_won_though_the_host_hears_the_second_before_him()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        bob.Do(static () => InputManager.GasInput = 1);
+        town.Run(1);
+        PeerTown.Interrupt(ann, 10);
+        PeerTown.Interrupt(bob, 10.8);
+        cid.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => place) > 0 && cid.Ask(static () => place) > 0, 25), "No result");
+        Assert.Equal((1, 2), (bob.Ask(static () => place), cid.Ask(static () => place)));
+    }
+
+    [Fact]
     public void A_host_who_hears_nobody_does_not_drive_off_alone()
     {
         Meet(Speed);

@@ -106,7 +106,7 @@ public sealed partial class RaceSessionInstance
         ParticipantSlots[FindSlot(player)] = driver with { State = RaceParticipantState.Results, HasFinished = true, FinishTime = finishTime };
         AddFinalResult(player, finishTime, score, hasFinished: true);
         SetEnd();
-        settledFrom = RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter);
+        settledFrom = Math.Max(settledFrom, RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter)); // he may still be listening for longer
     }
 
     void AddFinalResult(PlayerRef player, float finishTime, int score, bool hasFinished)
