@@ -65,6 +65,8 @@ static class Commands
         new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
         new("finds", "traps, gifts and what belongs to sets, and how to get there", static _ => Traveller.ListFinds()),
         new("way X Z [X Z...]", "drives straight from here to there", static words => DriveThrough(words)),
+        new("goal X Z", "sets it as the map does", static words => Traveller.SetGoal(words.Number(), words.Number())),
+        new("follow [SECONDS]", "drives along the map's line, to its end or for so long", static words => Traveller.FollowMap(words.Number(otherwise: 600))),
         new("give Cash|Gold|Gem AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(words.Name<CurrencyType>(), (int)words.Number())),
         new("own CAR", "another car as a present, into the garage", static words => Traveller.Own(words.Next())),
         new("xp AMOUNT", "as a present, which can lift the level", static words => ProgressionManager.Instance!.AddXp((int)words.Number())),

@@ -35,6 +35,7 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
         at = Nearest(0, isRound ? line.Length / 10 : line.Length); // its end lies where it begins
         while (!isOver() && Clock.Time < start + patience && Traveller.CarOrNone is not null && !IsAtEnd())
         {
+            if (Clock.TimeScale == 0) throw new Failure("The game is paused");
             at = Nearest(at, Math.Min(at + 12, line.Length));
             Steer();
             PlayedGame.Step();

@@ -42,6 +42,7 @@ static class Hands
     public static void Hold(string names, float seconds)
     {
         string[] all = names.Split('+');
+        foreach (string name in all) Press(name, false); // a wrong name is found before anything is held
         foreach (string name in all) Press(name, true);
         PlayedGame.Run(seconds);
         foreach (string name in all) Press(name, false);

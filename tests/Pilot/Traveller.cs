@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -12,6 +13,9 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Garage.Showroom;
 using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Navigation;
+using Kestrava.Game.Navigation.Following;
+using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Zones;
@@ -101,6 +105,40 @@ static class Traveller
         }
         throw new Failure("There is no ground");
     }
+
+    static PlayerRouteNavigation Guide => PlayerRouteNavigation.Instance ?? throw new Failure("Only the road has a map that leads");
+
+    public static void SetGoal(float x, float z)
+    {
+        if (!Guide.SetDestination(new RoutePointQuery(x, z))) throw new Failure("No road leads there");
+        TellWay();
+    }
+
+    /// <summary>Where the line changes, he changes with it.</summary>
+    public static void FollowMap(double seconds)
+    {
+        if (Guide.Follower is not { HasRoute: true }) throw new Failure("The map leads nowhere; see \"goal\"");
+        for (double end = Clock.Time + seconds; Guide.Follower is { HasRoute: true } follower && Clock.Time < end;)
+        {
+            int version = Guide.RouteVersion;
+            new Driver(LineOf(follower)).Drive(() => Guide.RouteVersion != version || Guide.Follower is not { HasRoute: true }, end - Clock.Time);
+            if (Guide.RouteVersion == version) break;
+            Console.WriteLine($"  {(Guide.Follower is { HasRoute: true } ? "another way" : "the map is done")}, {Whereabouts}");
+        }
+        TellWay();
+    }
+
+    static Vector3[] LineOf(RouteFollower follower)
+    {
+        const float Step = 4; // m
+        var line = new List<Vector3> { Place };
+        for (float at = follower.PresentationFocusDistance + Step; at < follower.PresentationEndDistance + Step; at += Step)
+            if (follower.TrySamplePresentationDistance(MathF.Min(at, follower.PresentationEndDistance), out var point)) line.Add(point.worldPosition);
+        return [.. line];
+    }
+
+    static void TellWay() =>
+        Console.WriteLine($"  {(Guide.Follower is { HasRoute: true } ? $"{Guide.RemainingDistance:0} m to go" : "no goal")}, {Whereabouts}");
 
     /// <summary>On foot to somebody's car, wherever it stands, and in by its door.</summary>
     public static void Board(string player)
