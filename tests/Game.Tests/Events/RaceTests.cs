@@ -571,6 +571,22 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_first_at_the_line_has_won_though_his_own_line_was_broken()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(static () => InputManager.GasInput = 1);
+        town.Run(1);
+        PeerTown.Interrupt(bob, 10);
+        town.Run(1);
+        ann.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => place) > 0 && bob.Ask(static () => place) > 0, 25), "No result");
+        Assert.Equal((2, 1), (ann.Ask(static () => place), bob.Ask(static () => place)));
+    }
+
+    [Fact]
     public void A_host_who_hears_nobody_does_not_drive_off_alone()
     {
         Meet(Speed);
