@@ -539,8 +539,11 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, 2), (ann.Ask(static () => place), cid.Ask(static () => place)));
     }
 
-    [Fact]
-    public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it()
+    /// <param name="broken">whose line: the host's, or the winner's own</param>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it(int broken)
     {
         Meet(Speed);
         OpenLobby();
@@ -548,7 +551,8 @@ public sealed class RaceTests : IDisposable
         var (ann, bob) = (peers[0], peers[1]);
         bob.Do(static () => InputManager.GasInput = 1);
         town.Run(1);
-        PeerTown.Interrupt(ann, 10);
+        PeerTown.Interrupt(peers[broken], 10);
+        town.Run(1);
         ann.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => ann.Ask(static () => place) > 0 && bob.Ask(static () => place) > 0, 25), "No result");
         Assert.Equal((2, 1), (ann.Ask(static () => place), bob.Ask(static () => place)));
@@ -568,22 +572,6 @@ public sealed class RaceTests : IDisposable
         cid.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(static () => place) > 0 && cid.Ask(static () => place) > 0, 25), "No result");
         Assert.Equal((1, 2), (bob.Ask(static () => place), cid.Ask(static () => place)));
-    }
-
-    [Fact]
-    public void Whoever_is_first_at_the_line_has_won_though_his_own_line_was_broken()
-    {
-        Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
-        var (ann, bob) = (peers[0], peers[1]);
-        bob.Do(static () => InputManager.GasInput = 1);
-        town.Run(1);
-        PeerTown.Interrupt(bob, 10);
-        town.Run(1);
-        ann.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => ann.Ask(static () => place) > 0 && bob.Ask(static () => place) > 0, 25), "No result");
-        Assert.Equal((2, 1), (ann.Ask(static () => place), bob.Ask(static () => place)));
     }
 
     [Fact]

@@ -189,13 +189,17 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.False(hud.IsVisible);
     }
 
+    static (TestDrive Drive, TrapHud Hud, SpeedTrapManager Traps) BuildTraps()
+    {
+        var drive = new TestDrive("coupe"); // brings a world of its own
+        new SceneObject("zones").Add<TopHudController>();
+        return (drive, TrapHud.New(Canvas.New("road").Area), new SceneObject("traps").Add<SpeedTrapManager>());
+    }
+
     [Fact]
     public void Whoever_earns_all_stars_of_a_trap_once_more_has_not_failed()
     {
-        var drive = new TestDrive("coupe");
-        new SceneObject("zones").Add<TopHudController>();
-        var hud = TrapHud.New(Canvas.New("road").Area);
-        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        var (drive, hud, manager) = BuildTraps();
         var trap = new SceneObject("mile").Add<SpeedTrapObject>(); // stars from 100, 150 and 200 km/h
         Run(0.1f);
         string Pass(float speed)
@@ -210,10 +214,7 @@ public sealed class DriversScreenTests : SaveFolder
     [Fact]
     public void The_stars_of_a_trap_are_won_before_the_drivers_eyes()
     {
-        var drive = new TestDrive("coupe");
-        new SceneObject("zones").Add<TopHudController>();
-        var hud = TrapHud.New(Canvas.New("road").Area);
-        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        var (drive, hud, manager) = BuildTraps();
         var trap = new SceneObject("mile").Add<SpeedTrapObject>();
         Run(0.1f);
         drive.Body.Velocity = new(0, 0, 60);
@@ -229,10 +230,7 @@ public sealed class DriversScreenTests : SaveFolder
     [Fact]
     public void Who_is_beaten_by_a_friend_beside_him_reads_it()
     {
-        var drive = new TestDrive("coupe");
-        new SceneObject("zones").Add<TopHudController>();
-        var hud = TrapHud.New(Canvas.New("road").Area);
-        var manager = new SceneObject("traps").Add<SpeedTrapManager>();
+        var (drive, hud, manager) = BuildTraps();
         RoomRunner.AddTemplate("bests", static () =>
         {
             var made = new SceneObject("bests");
