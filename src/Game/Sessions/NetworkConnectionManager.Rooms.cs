@@ -44,9 +44,15 @@ public sealed partial class NetworkConnectionManager
 
     static bool IsUnavailable(StartGameResult result) => result.ShutdownReason is ShutdownReason.GameNotFound or ShutdownReason.GameIsFull;
 
-    /// <summary>Some networks let the accounts through and no room. Whoever has only pressed Play would never get onto the road.</summary>
-    async Task<bool> RefuseOrDriveAloneAsync(StartGameResult result, string advice, CancellationToken stop) =>
-        result.ShutdownReason == ShutdownReason.ServerGone ? await DriveAloneAsync(stop) : Refuse(result, advice);
+    /// <summary>
+    /// Some networks let the accounts through and no room; and who has another version than the server must wait for an update. Whoever has only pressed
+    /// Play would never get onto the road.
+    /// </summary>
+    async Task<bool> RefuseOrDriveAloneAsync(StartGameResult result, string advice, CancellationToken stop)
+    {
+        if (result.ShutdownReason != ShutdownReason.ServerGone) Refuse(result, advice);
+        return result.ShutdownReason is ShutdownReason.ServerGone or ShutdownReason.OtherVersion && await DriveAloneAsync(stop);
+    }
 
     bool Refuse(StartGameResult result, string advice = "Failed to join. Please try again.")
     {

@@ -120,6 +120,18 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void Who_has_another_version_than_the_server_reads_so_and_drives_alone()
+    {
+        Rooms.Listed = [Room("quay", 7)];
+        Refuse("quay", new StartGameResult(ShutdownReason.OtherVersion));
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.True(Manager.IsSingleplayer);
+        Assert.Equal(["Game and server have different versions. Please update both.", "Playing in offline mode."], Told[^2..]);
+    }
+
+    [Fact]
     public void A_room_of_the_list_that_is_full_is_told_and_the_lobby_is_there_for_another_choice()
     {
         Rooms.Listed = [Room("quay", 7)];
