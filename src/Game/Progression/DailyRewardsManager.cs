@@ -140,8 +140,7 @@ public sealed class DailyRewardsManager : Component
         var (mine, theirs) = (LastClaimed, (weekIndex, lastDay));
         (_data.WeekIndex, _data.CurrentStreakDay) = mine.CompareTo(theirs) < 0 ? theirs : mine;
         _data.ClaimedDays = [.. Enumerable.Range(1, Math.Clamp(_data.CurrentStreakDay, 1, MaxDays))];
-        _data.ClaimWindowEndsUtc = _data.LastClaimEndsUtc = end;
-        EnsureStateCurrent(emitChangedEvent: false);
+        _data.ClaimWindowEndsUtc = _data.LastClaimEndsUtc = end; // if that is over, the next day waits too until somebody looks
         ProgressionJsonHandler.Save();
         OnChanged?.Invoke();
     }

@@ -144,7 +144,6 @@ public sealed class LanguageRegionManager : Component
     /// <summary>The player went to somebody in another region, where he also drives next: his choice may name no other.</summary>
     internal void Follow(string code)
     {
-        if (IsSame(CurrentRegion.Code, AutoRegionCode)) return;
         Choose(lastReached = GetRegionOrAuto(code));
         if (!EffectiveRegion.SupportedLanguages.Contains(CurrentMatchmakingLanguage!)) ApplyUserLanguageToMatchmaking(EffectiveRegion);
     }

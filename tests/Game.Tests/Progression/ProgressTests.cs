@@ -71,14 +71,18 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.True(Days.IsDayClaimable(2));
     }
 
-    [Fact]
-    public void A_day_that_the_network_tells_of_on_the_road_does_not_pass_unseen()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)] // the last reward was taken there
+    public void A_day_that_the_network_tells_of_on_the_road_does_not_pass_unseen(bool hasOtherDevice)
     {
         Assert.True(Days.TryClaim(1, out _));
-        Wait(25);
+        string endThere = ProgressionTimeUtil.ToTimestamp(clock.Now.UtcDateTime.AddHours(49));
+        Wait(hasOtherDevice ? 50 : 25);
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+        if (hasOtherDevice) Days.GoOnFrom($"0/2/{endThere}");
         ComeBack(25);
-        Assert.True(Days.IsDayClaimable(2));
+        Assert.True(Days.IsDayClaimable(hasOtherDevice ? 3 : 2));
     }
 
     [Fact]

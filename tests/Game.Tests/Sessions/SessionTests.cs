@@ -381,21 +381,23 @@ public sealed class SessionTests : Stage
         Assert.Equal("Auto", LanguageRegionManager.Instance!.CurrentRegion.Name);
     }
 
-    [Fact]
-    public void Who_visits_a_friend_in_another_region_reads_where_he_is_and_can_pick_his_own_again()
+    [Theory]
+    [InlineData("eu")]
+    [InlineData("auto")]
+    public void Who_visits_a_friend_in_another_region_reads_where_he_is_and_can_pick_his_own_again(string own)
     {
         Open();
         var regions = LanguageRegionManager.Instance!;
-        var choice = regions.SwitchToRegion("eu");
+        var choice = regions.SwitchToRegion(own);
         RunUntil(() => choice.IsCompleted);
         Manager.JoinSpecificRoom("track", "jp");
         RunUntil(() => IsInWorld && IsCalm);
         Manager.LeaveGameAndReturnToMenu();
         RunUntil(() => IsInMenu && IsCalm && Manager.IsLobbyReady);
         Assert.Equal(("jp", "jp"), (Manager.ConnectedRegionCode, regions.CurrentRegion.Code));
-        choice = regions.SwitchToRegion("eu");
+        choice = regions.SwitchToRegion(own);
         RunUntil(() => choice.IsCompleted);
-        Assert.Equal(("eu", "eu"), (Manager.ConnectedRegionCode, regions.CurrentRegion.Code));
+        Assert.Equal(("eu", own), (Manager.ConnectedRegionCode, regions.CurrentRegion.Code));
     }
 
     [Theory]
