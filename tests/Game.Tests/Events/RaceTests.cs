@@ -534,25 +534,27 @@ public sealed class RaceTests : IDisposable
         foreach (var driver in (PeerWorld[])[ann, cid])
         {
             driver.Do(static () => InputManager.GasInput = 1);
-            Assert.True(town.RunUntil(() => driver.Ask(static () => Screens.resultView.IsVisible), 10), "No result");
+            Assert.True(town.RunUntil(() => driver.Ask(static () => Screens.resultView.IsVisible), 20), "No result");
         }
         Assert.Equal((1, 2), (ann.Ask(static () => place), cid.Ask(static () => place)));
     }
 
     /// <param name="broken">whose line: the host's, or the winner's own</param>
+    /// <param name="after">seconds from the start</param>
     [Theory]
-    [InlineData(0)]
-    [InlineData(1)]
-    public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it(int broken)
+    [InlineData(0, 1)]
+    [InlineData(1, 1)]
+    [InlineData(1, 0)] // and the others still see him on the grid
+    public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it(int broken, double after)
     {
         Meet(Speed);
         OpenLobby();
         Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
         var (ann, bob) = (peers[0], peers[1]);
         bob.Do(static () => InputManager.GasInput = 1);
-        town.Run(1);
+        town.Run(after);
         PeerTown.Interrupt(peers[broken], 10);
-        town.Run(1);
+        town.Run(2 - after);
         ann.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => ann.Ask(static () => place) > 0 && bob.Ask(static () => place) > 0, 25), "No result");
         Assert.Equal((2, 1), (ann.Ask(static () => place), bob.Ask(static () => place)));
@@ -572,6 +574,24 @@ public sealed class RaceTests : IDisposable
         cid.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(static () => place) > 0 && cid.Ask(static () => place) > 0, 25), "No result");
         Assert.Equal((1, 2), (bob.Ask(static () => place), cid.Ask(static () => place)));
+    }
+
+    [Fact]
+    public void Whoever_is_home_reads_that_he_waits_when_another_game_has_died()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var ann = peers[0];
+        ann.Do(static () =>
+        {
+            InfoToast.Build(Canvas.New("toast").Area);
+            InputManager.GasInput = 1;
+        });
+        Leave(peers[1], How.Killed);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => InfoToast.Instance!.infoToastText.Content) == "Waiting for the other drivers", 10), "Not a word");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Screens.resultView.IsVisible), 16), "No result");
+        Assert.Equal((1, false), ann.Ask(static () => (place, InfoToast.IsSeen)));
     }
 
     [Fact]
@@ -635,10 +655,13 @@ public sealed class RaceTests : IDisposable
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 
+    /// <param name="silence">seconds beyond that moment, in which his line is broken</param>
     [Theory]
-    [InlineData(Speed)]
-    [InlineData(Drift)]
-    public void Whoever_comes_in_at_the_last_moment_has_finished_though_his_word_comes_later(string race)
+    [InlineData(Speed, 0)]
+    [InlineData(Drift, 0)]
+    [InlineData(Speed, 4)]
+    [InlineData(Drift, 4)]
+    public void Whoever_comes_in_at_the_last_moment_has_finished_though_his_word_comes_later(string race, double silence)
     {
         Meet(race);
         foreach (var peer in peers)
@@ -650,9 +673,10 @@ public sealed class RaceTests : IDisposable
         OpenLobby();
         Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
         var cid = peers[2];
+        if (silence > 0) PeerTown.Interrupt(cid, cid.Ask(static () => RaceSessionInstance.SecondsUntil(Races.Session!.RaceEndTick)) + silence);
         Assert.True(town.RunUntil(() => cid.Ask(static () => RaceSessionInstance.SecondsUntil(Races.Session!.RaceEndTick)) < 0.04f, 12), "No end");
         cid.Do(static () => Races.Session!.RequestSetFinishScore((RoomRunner.CurrentTick - Races.Session!.RaceStartTick) * RoomRunner.TickLength, 400));
-        Assert.True(town.RunUntil(() => cid.Ask(static () => Screens.resultView.IsVisible)), "No result");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Screens.resultView.IsVisible), 5 + silence), "No result");
         Assert.Equal(1, cid.Ask(static () => place));
     }
 

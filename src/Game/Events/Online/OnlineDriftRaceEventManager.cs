@@ -2,7 +2,6 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Online;
@@ -10,8 +9,6 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>Bends that are passed sideways pay points; most points at the finish win, if one gets there in time.</summary>
 public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventScoreProvider
 {
-    const string Waits = "Waiting for the other drivers"; // until the result
-
     EventTriggerObject[] bonuses = [];
     int score, scorePerTrigger;
     bool wasInDriftMode; // before the race
@@ -70,16 +67,10 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
             if (bend != null) bend.Unregister(HandleBonus);
         bonuses = [];
         InputManager.SetDriftMode(wasInDriftMode);
-        InfoToast.Withdraw(Waits);
         base.OnSessionDetached(context);
     }
 
-    protected override void RecordFinishTime(RaceSessionInstance session, float finishTime)
-    {
-        session.RequestSetFinishScore(finishTime, score);
-        if (session.GetParticipantSnapshot().Any(static driver => !driver.HasFinished && driver.PlayerRef != RoomRunner.LocalPlayer))
-            InfoToast.Show(Waits, TimeRemaining);
-    }
+    protected override void RecordFinishTime(RaceSessionInstance session, float finishTime) => session.RequestSetFinishScore(finishTime, score);
 
     // ---- the result
 

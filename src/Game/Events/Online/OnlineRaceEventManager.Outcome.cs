@@ -112,6 +112,7 @@ public abstract partial class OnlineRaceEventManager
     void CleanupContext(SessionContext context)
     {
         IsLocalExitButtonAvailable = HasCountdown = false;
+        InfoToast.Withdraw(Waits);
         if (context.Car != null) context.Car.SetRaceStagingHold(false);
         MotionSync.ShowsPresent = false;
         if (context.HasBegun) OnSessionDetached(context);

@@ -28,6 +28,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     const float LeavesWithin = 1; // s; whoever holds the race may have died, and is missed only much later
     const float StartsWithin = 1; // s beyond the countdown
     const float HeirJudgesWithin = 30; // s; the room has missed him by then
+    const float PlacedWithin = 1; // s; it takes longer only when somebody's line is broken, or his points count
+    const string Waits = "Waiting for the other drivers"; // until the result
 
     /// <summary>s, as a guest: no countdown takes so long, whoever comes and raises.</summary>
     public float longestLobbySeconds = 180;
@@ -183,8 +185,14 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             }
             if (!context.IsLocalParticipant) yield break;
             Go(context);
+            bool waits = false;
             while (context.IsLocalParticipant && !session.IsOver && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _) && !IsOverdue(context))
             {
+                if (!waits && context.HasFinished && SecondsIn(context) > context.OwnTime + PlacedWithin)
+                {
+                    waits = true;
+                    InfoToast.Show(Waits, GetRaceDuration(session, context.OwnTime));
+                }
                 JudgeFinishes(context);
                 if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
                 yield return Wait.NextFrame;

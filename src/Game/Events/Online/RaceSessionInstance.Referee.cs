@@ -8,7 +8,7 @@ namespace Kestrava.Game.Events.Online;
 public sealed partial class RaceSessionInstance
 {
     const float PlaceSettlesAfter = 0.5f; // s in which an earlier finish may still be on its way
-    const float WaitsForSilent = 16; // s from a finish on; the room has missed them by then
+    const float WaitsForSilent = 16; // s; the room has missed them by then
     const float ListensFor = 1.5f; // s; what the last holder did not hear, or this one while he was cut off, is said again by then
 
     public int minimumParticipantsToStart = 2;
@@ -19,12 +19,11 @@ public sealed partial class RaceSessionInstance
 
     int unclaimedUntil; // or nobody could ever race here again
     int settledFrom; // tick
-    int waitsUntil; // tick; for drivers whose line broke before a place was given
     int waitedUntil; // tick, as this peer saw it: whoever holds the race may write any
 
     void Referee()
     {
-        if (RoomRunner.IsCutOff || RoomRunner.CurrentTick < waitsUntil && HasSilentRacer) ListenFirst();
+        if (RoomRunner.IsCutOff) ListenFirst();
         CleanupExpiredInvites();
         if (IsOver ? HasReachedTerminalDelay : IsDeserted) RoomRunner.Despawn(NetworkedObject);
         else if (SessionState == RaceSessionState.Waiting) MaybeStartRace();
@@ -110,7 +109,6 @@ public sealed partial class RaceSessionInstance
         AddFinalResult(player, finishTime, score, hasFinished: true);
         SetEnd();
         settledFrom = Math.Max(settledFrom, RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter)); // he may still be listening for longer
-        waitsUntil = RoomRunner.CurrentTick + SecondsToTicks(WaitsForSilent);
     }
 
     void AddFinalResult(PlayerRef player, float finishTime, int score, bool hasFinished)
@@ -123,6 +121,7 @@ public sealed partial class RaceSessionInstance
     void WatchRace()
     {
         if (ParticipantCount == 0 && FinalResultCount == 0) End(RaceSessionState.Aborted);
+        if (HasSilentRacer && RoomRunner.CurrentTick < LastMoment + SecondsToTicks(WaitsForSilent)) ListenFirst();
         if (SessionState != RaceSessionState.Active || RoomRunner.CurrentTick < settledFrom) return;
         bool isOver = !HasPendingRacers || IsTimeUp;
         if (isOver) CaptureRemainingResults();
@@ -144,14 +143,18 @@ public sealed partial class RaceSessionInstance
         }
     }
 
-    /// <summary>Somebody drove when his line broke. He may have come in before the others, and nobody could hear it.</summary>
+    /// <summary>Until which somebody may have finished before the others, or in time at all.</summary>
+    int LastMoment => IsTimeUp ? RaceEndTick
+        : RaceStartTick + SecondsToTicks(FinalResults.ToArray().Take(FinalResultCount).DefaultIfEmpty().Max(static result => result.FinishTime));
+
+    /// <summary>Somebody's line is broken: if he has finished, nobody could hear it.</summary>
     bool HasSilentRacer
     {
         get
         {
             foreach (var driver in ParticipantSlots)
                 if (driver.Occupied && !driver.HasFinished && CharacterManager.FindByPlayerRef(driver.PlayerRef) is var person && person != null
-                    && person.currentVehicle is var car && car != null && car.carManager.motionSync.IsAstray) return true;
+                    && person.currentVehicle is var car && car != null && car.carManager.motionSync.IsSilent) return true;
             return false;
         }
     }

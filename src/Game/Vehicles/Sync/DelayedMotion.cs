@@ -75,11 +75,12 @@ public sealed class DelayedMotion
         return (last.Velocity, last.AngularVelocity);
     }
 
+    public bool IsSilent(double now) => HasHeard && now - lastArrival > LongestSilence;
+
     /// <summary>
     /// It was underway when its owner fell silent, and waits where he no longer is; or it is faster than any car, and would hurl away whoever it meets.
     /// </summary>
-    public bool IsAstray(double now) => HasHeard
-        && snapshotRing[0].Velocity.Length() > (now - lastArrival > LongestSilence ? Walking : TopSpeed);
+    public bool IsAstray(double now) => HasHeard && snapshotRing[0].Velocity.Length() > (IsSilent(now) ? Walking : TopSpeed);
 
     /// <param name="lastRoomTick">the number of the last physics step</param>
     public void Hear(in NetSnapshot net, Vector3 position, double now, int lastRoomTick)

@@ -158,6 +158,9 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     /// <summary>Its picture waits here for news, while the body itself drives on somewhere, or moves as no car can.</summary>
     public bool IsAstray => !HasStateAuthority && motion.IsAstray(Clock.FixedTime);
 
+    /// <summary>Nothing is heard of whoever simulates it, not even that it stands: his line is broken.</summary>
+    public bool IsSilent => !HasStateAuthority && motion.IsSilent(Clock.FixedTime);
+
     protected override void Enabled() => WorldOriginManager.Subscribe(this);
     protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
     public void OnWorldShifted(Vector3 delta) => motion.Shift(delta); // the car moves its own transform
