@@ -38,7 +38,7 @@ public sealed partial class CharacterManager
     /// <summary>While he is being spawned: he stays unseen until he has his place.</summary>
     public void ApplySpawnSelection(int characterModelId, UserDetails? userDetails)
     {
-        CharacterModelId = Math.Max(characterModelId, FirstModel);
+        CharacterModelId = characterModelId is >= FirstModel and <= LastModel ? characterModelId : FirstModel; // an older game may have had others
         CharacterVisible = false;
         ApplySavedCharacterRegionColors(userDetails);
     }

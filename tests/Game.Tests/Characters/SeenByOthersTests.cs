@@ -35,6 +35,15 @@ public sealed class SeenByOthersTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_was_a_figure_that_the_game_no_longer_has_is_another_one()
+    {
+        var ann = town.Enter("ann", Prepare);
+        town.Run(0.5);
+        ann.Do(static () => CharacterTemplate.Spawn(CharacterContent.Count + 1));
+        Assert.True(town.RunUntil(() => ann.Ask(IsDressed), 60));
+    }
+
+    [Fact]
     public void She_looks_walks_and_waves_there_as_here()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
