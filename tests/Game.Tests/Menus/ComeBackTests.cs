@@ -124,6 +124,25 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
+    public void With_a_pad_the_list_opens_on_a_room_and_whoever_chooses_stays_near_his_place_when_it_closes()
+    {
+        Menu.GoPlay();
+        Menu.playPanel!.Get<PlayPanelManager>()!.ShowJoinRoomView();
+        var rooms = Menu.playPanel.FindInChildren<JoinPanelManager>()!;
+        List<SessionInfo> all = [.. Enumerable.Range(0, 6).Select(static number => new SessionInfo($"{number}", 1, 8))];
+        rooms.DisplaySessions(all);
+        Steps(10);
+        Assert.Equal("0", Here());
+        Focus.Set(rooms.roomListParent.Object.Children[^1].Get<RoomItemUI>()!.joinButton);
+        Steps(2);
+        rooms.DisplaySessions(all[..^1]);
+        Steps(10);
+        Assert.Equal("4", Here());
+
+        static string Here() => Focus.Current!.Object.FindInParents<RoomItemUI>() is RoomItemUI row ? row.roomNameText.Content : "";
+    }
+
+    [Fact]
     public void The_garage_tells_what_the_car_has_become()
     {
         Menu.GoGarage();

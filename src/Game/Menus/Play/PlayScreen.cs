@@ -68,7 +68,7 @@ public static class PlayScreen
             column.SizeDelta = new(1, 0); // both are as wide, whatever they say
             column.Text(label, Letters.Label, Ink.Soft);
             var choice = column.DropDown(0, "");
-            choice.FollowsArrows = false; // every step would connect anew
+            (choice.FollowsArrows, choice.LeadsAway) = (false, true); // every step would connect anew
             return choice;
         }
     }

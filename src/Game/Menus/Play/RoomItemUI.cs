@@ -34,7 +34,7 @@ public sealed class RoomItemUI : Component
         (name.IsLiteral, name.Cuts, name.Area.Grow) = (true, true, 1);
         var count = inside.Text("", Letters.LabelBold, Ink.Soft);
         var button = inside.Button("Join");
-        (button.Area.SizeDelta, button.IsFirst) = (new(72, 40), true);
+        button.Area.SizeDelta = new(72, 40);
         return row.Object.Add<RoomItemUI>(item =>
             (item.roomNameText, item.playerCountText, item.statusIndicator, item.joinButton) = (name, count, dot, button));
     }
