@@ -156,7 +156,20 @@ public sealed partial class CharacterManager
         if (changed != null && changed.GetSeatIndex(this) is >= 0 and var seat) TryFollowSeat(changed, seat);
         else if (changed != null && changed != currentVehicle) return;
         else if (VehicleManager.TryFindSeatedVehicle(this, out var car, out seat) && TryFollowSeat(car, seat)) return;
-        else if (seatIndex >= 0) BeginVehicleExitTransition();
+        else if (seatIndex >= 0) LoseSeat();
+    }
+
+    /// <summary>Only he himself gives a passenger's seat up. If his line was out for so long that he seemed gone, he sits down again.</summary>
+    void LoseSeat()
+    {
+        if (!HasStateAuthority || isDriver)
+        {
+            BeginVehicleExitTransition();
+            return;
+        }
+        var (car, seat) = (currentVehicle!, seatIndex);
+        StandUpBeside(car);
+        EnterVehicle(car, seat);
     }
 
     /// <summary>False for a car into which somebody else only wishes him.</summary>
@@ -191,13 +204,18 @@ public sealed partial class CharacterManager
 
     void StandBeside(VehicleManager car)
     {
-        StopClimbing();
         bool isThrownOut = HasStateAuthority && seatIndex >= 0 && !car.IsOwnedByLocalPlayer, rodeAlong = seatIndex != VehicleManager.DriverSeatIndex;
-        if (car.TryGetSeatIkHandler(seatIndex, out var place)) Transform.Position = ResolveVehicleExitPose(place);
-        if (HasStateAuthority) LeaveSeatView();
-        StandUp();
+        StandUpBeside(car);
         if (!isThrownOut) return;
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
         InfoToast.Show(car.IsOwnerHere && rodeAlong && next != null && next.HasDriver ? "The new car has no seat for you." : car.WhyTakenBack, ReadingTime);
+    }
+
+    void StandUpBeside(VehicleManager car)
+    {
+        StopClimbing();
+        if (car.TryGetSeatIkHandler(seatIndex, out var place)) Transform.Position = ResolveVehicleExitPose(place);
+        if (HasStateAuthority) LeaveSeatView();
+        StandUp();
     }
 }

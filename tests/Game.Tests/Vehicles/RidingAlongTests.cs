@@ -216,6 +216,18 @@ public sealed class RidingAlongTests : IDisposable
         }
     }
 
+    [Fact]
+    public void A_passenger_whose_line_was_out_sits_in_the_car_again()
+    {
+        AllInAnnsSaloon();
+        PeerTown.Lose(Bob);
+        Assert.True(town.RunUntil(() => Ann.Ask(Sight) == "saloon: ann - cid - at ann"), Ann.Ask(Sight));
+        town.Return(Bob);
+        EverybodySees("saloon: ann bob cid - at ann");
+        town.Run(3);
+        EverybodySees("saloon: ann bob cid - at ann", 0);
+    }
+
     /// <summary>As when a car that he has bought arrives while he already rides with a friend.</summary>
     [Fact]
     public void Nobody_sits_in_two_cars()
