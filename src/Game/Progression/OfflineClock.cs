@@ -14,7 +14,7 @@ namespace Kestrava.Game.Progression;
 public static class OfflineClock
 {
     public const double MostTrustedDays = 7;
-    const double MinutesForADay = 5; // at the wheel
+    const double MinutesForADay = 2; // at the wheel: one event an evening will do
 
     static double countedFrom; // seconds since the start
     static TimeSpan? closed; // by the device's clock; null until it is asked

@@ -117,6 +117,16 @@ public sealed class ProgressTests : PlayerWithMoney
         }
     }
 
+    [Fact]
+    public void Who_drives_one_event_an_evening_has_every_reward_without_a_network()
+    {
+        for (int evening = 0; evening < 30; evening++)
+        {
+            Assert.True(Days.HasAnyClaimableReward && Days.TryClaim(Days.CurrentStreakDay, out _), $"evening {evening}");
+            ComeBack(24.5, minutesAtTheWheel: 2);
+        }
+    }
+
     void Wait(double hours)
     {
         clock.Now += TimeSpan.FromHours(hours);
