@@ -72,6 +72,13 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         world.Connection.Cut();
     }
 
+    /// <summary>The server starts anew. Whoever returns first finds an empty room.</summary>
+    public void Restart()
+    {
+        foreach (var world in worlds) Lose(world);
+        Room = new(worlds[0].Ask(static () => NetworkedKind.Vocabulary), quality);
+    }
+
     /// <summary>He is back in his seat, and goes on with all that he held.</summary>
     public void Return(PeerWorld world)
     {

@@ -76,6 +76,20 @@ public sealed class ChatTests : IDisposable
         Assert.Equal("global/bob: in the tunnel", Heard(cem));
     }
 
+    [Fact]
+    public void Who_is_the_last_to_come_back_after_a_restart_hears_what_the_first_one_said()
+    {
+        town.Restart();
+        town.Return(ann);
+        town.Run(1);
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "anybody?"));
+        town.Run(1);
+        town.Return(bob);
+        town.Return(cem);
+        town.Run(1);
+        Assert.Equal(("global/ann: anybody?", "global/ann: anybody?"), (Heard(bob), Heard(cem)));
+    }
+
     [Theory]
     [InlineData("Cem must ")]
     [InlineData("")] // about to begin

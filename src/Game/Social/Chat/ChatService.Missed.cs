@@ -5,44 +5,36 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Social.Chat;
 
-// What is said into a broken line nobody hears. Once it is back, each says again what the other may have missed.
+// What is said into a broken line nobody hears. Whoever is back says his own again, and asks the others for what he has missed.
 public sealed partial class ChatService
 {
     const int Remembered = 60; // seconds, as long as a room keeps the seat of somebody whose line broke
 
-    readonly HashSet<PlayerRef> gone = []; // who comes back as the same player had not left
     DateTime entered; // this room, UTC
     bool isOut;
 
-    protected override void Enabled()
-    {
-        RoomRunner.PlayerJoined += WelcomeBack;
-        RoomRunner.PlayerLeft += Miss;
-    }
+    protected override void Enabled() => RoomRunner.PlayerJoined += NoteEntrance;
+    protected override void Disabled() => RoomRunner.PlayerJoined -= NoteEntrance;
 
-    protected override void Disabled()
+    void NoteEntrance(PlayerRef player)
     {
-        RoomRunner.PlayerJoined -= WelcomeBack;
-        RoomRunner.PlayerLeft -= Miss;
+        if (player == RoomRunner.LocalPlayer) entered = Clock.UtcNow;
     }
 
     protected override void Frame()
     {
         if (isOut && RoomRunner.IsRunning && !RoomRunner.IsBetweenRooms)
+        {
+            Rpc_AskAgain();
             foreach (var player in RoomRunner.Players) SayAgain(player);
+        }
         isOut = RoomRunner.IsBetweenRooms;
     }
 
-    void Miss(PlayerRef player) => gone.Add(player);
-
-    void WelcomeBack(PlayerRef player)
+    [RemoteCall(Senders.Anyone, Receivers.All)]
+    static void AskAgain(CallInfo call)
     {
-        if (player == RoomRunner.LocalPlayer)
-        {
-            gone.Clear();
-            entered = Clock.UtcNow;
-        }
-        else if (gone.Remove(player)) SayAgain(player);
+        if (Instance is { } service && service.lines.Allows(call.Sender)) service.SayAgain(call.Sender);
     }
 
     bool IsRecent(ChatMessage line) => line.Timestamp >= entered && Clock.UtcNow - line.Timestamp < TimeSpan.FromSeconds(Remembered);
