@@ -54,7 +54,7 @@ public static class CarWidgets
     }
 
     /// <summary>One car of a list. The whole card is the button; its last line says what a press does.</summary>
-    public static Button CarCard(this Area parent, ShownCar car, CarCardActionState state, bool isChosen = false, bool canPay = true,
+    public static Button CarCard(this Area parent, ShownCar car, CarCardActionState state, bool isChosen = false, Func<bool>? canPay = null,
         bool isNew = false, string seller = "")
     {
         var card = parent.Pressable(car.Name, padding: 11, isChosen: isChosen);
@@ -84,7 +84,7 @@ public static class CarWidgets
     }
 
     /// <summary>The last line of a card.</summary>
-    public static void CardLine(this Area card, CarCardActionState state, string price, int level, bool canPay = true, string seller = "")
+    public static void CardLine(this Area card, CarCardActionState state, string price, int level, Func<bool>? canPay = null, string seller = "")
     {
         var line = card.Row(6);
         line.SizeDelta = new(0, 18);
@@ -210,7 +210,7 @@ public static class CarWidgets
     // ---- buying
 
     /// <summary>A quiet button that says what it costs; the currency keeps its colour.</summary>
-    public static Button PriceButton(this Area parent, string price, bool canPay = true)
+    public static Button PriceButton(this Area parent, string price, Func<bool>? canPay = null)
     {
         var button = parent.Pressable(price, PressGround.Card, 0);
         button.Get<PressLook>()!.Radius = Surfaces.Button;

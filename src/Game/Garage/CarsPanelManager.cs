@@ -134,7 +134,7 @@ public sealed partial class CarsPanelManager : Component
         {
             int index = i;
             var (shown, state) = Describe(cars[i]);
-            var card = strip.Content.CarCard(shown, state, canPay: new CurrencyAmount(shown.Price, CurrencyType.Cash).CanAfford());
+            var card = strip.Content.CarCard(shown, state, canPay: () => new CurrencyAmount(shown.Price, CurrencyType.Cash).CanAfford());
             card.Clicked += () => OnCardPressed(index);
             cards.Add(card);
         }

@@ -24,6 +24,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
     public event Action? TransactionCompleted;
 
     protected abstract int Price { get; }
+    CurrencyAmount Cost => new(Price, CurrencyType.Cash);
     protected abstract bool IsReady { get; }
     protected abstract string Verb { get; }
 
@@ -36,7 +37,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
         Draw(panel);
         panel.Line();
         var row = panel.Row();
-        price = row.Price("", style: Letters.Title);
+        price = row.Price("", () => Cost.CanAfford(), Letters.Title);
         (price.SmallestSize, price.Area.Grow) = (15, 1);
         pay = row.MainButton(Verb, hint: Hint.Confirm);
         pay.Area.SizeDelta = new(0, 48);
@@ -62,8 +63,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
     protected void Update()
     {
         Refresh();
-        var cost = new CurrencyAmount(Price, CurrencyType.Cash);
-        (price.Content, price.Color) = (cost.ToFormattedString(), cost.CanAfford() ? Ink.Text : Ink.Falling);
+        price.Content = Cost.ToFormattedString();
         pay.IsInteractable = IsReady;
         if (payByAdvert != null) payByAdvert.Object.SetActive(IsReady);
     }

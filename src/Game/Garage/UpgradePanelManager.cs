@@ -253,7 +253,8 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         else if (isOwned) question.Show(GetIt, GoBack, about: name, approve: "Equip");
         else if (economy is { currency: CurrencyType.Token, price: > 0 } && selectedUpgrade.partToken is { } token)
             question.ShowToken(null, token.displayName, InventoryService.GetCount(token), economy.price, GetIt, GoBack);
-        else question.Show(GetIt, GoBack, PriceText(economy), name, economy is null || CurrencyManager.HasEnough(economy.currency, economy.price));
+        else question.Show(GetIt, GoBack, PriceText(economy), name,
+            () => economy is null || CurrencyManager.HasEnough(economy.currency, economy.price));
         question.SetPositionY(AboveStrip);
 
         void GetIt() => Approve(tier);

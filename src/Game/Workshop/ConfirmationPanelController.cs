@@ -66,7 +66,7 @@ public sealed class ConfirmationPanelController : Component
     /// <summary>Yes or back.</summary>
     /// <param name="totalCostText">empty when there is nothing to pay</param>
     /// <param name="removes">the way back takes the thing off the car for good</param>
-    public void Show(Action? onApprove, Action? onCancel, string totalCostText = "", string about = "", bool canPay = true, Action? onDuplicate = null,
+    public void Show(Action? onApprove, Action? onCancel, string totalCostText = "", string about = "", Func<bool>? canPay = null, Action? onDuplicate = null,
         bool removes = false, string? approve = null)
     {
         Ask(about, totalCostText, canPay);
@@ -128,7 +128,7 @@ public sealed class ConfirmationPanelController : Component
             (photo.Texture, photo.KeepsAspect) = (upgradeIcon, true);
             photo.Area.SizeDelta = new(58, 40);
         }
-        AddWords(title, $"{Math.Min(costForStep, totalOwned)}  <color=#F5F7FA80>of {Math.Max(costForStep, totalOwned)}", totalOwned >= costForStep, null);
+        AddWords(title, $"{Math.Min(costForStep, totalOwned)}  <color=#F5F7FA80>of {Math.Max(costForStep, totalOwned)}", () => totalOwned >= costForStep, null);
         AddWayBack();
         AddMain("Use", Approve);
     }
@@ -145,7 +145,7 @@ public sealed class ConfirmationPanelController : Component
             ShowLocked(lockBadge, requiredLevel, null, lockBadge == ItemLockBadge.CrateLocked ? GetCrateSourceText(store) : null);
             return;
         }
-        Ask(isTooDear ? "You have too little for it" : "", price.ToFormattedString(), price.CanAfford(), icon: isTooDear ? Icons.Lock : null);
+        Ask(isTooDear ? "You have too little for it" : "", price.ToFormattedString(), () => price.CanAfford(), icon: isTooDear ? Icons.Lock : null);
         onCarShopAction = isTooDear ? null : onBuy;
         AddMain("BUY", () => onCarShopAction?.Invoke()).IsInteractable = !isTooDear;
     }
@@ -240,7 +240,7 @@ public sealed class ConfirmationPanelController : Component
 
     // ---- what it is made of
 
-    void Ask(string about, string line, bool canPay = true, Icon? icon = null)
+    void Ask(string about, string line, Func<bool>? canPay = null, Icon? icon = null)
     {
         questions++;
         (askedAt, askedOn) = (Clock.UnscaledTime, Focus.Current);
@@ -251,7 +251,7 @@ public sealed class ConfirmationPanelController : Component
         UpdatePosition();
     }
 
-    void AddWords(string about, string line, bool canPay, Icon? icon)
+    void AddWords(string about, string line, Func<bool>? canPay, Icon? icon)
     {
         var words = row.Column(3, "Words");
         words.Object.Get<Column>()!.Padding = new(10, 0, 14, 0);

@@ -30,7 +30,6 @@ public sealed record ListItem(string Name, Texture? Photo = null)
 
     /// <summary>An advert pays for it.</summary>
     public bool ForAdvert;
-    public bool CanPay = true;
 
     /// <summary>It fits another car only.</summary>
     public bool IsHidden;
@@ -120,7 +119,7 @@ public sealed class CustomizationListItemUI : Graphic
                 CurrencyType.Gem => (Icons.Gem, Ink.Gem),
                 _ => (Icons.Cash, Ink.Cash),
             };
-            var ink = !item.CanPay ? Ink.Falling : item.Lock != ItemLockBadge.None || item.ForAdvert ? Ink.Soft : Ink.Text;
+            var ink = !CurrencyManager.HasEnough(item.Currency, item.Price) ? Ink.Falling : item.Lock != ItemLockBadge.None || item.ForAdvert ? Ink.Soft : Ink.Text;
             Line(pen, y, price, ink, icon, color, item.ForAdvert);
         }
     }

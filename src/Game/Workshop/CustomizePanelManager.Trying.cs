@@ -41,7 +41,7 @@ public sealed partial class CustomizePanelManager
             IsOwned = price < 1, Count = InventoryService.GetCount(item),
             ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
             IsHidden = !CarSpecificCosmeticIndex.IsForModel(item, carValuesManager!.carId) && item is not null && !isOnCar,
-            CanPay = CurrencyManager.HasEnough(item?.currency ?? CurrencyType.Cash, price), Remove = choice.Remove,
+            Remove = choice.Remove,
         };
     }
 
@@ -101,19 +101,19 @@ public sealed partial class CustomizePanelManager
             question.Hide();
             return;
         }
-        var exchange = change.Exchange;
+        var (exchange, cost) = (change.Exchange, change.Exchange.Cost);
         if (exchange.Locked is { } locked)
         {
             var badge = ItemLocks.ResolveLockBadge(locked);
             string? source = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(locked) : null;
             question.ShowLocked(badge, locked.requiredLevel, () => RevertToEquipped(change), source, about: locked.displayName);
         }
-        else if (exchange.Cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);
+        else if (cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);
         else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
-            question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), exchange.Cost.ToFormattedString(), change.About);
+            question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), cost.ToFormattedString(), change.About);
         else
             question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : AskToRemove,
-                exchange.Cost.IsEmpty ? "" : exchange.Cost.ToFormattedString(), change.About, CurrencyManager.HasEnough(exchange.Cost),
+                cost.IsEmpty ? "" : cost.ToFormattedString(), change.About, () => CurrencyManager.HasEnough(cost),
                 change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
     }
 

@@ -50,6 +50,17 @@ public class WidgetTests
     }
 
     [Fact]
+    public void A_price_is_red_only_as_long_as_the_player_cannot_pay_it()
+    {
+        int purse = 500;
+        var price = screen.Price("900", () => purse >= 900);
+        Assert.Equal(Ink.Falling, price.Color);
+        purse = 1000; // a friend sends him something while he looks at it
+        GameLoop.Step(0);
+        Assert.Equal(Ink.Text, price.Color);
+    }
+
+    [Fact]
     public void A_stepper_stays_in_its_range_and_tells_only_real_changes()
     {
         var told = new List<float>();

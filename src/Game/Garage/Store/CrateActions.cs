@@ -67,7 +67,7 @@ public sealed class CrateActions : Component
         else if (now.IsFree) Add((Button)(next = buttons.MainButton("FREE OPEN")), () => store.HandleFreeOpen(crate));
         if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
         if (now.Obstacle is not null) Add(buttons.Button("NOT AVAILABLE"), null);
-        else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), now.Price.CanAfford()), () => store.HandleBuy(crate));
+        else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), () => now.Price.CanAfford()), () => store.HandleBuy(crate));
         if (hadFocus) Focus.Set(next);
 
         static void Add(Button button, Action? pressed)

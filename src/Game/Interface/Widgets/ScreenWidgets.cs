@@ -216,9 +216,23 @@ public static class ScreenWidgets
     /// <summary>Something goes on whose end nobody knows: lights run along a lane line.</summary>
     public static RunningLane Running(this Area parent) => parent.Child<RunningLane>("Running");
 
-    /// <summary>An amount that the player cannot pay is red; the button beside it stays and says why.</summary>
-    public static Text Price(this Area parent, string price, bool canPay = true, TextStyle? style = null) =>
-        parent.Text(price, style ?? Letters.BodyBold, canPay ? null : Ink.Falling);
+    /// <summary>An amount is red as long as the player cannot pay it; the button beside it stays and says why.</summary>
+    public static Text Price(this Area parent, string price, Func<bool>? canPay = null, TextStyle? style = null)
+    {
+        var text = parent.Text(price, style ?? Letters.BodyBold);
+        if (canPay is not null) text.Object.Add<PriceColor>(color => (color.Price, color.CanPay) = (text, canPay));
+        return text;
+    }
+
+    /// <summary>Money may come, or go, while he looks at it.</summary>
+    sealed class PriceColor : Component
+    {
+        [Needed] public Text Price = null!;
+        [Needed] public Func<bool> CanPay = null!;
+
+        protected override void Enabled() => Frame();
+        protected override void Frame() => Price.Color = CanPay() ? Ink.Text : Ink.Falling;
+    }
 }
 
 public enum MenuTab { Garage, Tuning, Store, Inventory }

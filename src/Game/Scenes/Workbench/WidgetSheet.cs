@@ -97,7 +97,7 @@ public static class WidgetSheet
     {
         var row = panel.Row(24);
         row.Price("<sprite=0> 12,000");
-        row.Price("<sprite=2> 900", canPay: false);
+        row.Price("<sprite=2> 900", canPay: static () => false);
         row.Price("<sprite=1> 60", style: Letters.Title);
     }
 }
