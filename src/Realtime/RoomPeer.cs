@@ -113,6 +113,10 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         Remove(group);
     }
 
+    /// <summary>The room has confirmed all that this player wrote there, and, after a broken line, that it is still his.</summary>
+    public bool HasTold(Replica replica) =>
+        replica.Holder != Number || !IsBetweenRooms && stream.Journey >= 0 && replica.LastChange <= replica.Confirmed[0];
+
     public void RequestAuthority(ObjectId id)
     {
         Begin(Message.Request, id);

@@ -115,6 +115,7 @@ static class Endpoints
 
         game.MapPost("/pots/{id}/stake", (Player me, string id, Stake stake, Pots pots) => Done(pots.Stake(me, id, stake.Cash, stake.IsRacing, stake.Rivals)));
         game.MapPost("/pots/{id}/end", (Player me, string id, Winner winner, Pots pots) => Done(pots.End(me, id, winner.UserId ?? "")));
+        game.MapGet("/pots/{id}", async (Player me, string id, Pots pots) => new { HasWon = await pots.HasWon(me.Id, id) });
         game.MapPost("/pots/{id}/leave", (Player me, string id, Pots pots) => Done(pots.End(me, id, null)));
 
         game.MapGet("/users/me/notifications", (Player me, Inbox inbox) => inbox.Read(me.Id));

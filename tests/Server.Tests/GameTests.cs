@@ -138,6 +138,37 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((true, false), (Ledger.CanGoToOthers(300), Ledger.CanGoToOthers(301)));
     }
 
+    /// <summary>Most points win, and the other one still drives when he goes.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Whoever_left_a_race_for_a_pot_behind_the_finish_hears_once_that_he_has_won(bool wins)
+    {
+        var friend = Wait(() => Enter("Friend"));
+        StartOnline();
+        string me = UserDetails.Instance!.Account.UserId!;
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 400);
+        var stake = new RaceStake { Pot = "pot" };
+        Do(() => stake.TryPay(400));
+        stake.Follow(400, isClosed: true);
+        Wait(() => friend.Earn(400));
+        Wait(() => friend.Post("/pots/pot/stake", new { cash = 400, is_racing = true }));
+        stake.AwaitEnd(SkillStatType.DriftRaceWins);
+        stake.LeaveInPot();
+        Do(Ledger.Settle);
+        EndGame();
+
+        Wait(() => friend.Post("/pots/pot/end", new { user_id = wins ? me : friend.Id }));
+        for (int start = 0; start < 2; start++)
+        {
+            StartOnline();
+            Until(static () => UserDetails.Instance!.UnseenEnds.Count == 0, seconds: 5);
+            Assert.Equal(wins && start == 0 ? 1 : 0, NotificationManager.Instance!.Recent.Count);
+            Assert.Equal(wins ? 40_800 : 40_000, CurrencyManager.Cash);
+            EndGame();
+        }
+    }
+
     [Fact]
     public void Nobody_leaves_his_room_for_one_that_he_cannot_enter()
     {

@@ -104,6 +104,8 @@ public sealed class TradeTests : Town
             else if (word != Silent) await racer.Post("/pots/sprint/end", new { user_id = ids[word] });
         }
         Assert.Equal([annsCash, bobsCash, cidsCash], await Task.WhenAll(racers.Select(racer => racer.Cash())));
+        foreach (var racer in racers)
+            Assert.Equal(await racer.Cash() > 40_000, (await racer.Get("/pots/sprint"))["has_won"]!.GetValue<bool>());
     }
 
     /// <summary>Eve has lost, but her friends have put a coin into the pot, and swear that she has won.</summary>

@@ -33,6 +33,9 @@ public sealed class NetworkedObject : Component
     public bool HasStateAuthority => Replica is not null && StateAuthority == RoomRunner.LocalPlayer;
     public bool HasInputAuthority => Replica is not null && InputAuthority == RoomRunner.LocalPlayer;
 
+    /// <summary>The room has its state as it is here. While a line is broken, it lacks what this peer has written since.</summary>
+    public bool IsTold => Replica is { } replica && RoomRunner.Peer!.HasTold(replica);
+
     /// <summary>
     /// Granted when nobody holds it, or when the holder gives way. <see cref="NetworkedComponent.AuthorityChanged"/> tells.
     /// </summary>

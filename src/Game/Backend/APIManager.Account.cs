@@ -67,6 +67,7 @@ public sealed partial class APIManager
         public string[] Pots { get; set; } = []; // that still hold money of his
     }
 
+    public sealed record PotEnd(bool HasWon);
     public sealed record ChangeCurrencyRequest(int? CashDelta, int? GoldDelta, int? GemDelta, int? XpDelta);
     public sealed record SendMoneyRequest(string ReceiverId, int Amount, string CurrencyType);
 
@@ -179,6 +180,8 @@ public sealed partial class APIManager
         return answer.StatusCode is (long)HttpStatusCode.Conflict or (long)HttpStatusCode.BadRequest
             ? (await UpdateMyProfileAsync(selectedProfilePictureId: pictureId), answer) : (answer, null);
     }
+
+    public Task<ApiResponse<PotEnd>> GetPotEndAsync(string pot) => SendRequestAsync<PotEnd>(HttpMethod.Get, $"/pots/{pot}");
 
     public Task<ApiResponse<UserCurrency>> GetUserCurrencyAsync() => SendRequestAsync<UserCurrency>(HttpMethod.Get, "/users/me/currency?things=true");
 

@@ -307,6 +307,7 @@ public static class Ledger
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
                 if (now.Things is { } things) HearThings(book, things);
                 HeardOfPots?.Invoke(now.Pots);
+                _ = RaceStake.HearEnds(now.Pots);
             }
         }
         if (CanSend) return;

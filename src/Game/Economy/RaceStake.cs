@@ -1,5 +1,7 @@
+using Kestrava.Engine;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
@@ -9,6 +11,10 @@ namespace Kestrava.Game.Economy;
 /// <param name="IsRacing">the race has begun, and the money is the winner's</param>
 /// <param name="Pot">its name on the server; empty in a room without one</param>
 public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing, string Pot = "");
+
+/// <summary>A race for a pot that the player left behind the finish, before he could read who has won.</summary>
+/// <param name="Kind">as what a victory counts</param>
+public sealed record UnseenEnd(string Pot, SkillStatType Kind);
 
 /// <summary>
 /// The local player's money in a pot: the one place where it is taken and given back. It leaves the wallet at once; what the pot does not show when the
@@ -96,6 +102,35 @@ public sealed class RaceStake
         NameWinner(winner, everything);
         Forget();
     }
+
+    // ---- a victory that the player did not see
+
+    public static event Action? WonUnseen;
+
+    /// <summary>The server tells it as soon as the pot is paid.</summary>
+    public void AwaitEnd(SkillStatType kind)
+    {
+        if (Pot.Length > 0) UserDetails.Instance?.UnseenEnds.Add(new(Pot, kind)); // saved with the stake
+    }
+
+    /// <param name="open">the pots that still hold money of the player</param>
+    internal static async Task HearEnds(string[] open)
+    {
+        if (UserDetails.Instance is not { } details) return;
+        foreach (var race in details.UnseenEnds.Where(race => !open.Contains(race.Pot)).ToArray())
+        {
+            var answer = await APIManager.Instance!.GetPotEndAsync(race.Pot);
+            if (!answer.IsSuccess || !details.UnseenEnds.Remove(race)) continue; // asked again with the next news of the purse
+            if (answer.Data!.HasWon)
+            {
+                StatisticsTracker.AddRaceWin(race.Kind, forPot: true);
+                WonUnseen?.Invoke();
+            }
+            await UserDetailsJsonHandler.SaveUserDetails(details);
+        }
+    }
+
+    static RaceStake() => Statics.ResetWith(static () => WonUnseen = null);
 
     /// <summary>Nobody waits for his word.</summary>
     static void Leave(string pot) => Ledger.Claim($"/pots/{pot}/leave", new { }, 0);

@@ -85,6 +85,17 @@ public static partial class StatisticsTracker
     public static void AddDriftRaceWin() { if (Stats is { } all) Add(DriftRaceWins, ref all.DriftRaceWins); }
     public static void AddSpeedRaceWin() { if (Stats is { } all) Add(SpeedRaceWins, ref all.SpeedRaceWins); }
     public static void AddBetWon() { if (Stats is { } all) Add(BetsWon, ref all.BetsWon); }
+
+    /// <param name="kind">what it counts as, apart from the sum of all</param>
+    public static void AddRaceWin(SkillStatType kind, bool forPot)
+    {
+        AddOnlineRaceWin();
+        if (forPot) AddBetWon();
+        if (kind == DragWins) AddDragWin();
+        else if (kind == DriftRaceWins) AddDriftRaceWin();
+        else AddSpeedRaceWin();
+    }
+
     public static void AddTimeTrialCompleted() { if (Stats is { } all) Add(TimeTrialsCompleted, ref all.TimeTrialsCompleted); }
     public static void AddDriftChallengeCompleted() { if (Stats is { } all) Add(DriftChallengesCompleted, ref all.DriftChallengesCompleted); }
     public static void AddTaxiJob() { if (Stats is { } all) Add(TaxiJobs, ref all.TaxiJobs); }

@@ -36,6 +36,7 @@ public static class LocalSaveDtoDefaults
         details.OpenDeals ??= [];
         details.KnownSales ??= new(StringComparer.Ordinal);
         details.OpenStakes ??= [];
+        details.UnseenEnds ??= [];
         details.OpenPrizes ??= [];
         details.SelectedCharacterRegionColors ??= [];
         details.BookedNotificationIds ??= [];

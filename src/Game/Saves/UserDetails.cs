@@ -28,6 +28,7 @@ public sealed class UserDetails
     public List<CarDeal> OpenDeals { get; set; } = []; // sales and purchases from hand to hand whose end the device does not know yet
     public HashSet<string> KnownSales { get; set; } = new(StringComparer.Ordinal); // from hand to hand, on any device of the account
     public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
+    public List<UnseenEnd> UnseenEnds { get; set; } = []; // of races for a pot
     public List<OpenPrize> OpenPrizes { get; set; } = []; // of events whose result still lies open
     public OpenPurchase? OpenPurchase { get; set; } // for a car, while its own file is written
     public int? SeenLevel { get; set; } // when the player was last in the main menu

@@ -56,6 +56,7 @@ public sealed class NotificationManager : Component
         CarDeals.SoldElsewhere += TellSoldElsewhere;
         Ledger.TookBack += TellTakenBack;
         Ledger.Overdrawn += TellDebt;
+        RaceStake.WonUnseen += TellWin;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (APIManager.IsProfileReady) HandleProfileReady();
     }
@@ -71,6 +72,7 @@ public sealed class NotificationManager : Component
         CarDeals.SoldElsewhere -= TellSoldElsewhere;
         Ledger.TookBack -= TellTakenBack;
         Ledger.Overdrawn -= TellDebt;
+        RaceStake.WonUnseen -= TellWin;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
@@ -227,6 +229,8 @@ public sealed class NotificationManager : Component
     }
 
     void TellDebt() => Tell("You spent the same money on your other device too. What you earn now pays it back.");
+
+    void TellWin() => Tell("You won the race that you left. The pot is yours.", Icons.Trophy);
 
     void TellName(string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
 

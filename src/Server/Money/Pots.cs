@@ -28,6 +28,10 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     public async Task<string[]> ShowStakes(string user) =>
         [.. await database.Read(change => change.All($"SELECT pot FROM stakes WHERE player = {user} AND cash > 0", static row => row.GetString(0)))];
 
+    /// <summary>For somebody who left before he could see it. A pot that went back to all has no winner.</summary>
+    public async Task<bool> HasWon(string user, string pot) =>
+        await database.Read(change => change.Number($"SELECT count(*) FROM pots WHERE id = {pot} AND winner = {user}")) > 0;
+
     /// <summary>What a player has in a pot from now on. He may take it back until he races; from then on it is the winner's.</summary>
     /// <param name="rivals">who races with him, as he sees it: only their word decides about his stake</param>
     public Task<bool> Stake(Player player, string pot, long amount, bool isRacing, string[]? rivals) => deeds.Once(player, async change =>
@@ -97,8 +101,9 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             WHERE stakes.pot = {pot} AND cash > 0
             """, row => new Racer(row.GetString(0), row.GetInt64(1), row.GetInt64(2), row.GetInt64(3) == 1, row.IsDBNull(4) ? null : row.GetTime(4),
                 !row.IsDBNull(5), row.GetText(6), row.GetText(7)?.Split(' '), row.GetInt64(8) == 1));
-        var heirs = racers.ToLookup(racer => FindHeir(racer, racers, isOver), static racer => racer.Cash);
-        return heirs.Contains(null) ? [] : await PayOut(change, pot, [.. heirs.Select(static shares => (shares.Key!, shares.Sum()))]);
+        var heirs = racers.ToLookup(racer => FindHeir(racer, racers, isOver));
+        return heirs.Contains(null) ? [] : await PayOut(change, pot,
+            [.. heirs.Select(static shares => (shares.Key!, shares.Sum(static racer => racer.Cash), shares.Any(racer => racer.Id != shares.Key)))]);
     }
 
     /// <summary>
@@ -117,11 +122,11 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     }
 
     /// <summary>A full purse refuses nothing here: others wait for their share.</summary>
-    static async Task<string[]> PayOut(Change change, string pot, (string Heir, long Sum)[] shares)
+    static async Task<string[]> PayOut(Change change, string pot, (string Heir, long Sum, bool HasWon)[] shares)
     {
-        string winner = shares.Length > 0 ? shares.MaxBy(static share => share.Sum).Heir : Nobody;
+        string winner = shares.Where(static share => share.HasWon).OrderBy(static share => share.Sum).LastOrDefault().Heir ?? Nobody;
         if (await change.Run($"UPDATE pots SET winner = {winner} WHERE id = {pot} AND winner IS NULL") == 0) return [];
-        foreach (var (heir, sum) in shares.OrderBy(static share => share.Heir, StringComparer.Ordinal)) await Purse.Fill(change, heir, sum, cash);
+        foreach (var (heir, sum, _) in shares.OrderBy(static share => share.Heir, StringComparer.Ordinal)) await Purse.Fill(change, heir, sum, cash);
         await change.Run($"DELETE FROM stakes WHERE pot = {pot}");
         await change.Run($"DELETE FROM verdicts WHERE pot = {pot}");
         await change.Run($"DELETE FROM rivals WHERE pot = {pot}");

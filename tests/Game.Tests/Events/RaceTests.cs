@@ -576,6 +576,56 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, 2), (bob.Ask(static () => place), cid.Ask(static () => place)));
     }
 
+    /// <summary>The room misses him after a while, and another one gives out the places.</summary>
+    [Fact]
+    public void Only_one_has_won_though_the_line_of_the_host_breaks_at_the_finish()
+    {
+        Meet(Speed);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        var ann = peers[0];
+        ann.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance!.Transform.Position.Z > 54), 10), "She does not get there");
+        PeerTown.Interrupt(ann, 60); // before anybody hears of her finish
+        foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
+        town.Run(PeerTown.SeatStaysWarm);
+        PeerTown.Lose(ann);
+        town.Run(2);
+        town.Return(ann);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.Single(peers, static driver => driver.Ask(Reads, "YOU WIN!"));
+    }
+
+    /// <summary>Nobody else may be left to say it.</summary>
+    /// <param name="winner">the host, or a guest whom the host has not heard yet</param>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void Whoever_is_first_at_the_line_has_the_pot_though_he_goes_to_the_menu_while_the_loser_has_a_broken_line(int winner)
+    {
+        Meet(Speed);
+        foreach (var peer in peers) peer.Do(OpenBooks);
+        OpenLobby();
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        Leave(peers[2], How.CutOff);
+        var (first, second) = (peers[winner], peers[1 - winner]);
+        first.Do(static () => InputManager.GasInput = 1);
+        town.Run(1);
+        PeerTown.Interrupt(second, 10);
+        Assert.True(town.RunUntil(() => first.Ask(static () => !OnlineRaceEventManager.IsLocalExitButtonAvailable), 10), "He never finishes");
+        town.Run(2);
+        first.Do(static () =>
+        {
+            Races.IsEnabled = false;
+            RoomRunner.Leave();
+        });
+        second.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => second.Ask(static () => Screens.resultView.IsVisible), 40), "No result");
+        string[] words = [.. new[] { first, second }.Select(static driver => driver.Ask(Word)).Where(static word => word.Length > 0)];
+        Assert.NotEmpty(words);
+        Assert.All(words, word => Assert.Equal(winner == 0 ? "ann" : "bob", JsonNode.Parse(word)!["user_id"]!.GetValue<string>()));
+    }
+
     [Fact]
     public void Whoever_is_home_reads_that_he_waits_when_another_game_has_died()
     {

@@ -74,6 +74,8 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     // ---- the result
 
+    protected override bool IsWonAtTheLine => false;
+
     protected internal override float GetRaceDuration(RaceSessionInstance session, float? firstFinish) =>
         RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is { } binding && ResolveDefinition(binding) is OnlineDriftRaceDefinition drift
             ? drift.RaceDurationSeconds : base.GetRaceDuration(session, firstFinish);

@@ -290,7 +290,8 @@ public sealed class OnlineEventUIController : EventUIController
         Track(null);
         if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // he is on his way to the menu, by his own wish or not
         {
-            if (usesPot) NetworkConnectionManager.Instance?.ReportConnectionError(RaceScreens.FateOfPot);
+            string fate = usesPot ? RaceScreens.FateOfPot : outcome.Reward.IsEmpty ? "" : RaceScreens.LastPrize;
+            NetworkConnectionManager.Instance?.ReportConnectionError(fate);
             return;
         }
         _committedRaceBinding = binding;

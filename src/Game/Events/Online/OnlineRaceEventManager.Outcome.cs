@@ -43,6 +43,10 @@ public abstract partial class OnlineRaceEventManager
     }
 
     const float FastestCar = 150, NearTheLine = 150; // m/s; m
+    const float HearsTheRestWithin = 2; // s, whose line was broken
+
+    /// <summary>Otherwise whoever comes in later may still be better.</summary>
+    protected virtual bool IsWonAtTheLine => true;
 
     readonly List<RaceResultEntry> _resultBuffer = new(RaceSessionTracker.MaxDrivers);
 
@@ -136,12 +140,14 @@ public abstract partial class OnlineRaceEventManager
         if (context.UsedPot && context.Outcome.Result == RaceOutcomeResult.Win)
             context.Stake.TakePot(RoomRunner.UserIdOf(RoomRunner.LocalPlayer), context.Outcome.Reward.Cash);
         else if (!context.Outcome.Reward.IsEmpty) context.Outcome.Reward.Apply();
-        if (context.Outcome.Result != RaceOutcomeResult.Win) return;
-        StatisticsTracker.AddOnlineRaceWin();
-        if (context.UsedPot) StatisticsTracker.AddBetWon();
-        if (context.Binding.Mode == EventMode.OnlineDragRace) StatisticsTracker.AddDragWin();
-        else if (context.Binding.Mode == EventMode.OnlineDriftRace) StatisticsTracker.AddDriftRaceWin();
-        else StatisticsTracker.AddSpeedRaceWin();
+        var kind = context.Binding.Mode switch
+        {
+            EventMode.OnlineDragRace => SkillStatType.DragWins,
+            EventMode.OnlineDriftRace => SkillStatType.DriftRaceWins,
+            _ => SkillStatType.SpeedRaceWins,
+        };
+        if (context.Outcome.Result == RaceOutcomeResult.Win) StatisticsTracker.AddRaceWin(kind, context.UsedPot);
+        else if (context is { UsedPot: true, HasFinished: true, Outcome.IsOpen: true }) context.Stake.AwaitEnd(kind);
     }
 
     bool HasNoWinner(SessionContext context) =>
@@ -154,7 +160,7 @@ public abstract partial class OnlineRaceEventManager
         if (!context.IsHere) return unplaced;
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
-        if (!context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
+        if (!context.NetworkSession.NetworkedObject.IsTold || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))
             return unplaced with { HasLostPot = !context.NetworkSession.Winner.IsNone };
         var reward = !context.UsedPot
             ? context.HasFinished ? context.Definition.ResolvePlacementReward(place.Placement) : default
@@ -175,27 +181,49 @@ public abstract partial class OnlineRaceEventManager
     void JudgeFinishes(SessionContext context)
     {
         var session = context.NetworkSession;
+        if (RoomRunner.IsCutOff) context.CutOffUntil = RaceTime(session);
+        if (!session.NetworkedObject.IsTold) return;
         for (; context.JudgedResults < Math.Min(session.FinalResultCount, RaceSessionTracker.MaxDrivers); context.JudgedResults++)
-            if (session.FinalResults[context.JudgedResults] is { HasFinished: true } result && CanHaveFinished(session, result.PlayerRef, result.FinishTime))
-                context.SeenAtTheLine[result.PlayerRef] = RoomRunner.UserIdOf(result.PlayerRef);
+        {
+            var result = session.FinalResults[context.JudgedResults];
+            if (!result.HasFinished || !WasMissed(context, result) && !CanHaveFinished(session, result.PlayerRef, result.FinishTime)) continue;
+            context.SeenAtTheLine.Add(result.PlayerRef);
+            if (result.FinishTime < context.First.Time) context.First = (result.FinishTime, result.PlayerRef);
+        }
     }
+
+    /// <summary>He came in while this player's line was broken, and has left since: nobody can look any more where he was.</summary>
+    static bool WasMissed(SessionContext context, RaceResultEntry result) => !RoomRunner.IsHere(result.PlayerRef)
+        && result.FinishTime < context.CutOffUntil && RaceTime(context.NetworkSession) < context.CutOffUntil + HearsTheRestWithin;
 
     /// <summary>So that the winner gets the pot.</summary>
     void NameWinner(SessionContext context)
     {
-        if (context.Stake.HasSpoken) return;
+        if (context.Stake.HasSpoken || !context.IsHere) return;
         JudgeFinishes(context);
         var winner = context.NetworkSession.Winner;
-        if (!winner.IsNone) context.Stake.NameWinner(context.SeenAtTheLine.GetValueOrDefault(winner, ""));
+        if (winner.IsNone || !context.NetworkSession.NetworkedObject.IsTold) return;
+        context.Stake.NameWinner(context.SeenAtTheLine.Contains(winner) ? context.Racers.GetValueOrDefault(winner, "") : "");
+    }
+
+    /// <summary>Whoever goes before the places are known has seen who was first. The others may have a broken line, or never come home.</summary>
+    void NameFirst(SessionContext context)
+    {
+        if (IsWonAtTheLine && context.Racers.GetValueOrDefault(context.First.Who) is { Length: > 0 } first) context.Stake.NameWinner(first);
     }
 
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>
     void SettleStake(SessionContext context)
     {
-        if (context.HasBegun && !context.IsHere) context.Stake.LeaveToServer();
+        if (context.HasBegun && !context.IsHere)
+        {
+            NameFirst(context);
+            context.Stake.LeaveToServer();
+        }
         else if (context.HasBegun && !HasNoWinner(context))
         {
             NameWinner(context);
+            NameFirst(context);
             context.Stake.LeaveInPot();
         }
         else context.Stake.GiveBackAll();

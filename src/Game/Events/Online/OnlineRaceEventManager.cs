@@ -48,8 +48,11 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public double BeganAt; // s, as this player saw it: whoever holds the race may write any time
         public float OwnTime; // s from there to the finish
         public OnlineRaceOutcome Outcome;
-        public readonly Dictionary<PlayerRef, string> SeenAtTheLine = []; // with his user id: he may leave before the places are known
+        public readonly Dictionary<PlayerRef, string> Racers = []; // with their user ids: they may leave before the places are known
+        public readonly HashSet<PlayerRef> SeenAtTheLine = [];
         public int JudgedResults, Drivers; // who stood on the grid
+        public float CutOffUntil; // s since the start
+        public (float Time, PlayerRef Who) First = (float.MaxValue, default); // of those seen at the line
 
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
         public int EntryFee => Stake.Pot.Length > 0 ? Definition.BaseEntryFee : 0;
@@ -170,7 +173,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (!context.IsLocalParticipant && !context.IsLeaving && !context.IsRacing && RoomRunner.IsRunning)
                 InfoToast.Show("You lost the connection."); // so the room missed him
             if (!context.IsLocalParticipant || context.IsLeaving) yield break; // with his money
-            if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true, WhoRaces(session));
+            foreach (var driver in session.GetParticipantSnapshot()) context.Racers[driver.PlayerRef] = RoomRunner.UserIdOf(driver.PlayerRef);
+            if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true, [.. context.Racers.Values.Where(static user => user.Length > 0)]);
 
             BeginRace(context);
             for (int shown = int.MaxValue; context.IsLocalParticipant && SecondsToStart(context) is > 0 and var left;)
@@ -186,7 +190,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (!context.IsLocalParticipant) yield break;
             Go(context);
             bool waits = false;
-            while (context.IsLocalParticipant && !session.IsOver && !session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _) && !IsOverdue(context))
+            while (context.IsLocalParticipant && !IsDecided(context))
             {
                 if (!waits && context.HasFinished && SecondsIn(context) > context.OwnTime + PlacedWithin)
                 {
@@ -219,10 +223,15 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     bool IsOverdue(SessionContext context) =>
         context.HasFinished && SecondsIn(context) > GetRaceDuration(context.NetworkSession, context.OwnTime) + HeirJudgesWithin;
 
-    static int BetOf(SessionContext context) => context.NetworkSession.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
+    /// <summary>A result counts as soon as the room has it, also for whoever gives out the places: others do so when his line has broken.</summary>
+    bool IsDecided(SessionContext context)
+    {
+        var session = context.NetworkSession;
+        return session.NetworkedObject.IsTold
+            && (session.IsOver || session.TryGetFinalOutcome(RoomRunner.LocalPlayer, out _) || IsOverdue(context));
+    }
 
-    static string[] WhoRaces(RaceSessionInstance session) =>
-        [.. session.GetParticipantSnapshot().Select(static driver => RoomRunner.UserIdOf(driver.PlayerRef)).Where(static user => user.Length > 0)];
+    static int BetOf(SessionContext context) => context.NetworkSession.bettingState.GetPlayerBet(RoomRunner.LocalPlayer);
 
     void ShowLobby(SessionContext context)
     {

@@ -30,6 +30,7 @@ public static class RaceScreens
     const int ShownAwards = 5;
     const float LongestName = 160; // units, so that the stake beside it can be read
     const string BrokenOff = "You lost the connection before the places were known.";
+    public const string LastPrize = "The others were still racing. You have the prize for the last place.";
     public const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
     const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // whoever has just been cut off is waited for
     const string WhenStakeIsBack = "You have it as soon as the other drivers' games confirm that nobody has won.";
