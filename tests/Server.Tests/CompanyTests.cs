@@ -134,6 +134,25 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
+    public async Task Of_three_who_follow_each_other_in_a_ring_one_goes_and_nobody_misses_him()
+    {
+        var ring = new[] { await Enter("Ann"), await Enter("Bob"), await Enter("Eve") };
+        for (int i = 0; i < 3; i++)
+        {
+            await ring[i].Post("/friends/requests", new { receiver_id = ring[(i + 1) % 3].Id });
+            await ring[(i + 1) % 3].Post("/friends/requests", new { receiver_id = ring[i].Id });
+        }
+        Assert.Equal([200, 409, 409], (await Task.WhenAll(Enumerable.Range(0, 3).Select(follow))).Order());
+
+        Write("UPDATE journeys SET begun_at = '2000-01-01T00:00:00.000Z'");
+        Assert.Equal(200, await follow(0));
+        Write($"INSERT INTO presence VALUES ('{ring[0].Id}', '', 'another', 'quay', 'eu', 0, '9999', '9999', NULL)"); // she has arrived
+        Assert.Equal((200, 409), (await follow(1), await follow(0)));
+
+        async Task<int> follow(int who) => (await ring[who].Call("POST", $"/users/{ring[(who + 1) % 3].Id}/follow")).Status;
+    }
+
+    [Fact]
     public async Task Two_who_ask_each_other_are_friends()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));

@@ -160,7 +160,7 @@ public sealed partial class APIManager
     public Task<ApiResponse<PlayerRoomStatus>> GetPlayerRoomStatusAsync(string userId) =>
         SendRequestAsync<PlayerRoomStatus>(HttpMethod.Get, $"/users/{Escape(userId)}/status");
 
-    /// <summary>The player leaves his room for that of a friend. Refused while the friend is on the way to him.</summary>
+    /// <summary>The player leaves his room for that of a friend. Refused while a friend is on the way to him, or that one leaves himself.</summary>
     public Task<ApiResponse<SuccessResponse>> SetOutToFriendAsync(string userId) =>
         SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/{Escape(userId)}/follow");
 

@@ -21,6 +21,7 @@ sealed class Presence : Rounds
     static readonly TimeSpan beat = TimeSpan.FromSeconds(5), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
     static readonly TimeSpan departure = TimeSpan.FromSeconds(10); // then whoever set out has left his room, and everybody sees it
     const string FriendPresence = "friend_presence";
+    const long Journeys = 7402; // the matter of friends who set out
     const int MostFarewells = 500; // in one round, or the living would have to wait for the next
 
     readonly Database database;
@@ -130,17 +131,29 @@ sealed class Presence : Rounds
     public async Task<Whereabouts> Of(string user, string asker) =>
         (await OfFriends(asker)).Find(friend => friend.FriendId == user) ?? throw new Refused(403, "Only friends can be followed.");
 
-    /// <summary>Two friends who set out to each other at the same moment would only change places: the first one goes, the other one waits for him.</summary>
+    /// <summary>
+    /// Friends who follow each other at the same moment, two of them or more in a ring, would only change places: whoever is awaited stays, and nobody
+    /// is followed to a room that he is just leaving.
+    /// </summary>
     public async Task SetOut(string user, string friend)
     {
         await Of(friend, user);
-        var (one, other) = string.CompareOrdinal(user, friend) < 0 ? (user, friend) : (friend, user);
-        bool goes = await database.Write(change => change.Run($"""
-            INSERT INTO journeys VALUES ({one}, {other}, {user}, {Moment.Now})
-            ON CONFLICT (one, other) DO UPDATE SET traveller = excluded.traveller, begun_at = excluded.begun_at
-            WHERE journeys.traveller = excluded.traveller OR journeys.begun_at < {Moment.Ago(departure)}
-            """)) > 0;
-        if (!goes) throw new Refused(409, "Your friend is on the way to you.");
+        string? reason = await database.Write(async change =>
+        {
+            await change.TakeTurn(Journeys);
+            FormattableString underWay = $"""
+                FROM journeys LEFT JOIN presence ON user_id = traveller
+                WHERE begun_at > {Moment.Ago(departure)} AND (room IS NULL OR entered_at < begun_at) AND traveller <> {user}
+                """;
+            var guests = await change.All($"SELECT traveller {underWay} AND {user} IN (one, other)", row => row.GetString(0));
+            if (guests.Count > 0) return guests.Contains(friend) ? "Your friend is on the way to you." : "Another friend is on the way to you.";
+            if (await change.Number($"SELECT count(*) {underWay} AND traveller = {friend}") > 0) return "Your friend has left this room.";
+            var (one, other) = string.CompareOrdinal(user, friend) < 0 ? (user, friend) : (friend, user);
+            await change.Run($"DELETE FROM journeys WHERE traveller = {user} OR one = {one} AND other = {other}");
+            await change.Run($"INSERT INTO journeys VALUES ({one}, {other}, {user}, {Moment.Now})");
+            return null;
+        });
+        if (reason is not null) throw new Refused(409, reason);
     }
 
     /// <summary>With the one who asks, whose channel may not be open yet.</summary>

@@ -80,6 +80,6 @@ public static class FriendRooms
         if (!answer.IsSuccess && answer.StatusCode != 404) return NetworkConnectionManager.CannotReachRoom;
         if (answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers) return "This room is full. Please pick another room.";
         var departure = await api.SetOutToFriendAsync(userId);
-        return departure.IsSuccess ? null : departure.StatusCode == 409 ? OnTheWay : NetworkConnectionManager.CannotReachRoom;
+        return departure.IsSuccess ? null : departure.StatusCode == 409 ? departure.Error : NetworkConnectionManager.CannotReachRoom;
     }
 }
