@@ -52,7 +52,7 @@ sealed unsafe partial class ServiceLine : SoundLine
     void Begin()
     {
         var form = new Form { Format = Float32, Rate = Rate.Hertz, Channels = 2 };
-        var store = new Store { Longest = uint.MaxValue, Wanted = RoomBytes, Before = 0, Least = BlockBytes, Fragment = uint.MaxValue };
+        var store = new Store { Longest = uint.MaxValue, Wanted = RoomBytes, Before = BlockBytes, Least = BlockBytes, Fragment = uint.MaxValue };
         stream = pa_stream_new(context, "Game", &form, 0);
         pa_stream_connect_playback(stream, null, &store, EarlyRequests, 0, 0);
     }
