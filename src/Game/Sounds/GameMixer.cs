@@ -15,17 +15,17 @@ public sealed class GameMixer
 
     GameMixer()
     {
-        // All sounds of cars bring the player's volume along: a group that turned them down once more would make half of it a quarter.
-        foreach (string spoken in (string[])["EngineVolumeExteriorDb", "EngineVolumeInteriorDb", "TireVolumeExteriorDb", "TireVolumeInteriorDb"])
-            Mixer.AddParameter(spoken);
+        // Cars, music and buttons bring the player's volume along: a group that turned them down once more would make half of it a quarter.
+        foreach (string spoken in (string[])["EngineVolumeExteriorDb", "EngineVolumeInteriorDb", "TireVolumeExteriorDb", "TireVolumeInteriorDb",
+            "UiVolumeDb", "MusicVolumeDb"]) Mixer.AddParameter(spoken);
         EngineExterior = Mixer.AddGroup();
         EngineOpponent = Mixer.AddGroup();
         EngineInterior = Mixer.AddGroup(); // engines know themselves how they sound from the seat
         SfxExterior = Mixer.AddGroup();
         SfxInterior = Mixer.AddGroup(muffledAbove: CarWall);
-        Ui = Mixer.AddGroup("UiVolumeDb");
+        Ui = Mixer.AddGroup();
         Ambience = Mixer.AddGroup("AmbienceVolumeDb");
-        Music = Mixer.AddGroup("MusicVolumeDb");
+        Music = Mixer.AddGroup();
         Ui.OutlivesTime = Music.OutlivesTime = true;
 
         MixerGroup[] cars = [EngineExterior, EngineOpponent, EngineInterior, SfxExterior, SfxInterior];

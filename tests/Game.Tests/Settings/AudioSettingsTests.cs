@@ -1,6 +1,8 @@
 using Kestrava.Engine.Sound;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Settings;
+using Kestrava.Game.Sounds;
 using Kestrava.Game.Spare;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
@@ -87,6 +89,34 @@ public sealed class AudioSettingsTests : IDisposable
         {
             var tape = Audio.Recording = new();
             drive.Run(0.5f);
+            return (float)Math.Sqrt(Loudness.MeanSquare(tape.Left));
+        }
+    }
+
+    [Fact]
+    public void Half_the_volume_of_music_or_buttons_is_half_of_their_sound()
+    {
+        var tone = new AudioClip("tone", [.. Enumerable.Range(0, 48_000).Select(at => (short)(8000 * MathF.Sin(0.1f * at)))]);
+        GameState.IsInMenu = true;
+        LastingSounds.Build().Get<SimpleMusicController>()!.menuTracks = [tone];
+        var tap = new SceneObject("button").Add<ButtonTapSound>(sound => sound.tapClip = tone);
+        Listen(); // it begins
+
+        float all = Listen();
+        AudioSettingsRuntime.SetMusicVolume(0.5f);
+        Assert.InRange(Listen(), 0.45f * all, 0.55f * all);
+
+        AudioSettingsRuntime.SetMusicVolume(0);
+        tap.PlayTapSound();
+        all = Listen();
+        AudioSettingsRuntime.SetUiVolume(0.5f);
+        tap.PlayTapSound();
+        Assert.InRange(Listen(), 0.45f * all, 0.55f * all);
+
+        static float Listen()
+        {
+            var tape = Audio.Recording = new();
+            for (int i = 0; i < 12; i++) GameLoop.Step(0.1f);
             return (float)Math.Sqrt(Loudness.MeanSquare(tape.Left));
         }
     }
