@@ -3,9 +3,9 @@ using System.Numerics;
 using System.Text.Json;
 using System.Text.RegularExpressions;
 using Kestrava.Engine;
-using Kestrava.Engine.Content;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;
@@ -71,14 +71,8 @@ public static partial class SavedVinylGroupManager
 
     static void Write()
     {
-        try
-        {
-            Storage.WriteAtomically(SaveFilePath, JsonSerializer.SerializeToUtf8Bytes(data, readable));
-        }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
-        {
-            Log.Error($"Failed to save vinyl groups: {fault.Message}");
-        }
+        if (!LocalSaveFileUtil.WriteBytesAtomic(SaveFilePath, JsonSerializer.SerializeToUtf8Bytes(data, readable)))
+            InfoToast.Show(LocalSaveFileUtil.NoRoom, seconds: 5);
     }
 
     [GeneratedRegex(@"^Vinyl(\d+)(?:-\d+)?$")]

@@ -410,6 +410,12 @@ public sealed class WorkshopTests : WholeGame
         ConfirmationDialog.Instance!.OnYesClicked();
         Assert.Equal(motifs, SavedVinylGroupManager.GetAllGroups()[^1].vinyls.Select(static decal => decal.netId));
 
+        string noRoom = PersistentDataPathHelper.GetSaveFilePath("saved_vinyl_groups.json.tmp");
+        Directory.CreateDirectory(noRoom);
+        SavedVinylGroupManager.SaveGroup([]);
+        Directory.Delete(noRoom);
+        Assert.Equal(LocalSaveFileUtil.NoRoom, InfoToast.Instance!.infoToastText.Content);
+
         static int Motif(string name) => References.VinylDatabase!.vinyls.Find(vinyl => vinyl.store!.displayName == name)!.netId;
     }
 
