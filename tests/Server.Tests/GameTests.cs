@@ -870,16 +870,17 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Friends take turns with their servers.</summary>
     [Fact]
-    public void A_car_that_was_sold_stays_sold_at_every_server_and_liveries_are_sent_to_each()
+    public void At_every_server_sold_cars_stay_sold_liveries_are_sent_and_the_player_reads_the_name_that_others_read()
     {
         using var book = new Book();
         var others = Wait(() => StartNeighbour("--database", book.Place));
         string elsewhere = $"127.0.0.1:{others.Port}";
         StartGame(server: null);
+        UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
         string kept = Mint(), sold = Mint();
         EndGame();
         Visit(Address, cars: 2);
-        Visit(elsewhere, cars: 2);
+        Visit(elsewhere, cars: 2, static () => Rename("Bea"));
         Visit(Address, cars: 2, () =>
         {
             CarJsonHandler.UnregisterOwnedCarKey(sold);
@@ -897,6 +898,7 @@ public sealed class GameTests : Town, IDisposable
         {
             StartOnline(server);
             Until(() => ServerCars() == cars && UserDetails.Instance!.OwnedCarKeys.Count == cars, seconds: 20);
+            Assert.Equal(Ask(APIManager.Instance!.GetUserProfileAsync).Data!.Username, UserDetails.Instance!.Account.Username);
             play?.Invoke();
             EndGame();
         }

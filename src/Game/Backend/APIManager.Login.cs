@@ -143,8 +143,9 @@ public sealed partial class APIManager
         var details = UserDetails.Instance!;
         bool isOldFriend = details.Account.UserId == answer.UserId;
         if (HadSavedUserDetailsFileAtBoot && answer.IsNewUser) details.Account.HasUnsentProfile = true;
-        if (isOldFriend && details is { IntroFlowStep: > 0, Account.HasUnsentProfile: false } && !string.IsNullOrWhiteSpace(answer.Username))
-            (details.Account.Username, details.SelectedProfilePictureId) = (answer.Username, answer.SelectedProfilePictureId); // chosen on another device
+        bool hasPlayedThere = isOldFriend || details.Books.ContainsKey(answer.UserId ?? ""); // perhaps under another name, or from another device
+        if (hasPlayedThere && details is { IntroFlowStep: > 0, Account.HasUnsentProfile: false } && !string.IsNullOrWhiteSpace(answer.Username))
+            (details.Account.Username, details.SelectedProfilePictureId) = (answer.Username, answer.SelectedProfilePictureId);
         if (!isOldFriend) CarJsonHandler.ChangeServer(details, details.Account.UserId, answer.UserId);
         details.Account.UserId = answer.UserId;
         details.Account.IsGuest = answer.LoginType == "guest";
