@@ -215,14 +215,17 @@ public sealed class CompanyTests : Town
         Assert.Equal(4001, stranger.CloseCode);
     }
 
-    /// <summary>The server was busy, and hears its first call after the second one.</summary>
+    /// <summary>The server was busy, and hears its first call after the second one; of several machines, each hears one.</summary>
     [Fact]
     public async Task A_game_that_calls_twice_is_no_other_device()
     {
         var ann = await Enter("Ann");
         using var living = await ann.Listen();
         Assert.NotNull(await living.Hear("auth_ok"));
-        using var late = await ann.Listen();
+        await using var neighbour = Book.IsShared ? await StartNeighbour() : null;
+        var again = new Caller(neighbour is null ? Address : $"127.0.0.1:{neighbour.Port}", Caller.Home);
+        again.UseToken(ann.Token);
+        using var late = await again.Listen();
         Assert.Null(await living.Hear("session_replaced"));
         Assert.Equal(1000, living.CloseCode); // after which games come back
     }

@@ -4,7 +4,8 @@ using System.Text;
 namespace Kestrava.Server.Notifications;
 
 /// <summary>One player's websocket: the server talks, the game only shows that it is alive.</summary>
-sealed class Channel(WebSocket socket, string token)
+/// <param name="login">the hash of his token</param>
+sealed class Channel(WebSocket socket, string login)
 {
     const int Replaced = 4002;
     const int LongestHeartbeat = 256; // bytes
@@ -64,7 +65,7 @@ sealed class Channel(WebSocket socket, string token)
     /// To a newer one. Two of the same login are of one game that lost patience and called again: a busy server may hear its first call last, and the game
     /// then simply comes back.
     /// </summary>
-    public Task GiveWay(string newToken) => newToken == token ? Close((int)WebSocketCloseStatus.NormalClosure) : Replace();
+    public Task GiveWay(string? newLogin) => newLogin == login ? Close((int)WebSocketCloseStatus.NormalClosure) : Replace();
 
     /// <summary>The account logged in elsewhere.</summary>
     public async Task Replace()
