@@ -1201,7 +1201,7 @@ public sealed class GameTests : Town, IDisposable
             Wait(() => laptop.Earn(cash));
             Until(() => CurrencyManager.Cash == before + cash, seconds: 30);
         }
-        Wait(() => laptop.Post("/users/me/currency/change?claim=gift%2Fpier&note=", new { cash_delta = 200 }));
+        Wait(() => laptop.Post("/users/me/currency/change?claim=gift%2Fpier&note=", new { cash_delta = 0 })); // for a car, or a part
         Until(() => UserDetails.Instance!.Data.CollectedGiftIds.Contains("pier"), seconds: 30); // or it would wait here too
     }
 

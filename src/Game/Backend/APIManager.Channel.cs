@@ -155,10 +155,8 @@ public sealed partial class APIManager
             case "friend_presence":
                 if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
                 break;
-            case "car_sold":
-                RunApiBackgroundTask(HearOtherDevicesAsync(), nameof(HearOtherDevicesAsync));
-                goto case "purse_changed";
-            case "purse_changed":
+            case "car_sold" or "purse_changed":
+                HearOtherDevices(); // a reward that was taken there waits here too
                 _ = Ledger.Settle();
                 break;
             case "cars_changed":
@@ -208,6 +206,7 @@ public sealed partial class APIManager
     {
         do
         {
+            HearOtherDevices(); // a car or a part that was won there has moved no money
             await Ledger.Settle();
             await WaitAsync(OtherDevicePause, Lifetime);
         }

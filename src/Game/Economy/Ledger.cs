@@ -365,7 +365,6 @@ public static class Ledger
         bool hadDebt = CurrencyManager.Wallet.HasDebt();
         CurrencyManager.Follow(news);
         if (!hadDebt && CurrencyManager.Wallet.HasDebt()) Overdrawn?.Invoke();
-        APIManager.Instance?.HearOtherDevices(); // it may be the reward of the day, which waits here too
     }
 
     static Ledger() => Statics.ResetWith(ResetStatics);
