@@ -35,6 +35,9 @@ public static class Devices
     /// <summary>While something holds the keyboard, such as a text field, the driving keys are dead.</summary>
     public static bool IsTyping { get; set; }
 
+    /// <summary>Letters would be text, though nobody has typed one yet and the keys still do what they do.</summary>
+    public static bool MayType { get; set; }
+
     /// <summary>The upper left and the lower right corner of that field, in pixels. Where words are chosen from a list, the system opens it there.</summary>
     public static (Vector2 From, Vector2 To) TypingAt { get; set; }
 
@@ -236,7 +239,7 @@ public static class Devices
         Array.Clear(heldPad);
         Array.Clear(padAxes);
         touches.Clear();
-        IsTyping = IsPointerLocked = false;
+        IsTyping = MayType = IsPointerLocked = false;
         VirtualControls.Reset();
         Keycaps.Reset();
         Padcaps.Reset();

@@ -161,6 +161,7 @@ public static class Focus
         }
         if (Devices.LastUsed is DeviceKind.Mouse or DeviceKind.Touch && (Devices.MouseMove != Vector2.Zero || Devices.Touches.Count > 0)) IsShown = false;
         if (Devices.IsTyping) LeaveField();
+        else TypeIntoField();
         if (Devices.IsTyping) return;
         var wanted = Held();
         if (Panel is not FocusPanel panel)
@@ -252,6 +253,26 @@ public static class Focus
         UseUpKey();
     }
 
+    /// <summary>Whoever sees that keys stand on a field may write without opening it first.</summary>
+    static void TypeIntoField()
+    {
+        var field = IsShown && Current is InputField one && Panel != null && IsOnTop(one.Object) ? one : null;
+        Devices.MayType = field != null;
+        if (field != null && Devices.Typed.Any(static stroke => !stroke.WithCtrl && !string.IsNullOrWhiteSpace(stroke.Text))) field.BeginWriting();
+    }
+
+    /// <summary>To the next field of the screen, line by line, and from the last to the first.</summary>
+    internal static void LeaveFor(InputField from, int step)
+    {
+        if (Panel is not FocusPanel panel || !IsWithin(from.Object, panel.Object)) return;
+        List<InputField> fields = [.. Candidates(panel).OfType<InputField>().OrderBy(static field => MathF.Round(MiddleOf(field).Y / SamePlace))
+            .ThenBy(static field => MiddleOf(field).X)];
+        if (fields.Count < 2) return;
+        var next = fields[(fields.IndexOf(from) + step + fields.Count) % fields.Count];
+        ShowInList(next);
+        next.BeginWriting();
+    }
+
     static Vector2 Held()
     {
         const float Tilted = 0.6f;
@@ -320,6 +341,8 @@ public static class Focus
         foreach (var control in Candidates(panel))
         {
             if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;
+            if (towards.X == 0 && control.Object.FindInParents<ScrollView>() is ScrollView other && other != list && StandsBeside(from, other)
+                && StandBeside(here, other.Window.BoundsOnScreen)) continue; // whoever stands beside a list gets there sideways
             var way = (MiddleOf(control) - start) * new Vector2(1, -1);
             var there = control.Area.BoundsOnScreen;
             if (towards.X == 0 && control.Card != from && from.Card != control && StandBeside(here, there)) continue;

@@ -156,9 +156,10 @@ public sealed unsafe class GameWindow : IDisposable
             SDL_SetWindowRelativeMouseMode(window, isPointerLocked = Devices.IsPointerLocked);
             isPointerPlaced = true;
         }
-        if (Devices.IsTyping != isTyping)
+        bool mayType = Devices.IsTyping || Devices.MayType;
+        if (mayType != isTyping)
         {
-            isTyping = Devices.IsTyping;
+            isTyping = mayType;
             if (isTyping) SDL_StartTextInput(window);
             else SDL_StopTextInput(window);
             isComposing = false;

@@ -734,6 +734,27 @@ public class ControlTests
     }
 
     [Fact]
+    public void Letters_go_into_the_field_on_which_the_keys_stand_and_Tab_leads_to_the_next()
+    {
+        var panel = screen.Child("panel").Fill();
+        var (name, place, town) = (New<InputField>(panel, 0, 0), New<InputField>(panel, 0, 100), New<InputField>(panel, 300, 100));
+        panel.Object.Add<FocusPanel>();
+        GameLoop.Step(0.01f);
+        Hand.Type("x"); // nobody sees yet where the keys stand
+        Hand.Tap(Key.Up);
+        Hand.Type("Ann");
+        Hand.Tap(Key.Tab);
+        Hand.Type("Quay 7");
+        Hand.Tap(Key.Tab);
+        Hand.Type("Corvessa");
+        Assert.Equal(("Ann", "Quay 7", "Corvessa"), (name.Text, place.Text, town.Text));
+        Hand.Tap(Key.Tab);
+        Assert.True(name.IsWriting && !town.IsWriting);
+        Hand.Tap(Key.Tab, Key.LeftShift);
+        Assert.True(town.IsWriting);
+    }
+
+    [Fact]
     public void One_click_beside_a_field_presses_the_button_that_leaving_it_builds_anew()
     {
         var field = New<InputField>(screen, 0, 0);

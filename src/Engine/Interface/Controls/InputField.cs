@@ -102,7 +102,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         Focus.Set(this);
         isWriting = true;
         entered = Clock.UnscaledTime;
-        opened = Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) ? Clock.Frame : -1;
+        opened = Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasTyped(Key.Tab) ? Clock.Frame : -1;
         Focus.BeginTyping();
         Select(0, text.Length);
     }
@@ -166,6 +166,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
                 Submitted?.Invoke(text); // whoever refuses it may have the player go on writing
                 break;
             case Key.Escape: EndWriting(); break;
+            case Key.Tab: Focus.LeaveFor(this, selects ? -1 : 1); break;
             case Key.A when stroke.WithCtrl: Select(0, text.Length); break;
             case Key.V when stroke.WithCtrl: Write(Clipboard.Text); break;
             case Key.C or Key.X when stroke.WithCtrl && end > start && !IsSecret:
