@@ -280,6 +280,21 @@ public class CameraTests
         Assert.Equal(-1.2f, Maths.DeltaAngle(0, Maths.ToEuler(host.Transform.Rotation).Z), 0.1f);
     }
 
+    [Theory]
+    [InlineData(0.4f, 6), InlineData(3, 3)] // metres from the car's middle
+    public void The_drone_circles_a_car_from_outside_even_if_it_took_off_in_a_seat(float before, float then)
+    {
+        var car = new SceneObject("car");
+        host.Transform.Position = new(0, 1, -before);
+        var drone = host.Object.Add<DroneCameraMode>();
+        drone.Setup(car.Transform, host.Transform, host.cam);
+        drone.SetViewMode(DroneCameraMode.DroneViewMode.LookAt);
+        host.SetMode(drone, 0);
+        Run(0.5f);
+        Assert.Equal(then, Vector3.Distance(host.Transform.Position, new(0, 1, 0)), 0.01f);
+        Assert.True(host.Transform.Position.Z < 0); // it looks the same way
+    }
+
     [Fact]
     public void Close_under_a_roof_the_drone_takes_off_there_and_stays_over_the_ground()
     {

@@ -18,6 +18,8 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     const float StickAtRest = 0.02f, TooClose = 0.001f;
     const float OverGround = 0.3f; // metres, for a low picture of a car
+    const float InsideCar = 1.7f;  // metres from its middle, where only somebody in a seat can be
+    const float BehindCar = 6, DownOnCar = 12; // metres and degrees
 
     public float dragSensitivity = 0.18f, dragRateMultiplier = 1;        // degrees a second for each pixel between finger and first touch
     public float dragDeadzonePixels = 6, dragMaxPixels = 280;
@@ -101,6 +103,8 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         if (_cameraTransform is not { } place) return;
         _lockedWorldPoint = HasCar ? CarPoint : place.Position + place.Forward * lockFallbackDistance;
         InitializeOrbitFromCameraPose(_lockedWorldPoint);
+        if (!HasCar || Vector3.Distance(place.Position, CarPoint) > InsideCar) return;
+        (_orbitYaw, _orbitPitch, _orbitDistance) = (Maths.ToEuler(place.Rotation).Y, DownOnCar, BehindCar); // it still looks the same way
     }
 
     static float NormalizePitch(float pitch) => pitch > 180 ? pitch - 360 : pitch;
