@@ -23,6 +23,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
 
     public event Action? TransactionCompleted;
 
+    protected virtual bool IsForThisCar => true; // else it stands there without a price
     protected abstract int Price { get; }
     CurrencyAmount Cost => new(Price, CurrencyType.Cash);
     protected abstract bool IsReady { get; }
@@ -35,6 +36,13 @@ public abstract class ServiceStation(CarManager car, string? advert)
     public void Show(Area panel)
     {
         Draw(panel);
+        if (IsForThisCar) AddOffer(panel);
+        Car.carValuesManager!.OnMaintenanceChanged += Update;
+        Update();
+    }
+
+    void AddOffer(Area panel)
+    {
         panel.Line();
         var row = panel.Row();
         price = row.Price("", () => Cost.CanAfford(), Letters.Title);
@@ -48,8 +56,6 @@ public abstract class ServiceStation(CarManager car, string? advert)
             payByAdvert.Area.SizeDelta = new(0, 44);
             payByAdvert.Clicked += () => AdsManager.ShowRewardedAd(advert, () => Pay(free: true), Update);
         }
-        Car.carValuesManager!.OnMaintenanceChanged += Update;
-        Update();
     }
 
     public void Hide()
@@ -63,6 +69,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
     protected void Update()
     {
         Refresh();
+        if (!IsForThisCar) return;
         price.Content = Cost.ToFormattedString();
         pay.IsInteractable = IsReady;
         if (payByAdvert != null) payByAdvert.Object.SetActive(IsReady);
@@ -104,8 +111,9 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     bool IsElectric => Car.carValuesManager!.VehicleType == VehicleType.EV;
 
-    protected override string Verb => IsElectric ? "Charge" : "Refuel";
-    protected override int Price => IsElectric ? 0 : ToBuy * FuelCatalog.GetPricePerLiter(selected);
+    protected override bool IsForThisCar => !IsElectric;
+    protected override string Verb => "Refuel";
+    protected override int Price => ToBuy * FuelCatalog.GetPricePerLiter(selected);
     protected override bool IsReady => Price >= 1 && Car.fuelSystem!.CanRefuelFromCurrentDriver;
 
     protected override void Draw(Area panel)
@@ -197,6 +205,7 @@ public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(ca
     bool HasOil => Car.engineOilSystem != null && Car.carValuesManager!.VehicleType == VehicleType.ICE;
     float Quality => HasOil ? Car.engineOilSystem!.GetOilConditionByte() / 255f : 1;
 
+    protected override bool IsForThisCar => HasOil;
     protected override string Verb => "Change oil";
     protected override bool IsReady => Percent(Quality) < 100 && Car.engineOilSystem!.CanChangeOilFromCurrentDriver;
 
