@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using static Kestrava.Game.Settings.UnitSettingsUtility;
 using Most = Kestrava.Game.Garage.CarWidgets.CarStatMaxValues;
 
 namespace Kestrava.Game.Garage;
@@ -16,8 +17,8 @@ public static class CarComparison
         plates.Icon(Icons.Next, 13, Ink.Soft);
         plates.Plate(then.Score, tier: then.Tier);
         var figures = panel.Row();
-        Fact("Top speed", "KPH", now.TopSpeed, then.TopSpeed);
-        Fact("0 to 100", "S", now.ToHundred, then.ToHundred, decimals: 2, isInverted: true);
+        Fact("Top speed", GetSpeedUnitLabel(), GetDisplayedKph(now.TopSpeed), GetDisplayedKph(then.TopSpeed));
+        Fact($"0 to {GetDisplayedKph(100)}", "S", now.ToHundred, then.ToHundred, decimals: 2, isInverted: true);
         Fact("Power", "HP", now.Power, then.Power);
         panel.Line();
         panel.Change(Icons.Steering, "Handling", "", Most.Fill(now.Handling, Most.Handling), Most.Fill(then.Handling, Most.Handling))

@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Saves;
 using SkiaSharp;
+using static Kestrava.Game.Settings.UnitSettingsUtility;
 
 namespace Kestrava.Game.Garage;
 
@@ -114,7 +115,7 @@ public static class CarWidgets
     }
 
     public static void Celebrate(this Area screen, ShownCar car, Action goOn) =>
-        screen.Celebrate(car.Name, car.Tier, goOn, car.Score, $"{car.TopSpeed}KPH", $"{car.ToHundred:F2}S", $"{car.Power}HP");
+        screen.Celebrate(car.Name, car.Tier, goOn, car.Score, $"{GetDisplayedKph(car.TopSpeed)}{GetSpeedUnitLabel()}", $"{car.ToHundred:F2}S", $"{car.Power}HP");
 
     /// <summary>Something new has the stage to itself: its name as large as it gets, and one way on.</summary>
     /// <param name="score">of a car; 0 for anything else</param>
@@ -167,8 +168,8 @@ public static class CarWidgets
             signs.Text(seller, Letters.LabelBold).IsLiteral = true;
         }
         var figures = panel.Row();
-        Fact($"{car.TopSpeed}KPH", "Top speed");
-        Fact($"{car.ToHundred:F2}S", "0 to 100");
+        Fact($"{GetDisplayedKph(car.TopSpeed)}{GetSpeedUnitLabel()}", "Top speed");
+        Fact($"{car.ToHundred:F2}S", $"0 to {GetDisplayedKph(100)}");
         Fact($"{car.Power}HP", "Power");
         panel.Line();
         panel.Measure(Icons.Steering, "Handling", $"{car.Handling:N0}NM", CarStatMaxValues.Fill(car.Handling, CarStatMaxValues.Handling));

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Garage;
 
@@ -23,12 +24,14 @@ public sealed class PerformanceGraph : LineGraph
         DrawGrid(pen, rect);
         if (!HasLine(_currentCurve)) return;
         bool hasPreview = HasLine(_previewCurve);
-        float fastest = hasPreview ? MathF.Max(_currentTopSpeed, _previewTopSpeed) : _currentTopSpeed;
+        float unit = UnitSettingsUtility.GetDisplayedSpeed(1 / UnitSettingsUtility.MsToKph);
+        float fastest = unit * (hasPreview ? MathF.Max(_currentTopSpeed, _previewTopSpeed) : _currentTopSpeed);
         float top = MathF.Ceiling(fastest / 100) * 100;
-        var axes = new Axes(0, Seconds, 0, top - fastest < 75 ? top + 75 : top);
-        YAxisTitle = "SPEED (KPH)";
+        if (top - fastest < 75) top += 75;
+        var axes = new Axes(0, Seconds, 0, top / unit);
+        YAxisTitle = $"SPEED ({UnitSettingsUtility.GetSpeedUnitLabel()})";
         DrawCurve(pen, rect, _currentCurve!, axes, ColorSheet.Instance.graphCurrentValueColor, dashed: hasPreview);
         if (hasPreview) DrawComparisonCurve(pen, rect, _currentCurve!, _previewCurve!, axes, neutralTolerance);
-        DrawLabels(pen, rect, axes, "TIME (S)", xUnit: 1);
+        DrawLabels(pen, rect, axes with { YMax = top }, "TIME (S)", xUnit: 1);
     }
 }

@@ -15,6 +15,9 @@ public static class UnitSettingsUtility
     public static float GetDisplayedSpeed(float speedMetersPerSecond) => speedMetersPerSecond * (IsMetric() ? MsToKph : MsToMph);
     public static int GetDisplayedRoundedSpeed(float speedMetersPerSecond) => Maths.RoundToInt(GetDisplayedSpeed(speedMetersPerSecond));
 
+    /// <summary>Of a speed that stands in a list as km/h.</summary>
+    public static int GetDisplayedKph(float kph) => GetDisplayedRoundedSpeed(kph / MsToKph);
+
     /// <summary>Whole km/h, from what the player reads: a sign that asks for "62 MPH" means 100 km/h, and has them when he sees 62.</summary>
     public static int GetReadKph(float speedMetersPerSecond) =>
         Maths.RoundToInt(GetDisplayedRoundedSpeed(speedMetersPerSecond) / GetDisplayedSpeed(1) * MsToKph);
