@@ -11,6 +11,8 @@ namespace Kestrava.Game.CarLooks.Flags;
 /// <summary>The flag on a car's wing: it shows a picture and waves in the wind of the drive.</summary>
 public sealed class FlagItem : Component
 {
+    const float Reach = 160; // metres, from where it is a dot
+
     public MeshRenderer? contentRenderer;
     public string texturePropertyName = "_BaseMap";
 
@@ -47,7 +49,7 @@ public sealed class FlagItem : Component
         flag.Transform.SetLocalPose(foot, Maths.Euler(0, turn, 0));
         var cloth = CarContent.Shared("flag").Levels[0];
         var looks = flag.Add<MeshRenderer>(looks => (looks.Mesh, looks.Materials) = (cloth, [new(Shader.Lit, "flag")]));
-        flag.Add<LevelsOfDetail>(all => all.Levels = [new(ShowCar.Reaches[1], looks)]);
+        flag.Add<LevelsOfDetail>(all => all.Levels = [new(Reach, looks)]);
         flag.Add<ProceduralFlag>(waving => (waving.amplitude, waving.frequency, waving.enableLogs) = (0.055f, 11, false)); // waves of a hand's width
         return flag.Add<FlagItem>(item => item.contentRenderer = looks);
     }
