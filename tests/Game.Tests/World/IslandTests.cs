@@ -57,6 +57,19 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     }
 
     [Fact]
+    public void A_place_on_a_signpost_stands_on_each_later_one_until_one_is_there()
+    {
+        var signs = world.Placements.Props.OfType<DirectionSign>().ToArray();
+        var signposts = new Signposts(world.Island.Roads, signs.Select(static sign => (sign.Link, sign.ToEnd)));
+        var lost = signs.SelectMany(sign => signposts.At(sign.Link, sign.ToEnd).Select(line => (sign, line.Place)))
+            .Where(way => signposts.Next(way.sign.Link, way.sign.ToEnd, way.Place) is (var from, var toEnd)
+                && !signposts.At(from, toEnd).Any(line => line.Place == way.Place))
+            .Select(way => $"{Signposts.Names.ElementAt(way.Place)} after {way.sign.Pose.Position}");
+        Assert.Empty(lost);
+        Assert.InRange(signs.Average(sign => signposts.At(sign.Link, sign.ToEnd).Length), 2.5, Signposts.Lines);
+    }
+
+    [Fact]
     public void Every_place_can_be_reached_from_every_other_and_nothing_is_allocated_on_the_way()
     {
         var network = world.Network;

@@ -23,10 +23,14 @@ public sealed class Signposts
     static readonly RoadClass[] noEntrance = [RoadClass.Motorway, RoadClass.Ramp, RoadClass.Roundabout, RoadClass.Circuit, RoadClass.DragStrip];
 
     readonly Dictionary<Node, Way>[] ways;
+    readonly Dictionary<(Link, bool ToEnd), List<Line>> boards = [];
 
     /// <param name="By">the road by which one leaves</param>
     /// <param name="IsSigned">one finds the place: each later turn has a post</param>
-    readonly record struct Way(Link By, float Metres, bool IsSigned);
+    /// <param name="Arrives">before the end of that road</param>
+    readonly record struct Way(Link By, float Metres, bool IsSigned, bool Arrives = false);
+
+    readonly record struct Line(Link By, Direction Direction, float Rank);
 
     /// <summary>What can be written on them.</summary>
     public static IEnumerable<string> Names => places.Select(static place => place.Name);
@@ -36,6 +40,7 @@ public sealed class Signposts
     {
         HashSet<(Link, bool ToEnd)> signed = [.. posts];
         ways = [.. places.Select(place => FindWays(roads, signed, place.Position))];
+        Write([.. signed.OrderBy(static post => post.Item1.Points[0].X).ThenBy(static post => post.ToEnd)]);
     }
 
     /// <summary>From each junction to a place.</summary>
@@ -49,8 +54,8 @@ public sealed class Signposts
 
         var found = new Dictionary<Node, Way>();
         var next = new PriorityQueue<(Node Node, Way Way), float>();
-        next.Enqueue((link.From, new(link, s, true)), s);
-        if (link.Road.Backward > 0) next.Enqueue((link.To, new(link, link.Length - s, true)), link.Length - s);
+        next.Enqueue((link.From, new(link, s, true, Arrives: true)), s);
+        if (link.Road.Backward > 0) next.Enqueue((link.To, new(link, link.Length - s, true, Arrives: true)), link.Length - s);
         while (next.TryDequeue(out var at, out float effort))
             if (found.TryAdd(at.Node, at.Way))
                 foreach (var (arm, atStart) in at.Node.Arms) // one drives towards the place, so the search runs against the traffic
@@ -63,23 +68,64 @@ public sealed class Signposts
         return found;
     }
 
-    /// <summary>For who comes to the end or to the start of a link: first the nearest place by each road ahead, then what else lies there.</summary>
+    /// <summary>For who comes to the end or to the start of a link.</summary>
     public Direction[] At(Link from, bool toEnd)
+    {
+        if (!boards.ContainsKey((from, toEnd))) Write([(from, toEnd)]);
+        return [.. boards[(from, toEnd)].OrderBy(static line => (Math.Abs(line.Direction.Turn), line.Direction.Turn, line.Rank))
+            .Select(static line => line.Direction)];
+    }
+
+    /// <summary>The post that one meets next if one follows this one to a place; none before it.</summary>
+    public (Link From, bool ToEnd)? Next(Link from, bool toEnd, int place)
+    {
+        var node = toEnd ? from.To : from.From;
+        while (ways[place][node] is { Arrives: false } way)
+        {
+            bool isForward = way.By.From == node;
+            if (boards.ContainsKey((way.By, isForward))) return (way.By, isForward);
+            node = isForward ? way.By.To : way.By.From;
+        }
+        return null;
+    }
+
+    /// <summary>
+    /// A place is written on a board only if it stands on the next one too: whoever follows it finds it at each junction until he is there. So the nearest
+    /// are written first, and each road ahead keeps a line until it has one.
+    /// </summary>
+    void Write((Link From, bool ToEnd)[] posts)
+    {
+        foreach (var post in posts) boards[post] = [];
+        var wanted = posts.SelectMany(post => Ahead(post.From, post.ToEnd).Select(line => (Post: post, Line: line))).OrderBy(static one => one.Line.Rank).ToList();
+        var roadsAhead = wanted.ToLookup(static one => one.Post, static one => one.Line.By);
+        foreach (bool keepsLines in (bool[])[true, false])
+            while (wanted.RemoveAll(one => TryWrite(one.Post, one.Line, keepsLines ? roadsAhead[one.Post] : [])) > 0) { }
+    }
+
+    bool TryWrite((Link From, bool ToEnd) post, Line line, IEnumerable<Link> roadsAhead)
+    {
+        var board = boards[post];
+        bool IsNamed(Link road) => board.Exists(written => written.By == road);
+        int kept = IsNamed(line.By) ? roadsAhead.Distinct().Count(road => !IsNamed(road)) : 0;
+        if (board.Count + kept >= Lines) return false;
+        int place = line.Direction.Place;
+        if (Next(post.From, post.ToEnd, place) is { } next && !boards[next].Exists(written => written.Direction.Place == place)) return false;
+        board.Add(line);
+        return true;
+    }
+
+    /// <summary>All places to which one finds from here.</summary>
+    IEnumerable<Line> Ahead(Link from, bool toEnd)
     {
         var node = toEnd ? from.To : from.From;
         var coming = Coming(from, toEnd);
-        var ahead = new List<(Link By, Direction Direction, float Rank)>();
         for (int place = 0; place < places.Length; place++)
         {
             if (!ways[place].TryGetValue(node, out var way) || !way.IsSigned) continue;
             if (way.By == from || IsOtherCarriageway(from, way.By)) continue; // it lies behind
             int turn = TurnTo(node, from, way.By, coming), kilometres = Math.Max(1, (int)MathF.Round(way.Metres / 1000));
-            ahead.Add((way.By, new(place, turn, kilometres), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres));
+            yield return new(way.By, new(place, turn, kilometres), places[place].Kind == PlaceKind.Town ? way.Metres / CityReach : way.Metres);
         }
-        var nearest = ahead.OrderBy(static line => line.Rank).ToList();
-        var chosen = nearest.DistinctBy(static line => line.By).ToList();
-        return [.. chosen.Concat(nearest.Except(chosen)).Take(Lines)
-            .OrderBy(static line => (Math.Abs(line.Direction.Turn), line.Direction.Turn, line.Rank)).Select(static line => line.Direction)];
     }
 
     static bool IsStraightOn(Node node, Link from, bool toEnd, Link by) =>
