@@ -28,14 +28,21 @@ public sealed class CarTuningPanelManager : Component
         screen.Object.Add<CarTuningPanelManager>(panel => panel.rooms = rooms);
     }
 
-    /// <summary>The car may still be on its way.</summary>
+    /// <summary>The car may still be on its way, and the player's other device may work on it.</summary>
     protected override void Enabled()
     {
         References.OnCurrentVehicleChanged += ShowRooms;
-        ShowRooms(null);
+        CarValuesManager.ChosenElsewhere += ShowRooms;
+        ShowRooms();
     }
 
-    protected override void Disabled() => References.OnCurrentVehicleChanged -= ShowRooms;
+    protected override void Disabled()
+    {
+        References.OnCurrentVehicleChanged -= ShowRooms;
+        CarValuesManager.ChosenElsewhere -= ShowRooms;
+    }
+
+    void ShowRooms() => ShowRooms(null);
 
     void ShowRooms(VehicleManager? vehicle)
     {

@@ -44,12 +44,14 @@ public sealed class StageCarCard : Component
     {
         if (MenuVehicleManager.Instance == null) return;
         MenuVehicleManager.Instance.CarChanged += Refresh;
+        CarValuesManager.ChosenElsewhere += Refresh;
         Refresh();
     }
 
     protected override void Disabled()
     {
         MenuVehicleManager.Instance?.CarChanged -= Refresh;
+        CarValuesManager.ChosenElsewhere -= Refresh;
     }
 
     void Refresh()
