@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
@@ -25,6 +26,7 @@ public sealed class PausePage : Component, IPointerClick
     const string Placement = "settings_pause";
 
     const float KmForAdvert = 1;
+    const float LooksEvery = 1; // second
 
     static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(50, 0, 0, 0, useCustomXp: true); // less than the road pays in the same time
     static float nextAdvertAtKm; // of all that he has ever driven
@@ -33,6 +35,9 @@ public sealed class PausePage : Component, IPointerClick
     [Needed] public Text distanceText = null!, averageSpeedText = null!;
     [Needed] public Area Travels = null!;
     [Needed] public IslandMap Map = null!;
+
+    readonly List<(Vector2 Place, Text Away)> travels = [];
+    double nextLook;
 
     public static PausePage Build(Area room)
     {
@@ -101,10 +106,25 @@ public sealed class PausePage : Component, IPointerClick
 
     public void Refresh()
     {
+        ShowTravels();
+        ShowDrive();
+    }
+
+    /// <summary>Whoever rides along with a friend gets on meanwhile.</summary>
+    protected override void Frame()
+    {
+        if (Clock.UnscaledTime >= nextLook) ShowDrive();
+    }
+
+    void ShowDrive()
+    {
+        nextLook = Clock.UnscaledTime + LooksEvery;
         var drive = StatisticsTracker.GetCurrentSessionStats();
         distanceText.Content = FormatDistance(drive.DistanceMeters);
         averageSpeedText.Content = UnitSettingsUtility.FormatSpeed(drive.AverageSpeedMetersPerSecond, "0");
-        ShowTravels();
+        var you = WhereIsPlayer();
+        Map.You = you;
+        foreach (var (place, away) in travels) away.Content = FormatDistance(Vector2.Distance(you, place));
     }
 
     /// <summary>"12.3 KM", and from a hundred on without a fraction.</summary>
@@ -117,10 +137,10 @@ public sealed class PausePage : Component, IPointerClick
     void ShowTravels()
     {
         Travels.Clear();
+        travels.Clear();
         var layout = MapRegistry.ActiveLayout;
         if (layout == null) return;
         var places = layout.TeleportDestinationMarkers;
-        var you = WhereIsPlayer();
         for (int i = 0; i < places.Count; i++)
         {
             int index = i;
@@ -130,10 +150,9 @@ public sealed class PausePage : Component, IPointerClick
             travel.Area.Icon(Icons.Pin, 18, Ink.Soft);
             var name = travel.Area.Text(places[i].DisplayName.Length > 0 ? places[i].DisplayName : $"Teleport {i + 1}", Letters.BodyBold);
             (name.Cuts, name.Area.Grow) = (true, 1);
-            travel.Area.Text(FormatDistance(Vector2.Distance(you, Flat(places[i].WorldPosition))), Letters.Label, Ink.Soft);
+            travels.Add((Flat(places[i].WorldPosition), travel.Area.Text("", Letters.Label, Ink.Soft)));
         }
         Map.Pins = [.. places.Select(static place => new MapPin(Flat(place.WorldPosition), Icons.Pin, Ink.Light))];
-        Map.You = you;
     }
 
     Vector2 WhereIsPlayer()

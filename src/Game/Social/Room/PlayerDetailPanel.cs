@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
@@ -37,6 +38,7 @@ public sealed class PlayerDetailPanel : Component
     CharacterManager? _characterManager;
     bool _returnToPlayerListOnClose;
     PlayerRef _teleportTarget;
+    CarScriptableData? shownCar; // he may change it, or get out
 
     public static PlayerDetailPanel? Instance => Only<PlayerDetailPanel>.Living;
 
@@ -105,7 +107,11 @@ public sealed class PlayerDetailPanel : Component
     {
         if (playerDetailContent.IsActive)
         {
-            if (_characterManager != null) UpdateTeleportButton();
+            if (_characterManager != null)
+            {
+                UpdateTeleportButton();
+                if (CarOf(_characterManager) != shownCar) ApplyCarImage(_characterManager);
+            }
             else if (Focus.Reaches(playerDetailContent)) OnCloseButtonClicked(); // he has left; a gift for him may still be written to its end
         }
         if (hideWhileOpen != null) hideWhileOpen.SetActive(!playerDetailContent.IsActive && (playerListRoot == null || !playerListRoot.IsActive));
@@ -149,13 +155,16 @@ public sealed class PlayerDetailPanel : Component
         addFriendButton.Object.SiblingIndex = isDangerous ? actions.Children.Count - 1 : 0;
     }
 
+    static CarScriptableData? CarOf(CharacterManager character) =>
+        character.currentVehicle != null ? character.currentVehicle.carManager.carValuesManager.carScriptableData : null;
+
     void ApplyCarImage(CharacterManager character)
     {
         carImage.Clear();
-        var car = character.currentVehicle != null ? character.currentVehicle.carManager.carValuesManager.carScriptableData : null;
-        bool hasRoom = car is not null && !DrivingWidgets.ForFingers;
+        shownCar = CarOf(character);
+        bool hasRoom = shownCar is not null && !DrivingWidgets.ForFingers;
         carImage.Object.SetActive(hasRoom);
-        if (hasRoom) carImage.Car(car!.carId, 300, 58).Area.SizeDelta = new(0, CarHeight);
+        if (hasRoom) carImage.Car(shownCar!.carId, 300, 58).Area.SizeDelta = new(0, CarHeight);
     }
 
     public void OnCloseButtonClicked()
