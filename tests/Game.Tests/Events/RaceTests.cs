@@ -939,6 +939,16 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => cid.Ask(static () => Own.Occupied && Screens.lobbyView.IsVisible), 2), "The dead one holds him");
     }
 
+    [Fact]
+    public void A_race_can_be_opened_at_once_though_whoever_kept_the_list_of_races_has_died()
+    {
+        Meet(Speed);
+        Leave(peers[0], How.Killed);
+        Assert.True(town.RunUntil(() => peers[0].Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 2), "No lobby");
+        Assert.True(town.RunUntil(() => peers[1].Ask(static () => Races.TryJoinLobby(Binding)), 2), "No way in");
+        Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 2);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)] // to the menu, while the others still drive

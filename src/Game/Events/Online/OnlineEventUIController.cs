@@ -42,7 +42,7 @@ public sealed class OnlineEventUIController : EventUIController
     EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;
     OnlineRaceEventManager.EntranceState _cachedEntranceState;
     RaceSessionInstance? _trackedSession;
-    Routine? creation, waitsForRematch;
+    Routine? creation, waitsForRematch, goesOver;
     bool isLobbyOld;
     double nextLook;
 
@@ -218,6 +218,8 @@ public sealed class OnlineEventUIController : EventUIController
             bool hasBegun = _trackedSession.LobbyCountdownEndTick > 0;
             int seconds = hasBegun ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // until the host's word is here
             lobbyView.ShowSeconds(seconds, WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
+            if (goesOver is not { IsDone: false } && RaceSessionTracker.Instance?.ShouldGoOver(_trackedSession) == true
+                && _committedRaceBinding is { } course && ManagerOf(course) is var host && host != null) goesOver = StartRoutine(Follow(course, host));
         }
         else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook
             && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null && !manager.IsBusy)

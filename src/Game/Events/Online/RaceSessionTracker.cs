@@ -11,8 +11,10 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
 {
     public const string SceneKey = "race sessions";
     public const int MaxDrivers = 8, TrackSlugCapacity = 32;
+    const float KeeperAnswersWithin = 1; // s; his game may have died, and the room misses it only much later
 
     readonly List<(string Key, RaceSessionInstance Race)> races = []; // the oldest first: whoever makes one beside it takes nobody's place
+    (string Key, int Since, int Last) asked; // ticks
 
     public static RaceSessionTracker? Instance => Only<RaceSessionTracker>.Living;
 
@@ -54,10 +56,31 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     {
         if (TryGetSession(mode, trackKey, out var session)) return session;
         if (!HasSpawned || !mode.IsOnline()) return null;
-        if (HasStateAuthority || races.Exists(one => one.Key == BuildSessionKey(mode, trackKey) && one.Race.IsGivenUp)) return Spawn(mode, trackKey);
+        string key = BuildSessionKey(mode, trackKey);
+        if (HasStateAuthority || races.Exists(one => one.Key == key && one.Race.IsGivenUp) || IsKeeperSilent(key)) return Spawn(mode, trackKey);
         RPC_RequestSession(mode, NormalizeTrackKey(trackKey));
         return null;
     }
+
+    /// <summary>He has been asked for this race again and again.</summary>
+    bool IsKeeperSilent(string key)
+    {
+        int now = RoomRunner.CurrentTick, patience = RaceSessionInstance.SecondsToTicks(KeeperAnswersWithin);
+        bool isNew = asked.Key != key || now > asked.Last + patience || RoomRunner.IsCutOff;
+        asked = (key, isNew ? now : asked.Since, now);
+        return now >= asked.Since + patience;
+    }
+
+    /// <summary>
+    /// Two whose lines were broken may have opened a lobby each on the same course. Whoever waits alone in one goes over to the other, and of two who do
+    /// so the one who came later into the room.
+    /// </summary>
+    public bool ShouldGoOver(RaceSessionInstance own) => own.HasStateAuthority && IsOpen(own) && own.ParticipantCount == 1 && races.Exists(one =>
+        one.Race != own && one.Key == BuildSessionKey(own.Mode, own.TrackKey) && IsOpen(one.Race) && one.Race.BettingEnabled == own.BettingEnabled
+        && (one.Race.ParticipantCount > 1 || one.Race.NetworkedObject.StateAuthority.Number < RoomRunner.LocalPlayer.Number));
+
+    static bool IsOpen(RaceSessionInstance race) => race.HasSpawned && !race.IsOver && race.SessionState == RaceSessionState.Waiting
+        && race.ParticipantCount > 0 && RoomRunner.IsHere(race.NetworkedObject.StateAuthority);
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestSession(EventMode mode, string trackKey, CallInfo call)
