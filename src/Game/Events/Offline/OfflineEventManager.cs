@@ -8,6 +8,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation.RoadLines;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;
@@ -251,7 +252,9 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         if (gone != vehicle) return;
         whyCarIsGone = !gone.IsOwnedByLocalPlayer ? gone.WhyTakenBack : gone.IsSentAway ? null : "You lost the connection.";
+        bool wasBrokenOff = whyCarIsGone is not null && NetworkConnectionManager.Instance is { CurrentSessionMode: NetworkConnectionManager.SessionMode.None };
         FinishSession(whyCarIsGone is null ? EventEndReason.Cancelled : EventEndReason.Aborted);
+        if (wasBrokenOff) NetworkConnectionManager.Instance!.ReportConnectionError("Your run was broken off and does not count."); // read in the menu
         whyCarIsGone = null;
     }
 
