@@ -96,6 +96,15 @@ public class OrbitTests
             Assert.InRange(Vector3.Distance(last, Eye.Position), 0, 0.25f);
         }
         Assert.Equal((before, far), (orbit.targetOffset, orbit.distance));
+
+        orbit.FocusOnPoint(point, 2);
+        Run(1);
+        orbit.ClearFocus();
+        orbit.FocusOnPoint(point + Vector3.UnitZ, 2); // a copied decal: from one to the next at once
+        Run(1);
+        orbit.ClearFocus();
+        Run(1);
+        Assert.Equal((before, far), (orbit.targetOffset, orbit.distance));
     }
 
     [Fact]

@@ -62,7 +62,9 @@ public sealed partial class VehicleOrbitMode
     {
         if (!isFocused)
         {
-            (preFocusTargetOffset, preFocusLookAtOffset, preFocusDistance) = (targetOffset, lookAtOffset, distance);
+            (preFocusTargetOffset, preFocusLookAtOffset, preFocusDistance) = isTransitioning // on its way back from another point
+                ? (end.TargetOffset, end.LookAtOffset, end.Distance)
+                : (targetOffset, lookAtOffset, distance);
             (preFocusUseCustomTargetView, preFocusCustomTargetTransform) = (useCustomTargetView, customTargetTransform);
             isFocused = true;
         }
