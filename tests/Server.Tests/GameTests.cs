@@ -1049,9 +1049,10 @@ public sealed class GameTests : Town, IDisposable
     {
         var spoilers = content.Spoilers.customSpoilers.FindAll(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })[..3];
         var finishes = content.PaintFinishes.finishes.FindAll(static finish => finish.ownership == OwnershipModel.ReusablePart)[..3];
+        var decals = content.Vinyls.vinyls.FindAll(static decal => decal.store is { ownership: OwnershipModel.Consumable })[..3];
         StartOnline();
         string key = Mint();
-        StoreItem[] parts = [.. spoilers.Select(static spoiler => spoiler!.store!), .. finishes];
+        StoreItem[] parts = [.. spoilers.Select(static spoiler => spoiler!.store!), .. finishes, .. decals.Select(static decal => decal.store!)];
         foreach (var part in parts) InventoryService.Add(part, 1);
         Fit(0);
         Do(Ledger.Settle);
@@ -1069,7 +1070,7 @@ public sealed class GameTests : Town, IDisposable
             StartGame(server: null);
             Assert.Equal(spoilers[2], content.Spoilers.customSpoilers[Looks().spoilerId]);
             Assert.Equal(finishes[2], InstalledFinish());
-            Assert.Equal([1, 1, 0, 1, 1, 0], parts.Select(static part => UserDetails.Instance!.Inventory.ItemCounts.GetValueOrDefault(part.id)));
+            Assert.Equal([1, 1, 0, 1, 1, 0, 0, 1, 0], parts.Select(static part => UserDetails.Instance!.Inventory.ItemCounts.GetValueOrDefault(part.id)));
             EndGame();
         }
 
@@ -1078,11 +1079,13 @@ public sealed class GameTests : Town, IDisposable
         void Fit(int next)
         {
             var old = InstalledSpoiler();
-            var exchange = new PartExchange().Take(spoilers[next]!.store).Return(old).Take(finishes[next]).Return(InstalledFinish());
+            var exchange = new PartExchange().Take(spoilers[next]!.store).Return(old).Take(finishes[next]).Return(InstalledFinish())
+                .Take(decals[next].store);
             Assert.True(exchange.TryComplete(key, () => CarJsonHandler.TryPatchDocument(key, car =>
             {
                 car.carValues.visual!.spoilerId = content.Spoilers.customSpoilers.IndexOf(spoilers[next]);
                 car.carValues.visual.paints = [new() { material = finishes[next].materialType }];
+                car.carValues.visual.vinyls = [new() { netId = decals[next].netId }]; // what it covers is used up
                 car.NoteChosenLooks();
             }, createIfMissing: false)));
         }

@@ -12,8 +12,9 @@ public sealed record AgreedLooks(long Chosen, Dictionary<string, int> Parts)
 }
 
 /// <summary>
-/// A player may change one car on two devices that do not hear of each other. The car then wears his last choice; the parts of the other one go into the
-/// backpack again, and those that came off for them leave it. An upgrade that he bought on both, or for a car that the other one has sold, is paid back.
+/// A player may change one car on two devices that do not hear of each other. The car then wears his last choice; the parts and decals of the other one
+/// go into the backpack again, and the parts that came off for them leave it. An upgrade that he bought on both, or for a car that the other one has sold, is
+/// paid back.
 /// </summary>
 static class CarLooksBook
 {
@@ -69,8 +70,14 @@ static class CarLooksBook
     static bool IsAgreed(AgreedLooks? agreed, CarValuesData car) =>
         agreed is { Upgrades: { } known } && agreed.Chosen == car.looksChosen && !known.Clone().AddPurchasesOf(car.upgrades);
 
-    static void TakeOff(string ownedCarKey, AgreedLooks agreed, CarValuesData outdone) =>
-        Backpack.Follow(Backpack.Compare(CountParts(ownedCarKey, outdone), agreed.Parts));
+    static void TakeOff(string ownedCarKey, AgreedLooks agreed, CarValuesData outdone)
+    {
+        var parts = Backpack.Compare(CountParts(ownedCarKey, outdone), agreed.Parts);
+        Backpack.Follow(parts.Where(static part => part.Value > 0 || !IsDecal(References.StoreItemDatabase?.GetById(part.Key))).ToDictionary());
+    }
+
+    /// <summary>One that came off a car was used up, and lies in no backpack.</summary>
+    static bool IsDecal(StoreItem? item) => item is { category: StoreCategory.Vinyl, ownership: OwnershipModel.Consumable };
 
     /// <param name="had">what the car had, or got, without this device</param>
     static void PayBack(string ownedCarKey, AgreedLooks agreed, UpgradesData here, UpgradesData had)
@@ -90,11 +97,16 @@ static class CarLooksBook
     static Dictionary<string, int> CountParts(string ownedCarKey, CarValuesData car)
     {
         var parts = new Dictionary<string, int>(StringComparer.Ordinal);
-        if (car.visual is not null)
-            InstalledCosmeticParts.VisitWithPaints(car.visual, CarJsonHandler.FindModel(ownedCarKey), item =>
-            {
-                if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) parts[item.id] = parts.GetValueOrDefault(item.id) + 1;
-            });
+        if (car.visual is not { } looks) return parts;
+        InstalledCosmeticParts.VisitWithPaints(looks, CarJsonHandler.FindModel(ownedCarKey), Count);
+        foreach (var decal in (VinylDecalData?[])[.. looks.vinyls ?? [], .. looks.windowVinyls ?? [], .. looks.licensePlateVinyls ?? []])
+            if (decal is not null) Count(References.VinylDatabase?.GetVinylByNetId(decal.netId)?.store);
         return parts;
+
+        void Count(StoreItem? item)
+        {
+            if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart } || IsDecal(item))
+                parts[item!.id] = parts.GetValueOrDefault(item.id) + 1;
+        }
     }
 }
