@@ -6,6 +6,7 @@ uniform vec4 place, beam, light; // relative to the eye, range; direction, cosin
 out vec4 color;
 
 const int Steps = 6;
+const float Begins = .3, Full = 2.; // metres from the lamp: bonnet and plate of its own car lie before the haze
 
 #ifdef ADD
 void main() {
@@ -27,7 +28,7 @@ void main() {
     for (int i = 0; i < Steps; i++) {
         vec3 out_ = d * (nearest + away * tan(mix(from, to, (float(i) + shift) / float(Steps)))) - place.xyz;
         float far = length(out_), rise = out_.y / far - beam.y, fade = max(1. - far / place.w, 0.);
-        sum += smoothstep(beam.w, 1., dot(out_, beam.xyz) / far - rise * rise * (rise > 0. ? 4. : .8)) * fade * fade;
+        sum += smoothstep(beam.w, 1., dot(out_, beam.xyz) / far - rise * rise * (rise > 0. ? 4. : .8)) * fade * fade * smoothstep(Begins, Full, far);
     }
     // haze throws most light on ahead: a beam is bright for whom it meets
     float ahead = max(dot(-d, beam.xyz), 0.);
