@@ -7,6 +7,7 @@ namespace Kestrava.Game.Sessions;
 public sealed partial class NetworkConnectionManager
 {
     internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
+    const string CannotJoin = "Failed to join. Please try again.";
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
     const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
@@ -37,7 +38,7 @@ public sealed partial class NetworkConnectionManager
             attempted.Add(room.Name);
             var result = await JoinAsync(room.Name, stop);
             if (result.Ok) return true;
-            if (!IsUnavailable(result)) return await RefuseOrDriveAloneAsync(result, "Failed to join. Please try again.", stop);
+            if (!IsUnavailable(result)) return await RefuseOrDriveAloneAsync(result, CannotJoin, stop);
         }
         return await CreateAsync(GenerateRandomRoomName(), passCode: null, stop, seeksCompany: true);
     }
@@ -54,7 +55,7 @@ public sealed partial class NetworkConnectionManager
         return result.ShutdownReason is ShutdownReason.ServerGone or ShutdownReason.OtherVersion && await DriveAloneAsync(stop);
     }
 
-    bool Refuse(StartGameResult result, string advice = "Failed to join. Please try again.")
+    bool Refuse(StartGameResult result, string advice)
     {
         ReportConnectionError(result.ShutdownReason switch
         {
@@ -81,13 +82,13 @@ public sealed partial class NetworkConnectionManager
     public void JoinSpecificRoom(string sessionName, string? region) => JoinSpecificRoom(sessionName, region, "selected_lobby", RoomIsGone);
 
     /// <summary>The room that somebody gives up for another one.</summary>
-    sealed record LeftRoom(string Name, string? PassCode, string? Region);
+    sealed record LeftRoom(string Name, string? PassCode);
 
     /// <summary>From the road of one room to that of another, behind one loading screen; back again if that one has closed or filled up meanwhile.</summary>
     public async Task ChangeRoomsAsync(string sessionName, string? region)
     {
         string? name = Runner == null ? null : Runner.IsAlone ? GenerateRandomRoomName() : Runner.SessionName; // rooms for one have all the same name
-        var left = name is null ? null : new LeftRoom(name, CodeForFriends, ConnectedRegionCode);
+        var left = name is null ? null : new LeftRoom(name, CodeForFriends);
         IsChangingRooms = true;
         await LeaveGameAndReturnToMenuAsync();
         if (this == null) return;
@@ -99,6 +100,7 @@ public sealed partial class NetworkConnectionManager
     void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone, LeftRoom? left = null) => _ = SetOutAsync(playMode, async stop =>
     {
         if (!await IsOnlineAsync("join", CannotReachRoom, stop)) return false;
+        string? home = ConnectedRegionCode;
         bool isThere = await GoToRegionAsync(region);
         stop.ThrowIfCancellationRequested();
         if (!isThere)
@@ -107,28 +109,23 @@ public sealed partial class NetworkConnectionManager
             return false;
         }
         var result = await JoinAsync(NormalizeInput(sessionName), stop);
-        return result.Ok || (result.ShutdownReason switch
+        if (result.Ok)
         {
-            ShutdownReason.GameIsFull => Refuse(result, "This room is full. Please pick another room."),
-            ShutdownReason.GameNotFound => Refuse(result, ifGone),
-            _ => Refuse(result),
-        }) || left is not null && IsUnavailable(result) && await GoBackAsync(left, stop);
+            if (!IsSame(home, ConnectedRegionCode)) LanguageRegionManager.Instance?.Follow(ConnectedRegionCode!);
+            return true;
+        }
+        Refuse(result, result.ShutdownReason switch
+        {
+            ShutdownReason.GameIsFull => "This room is full. Please pick another room.",
+            ShutdownReason.GameNotFound => ifGone,
+            _ => CannotJoin,
+        });
+        if (result.ShutdownReason != ShutdownReason.ServerGone) await GoToRegionAsync(home); // or he would drive alone where nobody let him in
+        return left is not null && IsUnavailable(result) && await CreateAsync(left.Name, left.PassCode, stop); // it opens again if nobody has stayed there
     });
 
-    /// <summary>If nobody has stayed there, the room opens again.</summary>
-    async Task<bool> GoBackAsync(LeftRoom left, CancellationToken stop)
-    {
-        await GoToRegionAsync(left.Region);
-        return await CreateAsync(left.Name, left.PassCode, stop);
-    }
-
-    async Task<bool> GoToRegionAsync(string? region)
-    {
-        if (NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode)) return true;
-        if (!await lobby.SwitchAsync(region)) return false;
-        LanguageRegionManager.Instance?.Follow(region!);
-        return true;
-    }
+    async Task<bool> GoToRegionAsync(string? region) =>
+        NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region);
 
     /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>
     async Task<bool> IsOnlineAsync(string wish, string ifUnreachable, CancellationToken stop)

@@ -274,7 +274,7 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
-    [InlineData(true, "Q7")]
+    [InlineData(true, "eu:Q7")]
     [InlineData(false, "")]
     public void Who_opens_a_private_room_can_tell_its_code_to_others(bool isPrivate, string code)
     {
@@ -379,6 +379,16 @@ public sealed class SessionTests : Stage
         Rooms.IsDown = false;
         RunUntil(() => IsCalm && (Manager.State, Manager.ConnectedRegionCode) == before);
         Assert.Equal("Auto", LanguageRegionManager.Instance!.CurrentRegion.Name);
+    }
+
+    [Fact]
+    public void Who_mistypes_a_code_from_another_region_stays_in_his_own()
+    {
+        Refuse("Q7", new StartGameResult(ShutdownReason.GameNotFound));
+        Open();
+        Manager.JoinRoomByPass("jp:Q7");
+        RunUntil(() => Told.Contains("Nobody has a room with this code now.") && IsCalm && Manager.IsLobbyReady);
+        Assert.Equal(("eu", "Auto"), (Manager.ConnectedRegionCode, LanguageRegionManager.Instance!.CurrentRegion.Name));
     }
 
     [Theory]

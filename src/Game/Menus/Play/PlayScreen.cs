@@ -8,7 +8,7 @@ namespace Kestrava.Game.Menus.Play;
 /// <summary>Onto the road with others: at once, into a room of the list, or into one's own. The car waits beside the sheet.</summary>
 public static class PlayScreen
 {
-    const int LongestName = 24, LongestCode = 24;
+    const int LongestName = 24, LongestCode = 24, LongestRegion = 5; // with its colon
 
     public static void Build(Area screen) => New(screen);
 
@@ -117,7 +117,7 @@ public static class PlayScreen
 
         view.Line();
         var row = view.Row(8);
-        join.passInput = row.Field("Code of a private room", longest: LongestCode);
+        join.passInput = row.Field("Code of a private room", longest: LongestRegion + LongestCode);
         join.passInput.Area.Grow = 1;
         join.joinByPassButton = row.Button("Join", Icons.Unlock);
         join.joinByPassButton.Area.SizeDelta = new(104, 44);

@@ -59,7 +59,8 @@ public sealed class PlayerListController : Component
         sessions.OnPlayerJoinedRoom += AddPlayerItem;
         sessions.OnPlayerLeftRoom += RemovePlayerItem;
         CharacterManager.UserIdRegistered += UpdatePlayerItem;
-        codeText.Content = sessions.CodeForFriends ?? "";
+        codeText.Content = sessions.CodeForFriends is { } code // friends may stand in the lobby of another region
+            ? NetworkConnectionManager.BuildPrivateRoomShareCode(sessions.ConnectedRegionCode, code) : "";
         codeText.Object.Parent!.SetActive(codeText.Content.Length > 0);
         RefreshPlayerList();
     }
