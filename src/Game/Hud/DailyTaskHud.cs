@@ -36,7 +36,7 @@ public sealed class DailyTaskHud : HudEntity
     readonly DailyTaskProgressUpdate[] _latestProgress = new DailyTaskProgressUpdate[Slots];
     readonly Queue<int> _completedSlotQueue = [], _introSlotQueue = [], _progressSlotQueue = [];
     Routine? _sequenceRoutine, _introDelayRoutine;
-    int _introCount, _pendingSlotIndex = -1;
+    int _introCount, _pendingSlotIndex = -1, _stepSlotIndex = -1; // the latter while the message tells of a step
     (float From, float To) _fill;
     string? _pendingTaskId;
 
@@ -160,9 +160,14 @@ public sealed class DailyTaskHud : HudEntity
     void HandleProgressed(DailyTaskProgressUpdate update)
     {
         _latestProgress[update.SlotIndex] = update;
-        if (!_progressSlotQueued[update.SlotIndex]) _progressSlotQueue.Enqueue(update.SlotIndex);
-        _progressSlotQueued[update.SlotIndex] = true;
+        QueueStep(update.SlotIndex);
         TryShowNextFeedback();
+    }
+
+    void QueueStep(int slotIndex)
+    {
+        if (!_progressSlotQueued[slotIndex]) _progressSlotQueue.Enqueue(slotIndex);
+        _progressSlotQueued[slotIndex] = true;
     }
 
     /// <summary>Each set is introduced once in a run of the game.</summary>
@@ -190,6 +195,7 @@ public sealed class DailyTaskHud : HudEntity
 
     void TryShowNextFeedback()
     {
+        if (_stepSlotIndex >= 0 && !IsVisible) WithdrawStep();
         if (TopHudController.Instance?.HasHeard(this) == true || Tasks is not DailyTasksManager tasks || tasks == null) return;
         while (_completedSlotQueue.TryDequeue(out int slot))
             if (TryShowCompleted(tasks, slot)) return;
@@ -197,6 +203,14 @@ public sealed class DailyTaskHud : HudEntity
             if (TryShowIntro(tasks, slot)) return;
         while (_progressSlotQueue.TryDequeue(out int slot))
             if (TryShowProgress(tasks, slot)) return;
+    }
+
+    /// <summary>It still waits for its place, and its figures may be old by now.</summary>
+    void WithdrawStep()
+    {
+        if (TopHudController.Instance?.HasHeard(this) != true) return;
+        RequestHide();
+        QueueStep(_stepSlotIndex);
     }
 
     bool TryShowCompleted(DailyTasksManager tasks, int slotIndex)
@@ -225,6 +239,7 @@ public sealed class DailyTaskHud : HudEntity
         var (_, task, current, target) = _latestProgress[slotIndex];
         if (tasks.GetSlot(slotIndex) is not { IsCompleted: false } slot || slot.TaskId != task.Id) return false;
         Show(slotIndex, "DAILY TASK PROGRESS", task, TaskStatTextFormatter.DescribeProgress(task.Description, task.Stat, current, target), current / target);
+        _stepSlotIndex = slotIndex;
         return true;
     }
 
@@ -240,6 +255,7 @@ public sealed class DailyTaskHud : HudEntity
     void Show(int slotIndex, string headline, ProgressEntry task, string body, float fillTo, bool showReward = false)
     {
         if (!showReward) (_pendingSlotIndex, _pendingTaskId, claimButton.IsInteractable) = (-1, null, false);
+        _stepSlotIndex = -1;
         _fill = (_lastShownFill[slotIndex], fillTo);
         _lastShownFill[slotIndex] = fillTo;
         (statusText.Content, statusText.Color) = (headline, showReward ? Ink.Rising : Ink.Soft);

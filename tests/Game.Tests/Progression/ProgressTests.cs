@@ -171,6 +171,25 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_step_that_had_to_wait_is_told_as_far_as_the_task_has_come_by_then()
+    {
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = DailyTaskHud.Build(Canvas.New("road").Area);
+        var stronger = new SceneObject("invitation").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
+        for (int second = 0; second < 15; second++) GameLoop.Step(1); // today's tasks are introduced
+        stronger.RequestShow();
+        foreach (float metres in new[] { 700f, 1000 })
+        {
+            StatisticsTracker.AddDistance(metres);
+            GameLoop.Step(1);
+        }
+        stronger.RequestHide();
+        Assert.Equal((true, true), (hud.IsVisible, hud.targetText.Content.Contains("1.7")));
+        for (int second = 0; second < 4; second++) GameLoop.Step(1);
+        Assert.False(hud.IsVisible); // and only once
+    }
+
+    [Fact]
     public void Driving_completes_tasks_that_pay_once_and_come_back_harder()
     {
         Assert.Equal(["drive", "drift", "props"], new[] { Tasks.Slot0, Tasks.Slot1, Tasks.Slot2 }.Select(slot => slot!.TaskId));
