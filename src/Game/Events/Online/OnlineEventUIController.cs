@@ -372,8 +372,9 @@ public sealed class OnlineEventUIController : EventUIController
         string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
         if (!isFree || binding is null || NotificationPanel.Instance == null || !invitations.Allows(session.NetworkedObject.StateAuthority)) return null;
+        string inviter = RoomRunner.NameOf(session.NetworkedObject.StateAuthority, "Somebody");
         return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
-            $"{binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
+            $"{inviter}: {binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
             RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite, () => session != null);
 
         void Accept()
