@@ -24,6 +24,9 @@ public sealed class Camera : Component
     /// <summary>What must stay in sight, such as the car that the camera follows: things that come between fade.</summary>
     public Transform? Subject;
 
+    /// <summary>Something else keeps the camera out of solid things, so that only leaves need to fade.</summary>
+    public bool StopsAtSolids;
+
     /// <summary>The car in which the eye sits: its mirrors show clearly what lies behind it.</summary>
     public Transform? Mirrors;
 

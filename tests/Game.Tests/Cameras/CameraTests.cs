@@ -196,7 +196,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void Whoever_travels_on_foot_looks_where_his_new_place_faces()
+    public void Whoever_travels_on_foot_looks_where_his_new_place_faces_and_stays_in_sight()
     {
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
         RoomRunner.StartAlone("ann");
@@ -208,6 +208,7 @@ public class CameraTests
         Run(0.2f);
         Assert.Equal(120, Maths.ToEuler(ann.Transform.Rotation).Y, 1f);
         Assert.Equal(120, Maths.ToEuler(host.Transform.Rotation).Y, 1f);
+        Assert.Same(ann.Transform, host.cam.Subject); // no branch hides him
     }
 
     [Fact]
