@@ -53,9 +53,14 @@ static class Commands
 
         new("begin [NAME [CAR]]", "onto the road; a newcomer gets a name and a car", static words =>
             Traveller.Begin(words.HasMore ? words.Next() : null, words.HasMore ? words.Next() : null)),
-        new("put X Y Z [YAW]", "the car, onto the ground there", static words =>
+        new("put X Y Z [YAW]", "the car, onto the ground there; with Y 0 onto what one sees from above", static words =>
         {
             Traveller.PutAt(new(words.Number(), words.Number(), words.Number()), words.Number(otherwise: 0));
+            PlayedGame.Run(1);
+        }),
+        new("stand X Y Z [YAW]", "the player on foot, onto the ground there", static words =>
+        {
+            Traveller.StandAt(new(words.Number(), words.Number(), words.Number()), words.Number(otherwise: 0));
             PlayedGame.Run(1);
         }),
         new("board PLAYER", "walks to his car and gets in, at the wheel if it is free", static words => Traveller.Board(words.Rest())),

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Time;
@@ -94,8 +95,20 @@ static class Traveller
         (player.Account.Username, player.Account.HasUnsentProfile) = (name, !APIManager.IsLoggedIn);
     }
 
+    /// <summary>What one sees there from above, be it a roof.</summary>
+    static float GroundAt(Vector3 place)
+    {
+        const float Sky = 600; // m
+        PlayedGame.Await(References.WorldStartupCoordinator!.WarmupAtPositionAsync(place, 20));
+        PlayedGame.Run(0.5);
+        var from = WorldOriginManager.LocalFromWorld(place with { Y = Sky });
+        return PhysicsWorld.Raycast(from, -Vector3.UnitY, 2 * Sky, out var hit, GroundedPlacementUtility.GroundMask)
+            ? WorldOriginManager.WorldFromLocal(hit.Point).Y : throw new Failure("There is no ground");
+    }
+
     public static void PutAt(Vector3 place, float yaw)
     {
+        if (place.Y == 0) place.Y = GroundAt(place);
         for (int tries = 0; tries < Tries; tries++)
         {
             var travel = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(InCar, place, Maths.Euler(0, yaw, 0),
@@ -104,6 +117,27 @@ static class Traveller
             if (travel.Result) return;
         }
         throw new Failure("There is no ground");
+    }
+
+    /// <summary>If he sits in a car.</summary>
+    static CharacterManager GetOut()
+    {
+        var walker = (CharacterManager)CharacterManager.LocalInstance!;
+        if (walker.IsInVehicle)
+        {
+            Hands.Tap("G");
+            if (!PlayedGame.Until(() => !walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("He did not get out");
+        }
+        return walker;
+    }
+
+    public static void StandAt(Vector3 place, float yaw)
+    {
+        GetOut();
+        if (place.Y == 0) place.Y = GroundAt(place);
+        var travel = TeleportManager.TeleportCurrentPlayerToWorldPoseAsync(place, Maths.Euler(0, yaw, 0));
+        PlayedGame.Await(travel);
+        if (!travel.Result) throw new Failure("There is no ground");
     }
 
     static PlayerRouteNavigation Guide => PlayerRouteNavigation.Instance ?? throw new Failure("Only the road has a map that leads");
@@ -147,12 +181,7 @@ static class Traveller
         var car = VehicleManager.All.FirstOrDefault(car => RoomRunner.Players.Any(one =>
                 RoomRunner.UserIdOf(one) == car.VehicleOwnerUserId && RoomRunner.NameOf(one, "").Equals(player, StringComparison.OrdinalIgnoreCase)))
             ?? throw new Failure($"{player} has no car here");
-        var walker = (CharacterManager)CharacterManager.LocalInstance!;
-        if (walker.IsInVehicle)
-        {
-            Hands.Tap("G");
-            if (!PlayedGame.Until(() => !walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("He did not get out");
-        }
+        var walker = GetOut();
         var door = WorldOriginManager.WorldFromLocal(car.Transform.TransformPoint(new(-Aside, 0, 0)));
         var travel = TeleportManager.TeleportCurrentPlayerToWorldPoseAsync(door, car.Transform.Rotation);
         PlayedGame.Await(travel);
