@@ -81,6 +81,21 @@ static class Commands
             tank.SetFuelTypeAndAmount(tank.GetCurrentFuelType(), words.Number());
         }),
 
+        new("worn OIL DIRT", "what is left of the oil, and how dirty the car is, each from 0 to 1", static words =>
+        {
+            var car = Traveller.InCar.carManager;
+            float oil = words.Number(), dirt = words.Number();
+            car.engineOilSystem.SetOilCondition01(oil, saveImmediately: true);
+            car.grimeAccumulation.SetGrime(dirt);
+        }),
+
+        new("purse CASH", "so much and no more", static words =>
+        {
+            int goal = (int)words.Number(), has = CurrencyManager.GetBalance(CurrencyType.Cash);
+            if (goal > has) CurrencyManager.AddCurrency(CurrencyType.Cash, goal - has);
+            else if (goal < has) CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, has - goal, queueServerDelta: true);
+        }),
+
         new("events", "all events and races", static _ => Competitor.ListEvents()),
         new("courage NUMBER", "how hard bends are taken, in m/s²: 5 is careful, 7 usual, 10 a race", static words => Driver.Courage = words.Number()),
         new("entrance EVENT", "drives into its ring; Enter then starts it", static words => Competitor.Enter(words.Rest())),
