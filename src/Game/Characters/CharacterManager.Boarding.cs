@@ -208,7 +208,14 @@ public sealed partial class CharacterManager
         StandUpBeside(car);
         if (!isThrownOut) return;
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
-        InfoToast.Show(car.IsOwnerHere && rodeAlong && next != null && next.HasDriver ? "The new car has no seat for you." : car.WhyTakenBack, ReadingTime);
+        StartRoutine(Tell(car.IsOwnerHere && rodeAlong && next != null && next.HasDriver ? "The new car has no seat for you." : car.WhyTakenBack));
+    }
+
+    /// <summary>A frame later: whoever leaves the room himself is gone by then, and nobody took the car from him.</summary>
+    static IEnumerator<Wait> Tell(string why)
+    {
+        yield return Wait.NextFrame;
+        InfoToast.Show(why, ReadingTime);
     }
 
     void StandUpBeside(VehicleManager car)

@@ -84,8 +84,9 @@ public sealed partial class VehicleManager
 
     public bool IsOwnerHere => GetPlayerFromUserId(VehicleOwnerUserId) is { IsNone: false };
 
-    /// <summary>For whoever had borrowed it.</summary>
-    public string WhyTakenBack => IsOwnerHere ? "The owner took the car back." : "The car left with its owner.";
+    /// <summary>For whoever had borrowed it. While his line was broken, the room gave it to somebody else, and nobody took it away.</summary>
+    public string WhyTakenBack => HasRuntimeStateAuthority && !IsKilling ? "You lost the connection."
+        : IsOwnerHere ? "The owner took the car back." : "The car left with its owner.";
 
     static PlayerRef GetPlayerFromUserId(string userId)
     {

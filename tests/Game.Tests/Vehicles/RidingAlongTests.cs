@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
@@ -226,6 +227,41 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySees("saloon: ann bob cid - at ann");
         town.Run(3);
         EverybodySees("saloon: ann bob cid - at ann", 0);
+    }
+
+    [Fact]
+    public void Whoever_drives_a_friends_car_while_his_line_is_out_reads_why_he_stands_beside_it()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        town.Run(1.5);
+        Ann.Do(static () => Me.ExitVehicle());
+        EverybodySees("saloon: - - - - at ");
+        Bob.Do(Board, 0);
+        EverybodySees("saloon: bob - - - at bob");
+        Bob.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        PeerTown.Lose(Bob);
+        Assert.True(town.RunUntil(() => Ann.Ask(Sight).StartsWith("saloon: - - - -")), Ann.Ask(Sight));
+        town.Run(1);
+        town.Return(Bob);
+        Assert.True(town.RunUntil(() => !Bob.Ask(static () => Me.IsInVehicle)), Bob.Ask(Sight));
+        town.Run(0.1);
+        Assert.Equal("You lost the connection.", Bob.Ask(static () => InfoToast.Instance!.infoToastText.Content));
+    }
+
+    [Fact]
+    public void Whoever_leaves_the_room_from_a_friends_car_is_not_told_that_she_took_it_back()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        var dan = town.EnterOnFoot("dan", 9, Prepare); // the car was there before him
+        Assert.True(town.RunUntil(() => dan.Ask(Sight) == "saloon: ann - - - at ann", 30), dan.Ask(Sight));
+        dan.Do(Board, 1);
+        Assert.True(town.RunUntil(() => dan.Ask(static () => Me.IsInVehicle)), dan.Ask(Sight));
+        dan.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        dan.Do(RoomRunner.Leave);
+        dan.Do(static () => GameLoop.Step(1 / 60f));
+        Assert.Equal("", dan.Ask(static () => InfoToast.Instance!.infoToastText.Content));
     }
 
     /// <summary>As when a car that he has bought arrives while he already rides with a friend.</summary>
