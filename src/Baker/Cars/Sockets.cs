@@ -35,11 +35,10 @@ static class Sockets
     {
         const float BehindScoop = 0.29f; // metres from middle to middle
         float scoop = design.Header - 0.12f, lightbar = MathF.Min((design.Header + design.RoofEnd) / 2, scoop - BehindScoop);
-        float hood = design.Cowl + (design.Scoop > 0 ? 0.94f : 0.45f); // ahead of the scoop that the bonnet was pressed with
         if (design.OpenTop) (scoop, lightbar) = (design.BackBase - 0.12f, design.Header + 0.025f); // between the fairings, and on the frame of the windscreen
         return
         [
-            Upright("socket_fronthood", body.On(Sheet.Top, new(0, hood))),
+            Upright("socket_fronthood", body.On(Sheet.Top, new(0, design.Cowl + 0.45f))),
             Upright("socket_headhood", body.On(Sheet.Top, new(0, scoop))),
             Upright("socket_lightbar", body.On(Sheet.Top, new(0, lightbar))),
         ];

@@ -23,7 +23,7 @@ public static class DrivenCar
     static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // a blow does not reach it
     static readonly string[] doors = [PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.RearDoorLeft, PartName.RearDoorRight];
 
-    static readonly string[] moving = [.. doors, PartName.SteeringWheel];
+    static readonly string[] apart = [.. doors, PartName.SteeringWheel, PartName.Scoop]; // they move, or go
 
     static readonly Shelf<(string Car, string Piece, int Level), Mesh> meshes = new(Join); // shared by all cars of a model
 
@@ -37,6 +37,8 @@ public static class DrivenCar
         var skin = Show(body, model, paints);
         var hung = doors.Select(name => AddDoor(body, hub, model, paints, name, skin)).OfType<CarDoor>().ToDictionary(door => door.Name);
         Show(cabin, model, paints);
+        var scoop = model.FindPart(PartName.Scoop) is null ? null : new SceneObject(PartName.Scoop, body);
+        if (scoop != null) skin.AddRange(Show(scoop, model, paints));
         hub.carDentDeformer.deformableMeshes = skin;
         hub.carDentDeformer.firmFrom = model.WheelAnchors[2].Z - WellOf(model.WheelAnchors[2]);
         hub.carDentDeformer.firmTo = model.WheelAnchors[0].Z + WellOf(model.WheelAnchors[0]);
@@ -51,7 +53,7 @@ public static class DrivenCar
 
         var wheels = new WheelModel[4];
         for (int i = 0; i < wheels.Length; i++) wheels[i] = HangWheel(car, hub, model, i);
-        Wear(car, hub, model, body, cabin, wheels);
+        Wear(car, hub, model, body, cabin, scoop, wheels);
         hub.carContentLoader!.OnVisualSuppressionStarted += () => ground.IsEnabled = false;
         hub.carContentLoader.OnVisualSuppressionReleased += () => ground.IsEnabled = true;
     }
@@ -60,7 +62,8 @@ public static class DrivenCar
     static float WellOf(Vector3 wheel) => wheel.Y + 0.09f;
 
     /// <summary>Everything that the car's values choose, each kind in the care of its own component.</summary>
-    static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, WheelModel[] wheels)
+    static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, SceneObject? scoop,
+        WheelModel[] wheels)
     {
         Transform[] spinning = [.. wheels.Select(static wheel => wheel.Spinning)];
         Transform[] still = [.. wheels.Select(static wheel => wheel.Carrier)];
@@ -80,7 +83,7 @@ public static class DrivenCar
         hub.carBrakeManager = car.Add<CarBrakeManager>(brakes =>
             (brakes.carManager, brakes.discAttachmentPoints, brakes.caliperAttachmentPoints) = (hub, spinning, still));
         hub.carSpoilerManager = car.Add<CarSpoilerManager>(spoiler => spoiler.carManager = hub);
-        hub.carPartsManager = car.Add<CarPartsManager>(parts => parts.carManager = hub);
+        hub.carPartsManager = car.Add<CarPartsManager>(parts => (parts.carManager, parts.pressedScoop) = (hub, scoop));
         hub.carLightsManager = car.Add<CarLightsManager>(lights => (lights.carManager, lights.model) = (hub, model));
         DriversDials.Add(cabin, hub, model);
         hub.carBodyKitManager = car.Add<CarBodyKitManager>(kits => kits.carManager = hub); // last: the others then hear of its sockets
@@ -170,7 +173,7 @@ public static class DrivenCar
     public static void Prepare(string carId)
     {
         var model = CarContent.Car(carId);
-        foreach (string piece in (string[])[Body, Cabin, .. moving])
+        foreach (string piece in (string[])[Body, Cabin, .. apart])
             for (int level = 0; level < CarPart.LevelCount; level++) MeshOf(model, piece, level);
         CarLamps.Prepare(model);
         foreach (string slot in PartName.Slots) CarContent.Kit(carId, slot, 0);
@@ -185,7 +188,7 @@ public static class DrivenCar
             .Select(part => (part.Levels[key.Level], HomeOf(part, model))));
     }
 
-    static string PieceOf(string part) => moving.Contains(part) ? part : inside.Contains(part) ? Cabin : Body;
+    static string PieceOf(string part) => apart.Contains(part) ? part : inside.Contains(part) ? Cabin : Body;
 
     /// <summary>The steering wheel stands on its column. Doors keep their place on the car, for dirt lies by height above its sills.</summary>
     static Matrix4x4 HomeOf(CarPart part, CarModel model) => part.Name != PartName.SteeringWheel

@@ -5,6 +5,7 @@ public static class PartName
 {
     // in the car's own file
     public const string Body = "body", Bonnet = "bonnet", Boot = "boot", Windscreen = "windscreen", RearWindow = "rear window";
+    public const string Scoop = "scoop"; // that some bonnets are pressed with
     public const string FrontLamps = "front lamps", RearLamps = "rear lamps";
     public const string Mirrors = "mirrors", Interior = "interior", SteeringWheel = "steering wheel", Underbody = "underbody";
     public const string FrontDoorLeft = "front door left", FrontDoorRight = "front door right";

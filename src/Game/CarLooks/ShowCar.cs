@@ -103,7 +103,8 @@ public static class ShowCar
         var kits = PartName.Slots.Select(slot => CarContent.Kit(car.Id, slot, slot == PartName.Spoiler ? 0 : Math.Max(kit, dress.KitOf(slot))));
         foreach (var part in car.Parts.Where(part => without?.Contains(part.Name) != true).Concat(kits))
         {
-            if (part.Name != PartName.Spoiler || dress.Spoiler == -1) pieces.Add((part.Levels[level], Matrix4x4.Identity));
+            bool isReplaced = part.Name == PartName.Spoiler && dress.Spoiler != -1 || part.Name == PartName.Scoop && dress.FrontHood >= 0;
+            if (!isReplaced) pieces.Add((part.Levels[level], Matrix4x4.Identity));
             var pipes = part.Sockets.Where(static socket => socket.IsExhaust).Select(static socket => socket.Position);
             foreach (var socket in part.Sockets)
             {

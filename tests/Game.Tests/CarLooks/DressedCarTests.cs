@@ -105,6 +105,19 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
+    public void A_fitted_hood_takes_the_place_of_the_scoop_that_a_bonnet_is_pressed_with()
+    {
+        var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "muscle")!);
+        WaitFor(hub);
+        var scoop = Below(hub.Object).Single(static thing => thing.Name == PartName.Scoop);
+        Assert.True(scoop.IsActive);
+        hub.carValuesManager.FrontHoodId = 0;
+        Until(() => Count(hub, "fronthood_0") == 1 && !scoop.IsActive, hub);
+        hub.carValuesManager.FrontHoodId = -1;
+        Until(() => Count(hub, "fronthood_0") == 0 && scoop.IsActive, hub);
+    }
+
+    [Fact]
     public void From_the_bonnet_one_looks_over_its_hood()
     {
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "pickup")!);

@@ -140,7 +140,7 @@ sealed partial class CarBody
         const float halfWidth = 0.20f, length = 0.46f;
         const int steps = 7, row = steps + 1;
         float back = design.Cowl + 0.22f;
-        var mesh = Part(PartName.Bonnet);
+        var mesh = Part(PartName.Scoop);
         var hood = new Skin { Tolerance = skin.Tolerance };
         for (int k = 0; k <= steps; k++)
         {

@@ -16,6 +16,7 @@ namespace Kestrava.Game.CarLooks.Parts;
 public sealed class CarPartsManager : Component
 {
     [Needed] public CarManager carManager = null!;
+    public SceneObject? pressedScoop; // of the bonnet: a hood that is fitted takes its place
 
     PartSlot exhaustSlot = null!, towbarSlot = null!, frontHoodSlot = null!, headHoodSlot = null!, flagSlot = null!;
     FlagData? pendingFlagData; // chosen or only tried on
@@ -34,6 +35,7 @@ public sealed class CarPartsManager : Component
         flagSlot = new(Loader, pole => On(CarSocketType.Flag, socket => SpawnFlag(pole, socket)));
         Views.OnVisualChanged += _ => ShowFlag();
         LookOver(frontHoodSlot);
+        frontHoodSlot.Settled += ShowPressedScoop;
         Loader.OnExteriorLoaded += _ => HandlePartsChanged();
         Loader.OnExteriorUnloaded += _ => ClearAllParts();
         Sockets.OnSocketTypesChanged += HandleSocketTypesChanged;
@@ -60,10 +62,16 @@ public sealed class CarPartsManager : Component
         towbarSlot.Wear(Address(values.TowbarId, CarPartType.Towbar));
         frontHoodSlot.Wear(Address(values.FrontHoodId, CarPartType.FrontHood));
         headHoodSlot.Wear(Address(values.HeadHoodId, CarPartType.HeadHood));
+        ShowPressedScoop();
         flagSlot.Wear(values.FlagId >= 0 ? "FlagPrefab" : null);
         if (values.FlagId >= 0 && pendingFlagData?.netId != values.FlagId) ApplyFlagTexture(References.FlagsDatabase?.GetFlagByNetId(values.FlagId));
 
         static string? Address(int id, CarPartType type) => References.CarPartsDatabase?.GetPartByNetIdAndType(id, type)?.partPrefab;
+    }
+
+    void ShowPressedScoop()
+    {
+        if (pressedScoop != null) pressedScoop.SetActive(frontHoodSlot.Worn.Count == 0);
     }
 
     /// <summary>Another bumper or fender has taken over.</summary>
