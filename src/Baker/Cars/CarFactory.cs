@@ -4,7 +4,9 @@ using Kestrava.Baker.Cars.Cabin;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Driving.Wheels;
 
 namespace Kestrava.Baker.Cars;
 
@@ -12,6 +14,7 @@ namespace Kestrava.Baker.Cars;
 static class CarFactory
 {
     const float FrontTyreWidth = 0.8f; // as it is drawn
+    static readonly float[] steered = [-30, -20, -10, 0, 10, 20, 30]; // degrees
 
     /// <summary>The car with all its standard parts, and the parts of its kits, each a list of variants that begins with 1.</summary>
     public static (CarModel Car, CarPart[][] Kits) Build(CarDesign design)
@@ -122,18 +125,24 @@ static class CarFactory
             new(rear, y, design.RearAxle)];
     }
 
-    /// <summary>Above each axle the lowest place of the sheet, as if a tyre were as high there as it is in its middle.</summary>
-    static float[] Wings(CarDesign design, Skin body)
+    /// <summary>Above each axle the lowest place of the sheet for tyres of every width, as if they were as high there as they are in their middle.</summary>
+    static float[] Wings(CarDesign design, Skin body) => [.. WheelAnchors(design).Where(static wheel => wheel.X > 0).SelectMany(wheel =>
+    {
+        const float Larger = 0.03f; // metres by which a wide tyre may be higher
+        bool isFront = wheel.Z > 0;
+        float own = design.TyreWidth * (isFront ? FrontTyreWidth : 1);
+        return Enumerable.Range(0, Wheel.TyreWidths).Select(i => Wheel.NarrowestTyre + i * Wheel.TyreStep).Select(width => width <= own
+            ? WingOver(design, body, wheel, own, design.WheelRadius)
+            : (isFront ? steered : [0]).Min(angle => WingOver(design, body, wheel, width + Wheel.TyreStep, design.WheelRadius + Larger, angle)));
+    })];
+
+    static float WingOver(CarDesign design, Skin body, Vector3 wheel, float width, float radius, float angle = 0)
     {
         const float shoulder = 0.015f; // metres: a tyre is round at its edges
-        float radius = design.WheelRadius;
-        return [.. WheelAnchors(design).Where(static wheel => wheel.X > 0).Select(wheel =>
-        {
-            float halfWidth = design.TyreWidth * (wheel.Z > 0 ? FrontTyreWidth : 1) / 2 - shoulder;
-            return body.Points.Select(point => point - wheel)
-                .Where(p => p.Y > 0 && MathF.Abs(p.X) < halfWidth && MathF.Abs(p.Z) < radius && new Vector2(p.Y, p.Z).Length() > design.ArchRadius)
-                .Min(p => wheel.Y + p.Y + radius - MathF.Sqrt(radius * radius - p.Z * p.Z));
-        })];
+        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, angle * Maths.Radians);
+        return body.Points.Select(point => point - wheel).Where(p => p.Y > 0 && new Vector2(p.Y, p.Z).Length() > design.ArchRadius)
+            .Select(p => Vector3.Transform(p, turn)).Where(p => MathF.Abs(p.X) < width / 2 - shoulder && MathF.Abs(p.Z) < radius)
+            .Min(p => wheel.Y + p.Y + radius - MathF.Sqrt(radius * radius - p.Z * p.Z));
     }
 
     static CarCameraAnchor[] Cameras(CarDesign design, CabinPlan plan)

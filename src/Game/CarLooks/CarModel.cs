@@ -32,7 +32,7 @@ public sealed class CarModel
     public WheelConfig FrontWheels, RearWheels;   // as the factory fits them
     public float BrakeDiscDiameter;               // mm
     public Vector3[] WheelAnchors = [];           // the middles of these wheels at rest
-    public float[] Wings = [];                    // how high above the road the tyres of front and rear axle would touch their wings
+    public float[] Wings = [];                    // how high above the road tyres would touch their wings, from narrow to wide: in front, then behind
     public Vector3[][] Hulls = [];                // convex shapes that together fill the body
 
     public SteeringWheelPlace SteeringWheel;

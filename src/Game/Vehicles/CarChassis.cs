@@ -9,7 +9,7 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>What a car's physics must know of its shape, in the car's axes: metres from the ground midway between the axles.</summary>
 public sealed record CarChassis(
     Vector3[] WheelMiddles, // at rest: front left, front right, rear left, rear right
-    float[] Wings, // how high the tyres of front and rear axle may reach
+    float[] Wings, // how high tyres may reach, from narrow to wide: those of the front axle, then of the rear one
     Vector3[][] Hulls, // convex shapes that fill the body
     float FrontShare) // of the weight
 {

@@ -113,7 +113,9 @@ public static class CarTemplate
             top.Transform.LocalPosition = anchor.localPosition;
             var wheel = top.Add<Wheel>();
             (wheel.Body, wheel.IsRight, wheel.Radius) = (hub.carRigidbody, isRight, model.wheelRadius);
-            (wheel.WeightShare, wheel.Wing) = (anchor.weightShare, chassis.Wings[anchor.isFront ? 0 : 1] - anchor.localPosition.Y);
+            wheel.WeightShare = anchor.weightShare;
+            var wings = chassis.Wings.Chunk(chassis.Wings.Length / 2).ElementAt(anchor.isFront ? 0 : 1);
+            wheel.Wings = [.. wings.Select(height => height - anchor.localPosition.Y)];
             wheel.SideHold = anchor.isFront ? hold.Front : hold.Rear;
             wheel.BrakeServo = MathF.Max(1 / model.wheelRadius, model.weight / CommonLoad);
             if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;

@@ -83,6 +83,20 @@ public class SuspensionTests
         }
     }
 
+    [Fact]
+    public void The_widest_tyres_do_not_let_a_car_down_as_far()
+    {
+        var low = new TestDrive("roadster");
+        var settings = low.Car.carValuesManager.SuspensionSettings;
+        settings.front.damping.rideHeight = settings.rear.damping.rideHeight = 0.25f;
+        low.Car.carValuesManager.SuspensionSettings = settings;
+        low.Run(4);
+        float height = low.Last.Position.Y, radius = low.Car.axles[0].leftWheel.Radius;
+        low.Car.carValuesManager.FrontWheel = low.Car.carValuesManager.RearWheel = new(1, 335, 25, 19);
+        low.Run(4);
+        Assert.InRange(low.Last.Position.Y - height - (low.Car.axles[0].leftWheel.Radius - radius), 0.015f, 0.08f); // m
+    }
+
     [Theory]
     [InlineData("coupe"), InlineData("saloon"), InlineData("roadster")]
     public void A_car_whose_nose_is_tuned_down_and_tail_up_climbs_a_kerb(string carId)

@@ -45,10 +45,15 @@ public sealed class Wheel : Component
     const float LeastSlide = 2;                    // m/s below which a car that others drive does not seem to slide
     const float MostPropPush = 2;                  // m/s that a tyre gives a loose thing under it in one step
 
+    /// <summary>A wide tyre touches the wing sooner, above all when it is steered.</summary>
+    public const int TyreWidths = 10;
+    public const float NarrowestTyre = 0.14f, TyreStep = 0.02f; // m
+
     [Needed] public Rigidbody Body = null!;
     public bool IsRight;
     public float WeightShare = 0.25f;               // of the car, at rest
-    public float Wing;                              // m from the top of the strut up to the wing
+    public float[] Wings = [0];                     // m from the top of the strut up to the wing, for tyres of each width
+    public float Wing => Wings[Math.Clamp((int)((Width - NarrowestTyre) / TyreStep), 0, Wings.Length - 1)];
     /// <summary>Its drive is cut before it spins, for a spinning wheel does not steer: with full power a strong car would run straight on.</summary>
     public bool KeepsSteering;
 
