@@ -213,6 +213,7 @@ public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(ca
     {
         float quality = Quality;
         if (!HasOil) Tell(1, Ink.Success, "No oil needed for EV.");
+        else if (Percent(quality) == 100) Tell(1, Ink.Success, "No performance degradation. Driving wears the oil."); // a task may ask for a change
         else if (quality >= noDegradationAtOrAbove) Tell(quality, Ink.Success, "No performance degradation.");
         else if (quality >= someDegradationAtOrAbove) Tell(quality, Ink.Warning, "Some performance degradation.");
         else Tell(quality, Ink.Error, "Engine failure imminent!");
