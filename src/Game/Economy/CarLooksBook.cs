@@ -100,7 +100,7 @@ static class CarLooksBook
         if (car.visual is not { } looks) return parts;
         InstalledCosmeticParts.VisitWithPaints(looks, CarJsonHandler.FindModel(ownedCarKey), Count);
         foreach (var decal in (VinylDecalData?[])[.. looks.vinyls ?? [], .. looks.windowVinyls ?? [], .. looks.licensePlateVinyls ?? []])
-            if (decal is not null) Count(References.VinylDatabase?.GetVinylByNetId(decal.netId)?.store);
+            if (decal is not null) Count(References.StoreItemDatabase?.GetById($"{StoreCategory.Vinyl}/{decal.netId}"));
         return parts;
 
         void Count(StoreItem? item)
