@@ -18,7 +18,7 @@ public sealed class InboxPanel : Component
 {
     const float Width = 444, Height = 530, EmptyHeight = 260;
 
-    static readonly SKColor clanColor = new(0xFF7A3FE0), doneColor = new(0xFF0E8A4E);
+    static readonly SKColor doneColor = new(0xFF0E8A4E);
 
     [Needed] public Area panel = null!, content = null!, nothing = null!;
     [Needed] public Text clanText = null!;
@@ -29,8 +29,6 @@ public sealed class InboxPanel : Component
     static SceneObject? place;
 
     static InboxPanel() => Statics.ResetWith(questions.Clear);
-
-    sealed record Question(string Id, Icon Sign, SKColor Color, string Main, string Small);
 
     readonly Dictionary<Question, SceneObject> asked = []; // with their rows
 
@@ -112,9 +110,7 @@ public sealed class InboxPanel : Component
         var open = new Dictionary<Question, Func<bool, Task>>();
         if (clans != null)
             foreach (var invite in clans.OpenInvites)
-                open[new(invite.InviteId ?? "", Icons.Clan, clanColor, PlayerText.HarmlessName(invite.ClanName),
-                    $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan")] =
-                    yes => yes ? clans.AcceptInvite(invite.InviteId ?? "") : clans.RejectInvite(invite.InviteId ?? "");
+                open[Question.Of(invite)] = yes => clans.Answer(invite, yes);
         if (friends != null)
             foreach (var request in friends.GetReceivedRequests())
                 open[new(request.RequestId ?? "", Icons.FriendAdd, Ink.Primary,
@@ -128,9 +124,9 @@ public sealed class InboxPanel : Component
         }
         foreach (var row in content.Object.Children.Except(asked.Values).ToArray()) row.Destroy();
         foreach (var (question, answer) in open)
-            if (!asked.ContainsKey(question)) asked[question] = AddQuestion(question, answer);
+            if (!asked.ContainsKey(question)) asked[question] = content.Ask(question, answer);
         if (NotificationManager.Instance != null)
-            foreach (var (sign, text, when) in NotificationManager.Instance.Recent) AddItem(sign, doneColor, text, Tell(when));
+            foreach (var (sign, text, when) in NotificationManager.Instance.Recent) content.Item(sign, doneColor, text, Tell(when));
 
         string clan = clans != null && clans.GetCurrentClanInfo() is { } own ? own.Name ?? "" : "";
         clanText.Content = clan;
@@ -142,32 +138,4 @@ public sealed class InboxPanel : Component
     }
 
     static string Tell(DateTime when) => Clock.UtcNow - when < TimeSpan.FromMinutes(2) ? "Just now" : $"{when.ToLocalTime():H:mm}";
-
-    SceneObject AddQuestion(Question question, Func<bool, Task> answer)
-    {
-        var row = AddItem(question.Sign, question.Color, question.Main, question.Small);
-        Button yes = row.IconButton(Icons.Check, 40, Interface.Widgets.Looks.ButtonKind.Paper), no = row.IconButton(Icons.Close, 40);
-        yes.Clicked += () => _ = Answer(true);
-        no.Clicked += () => _ = Answer(false);
-        return row.Object.Parent!;
-
-        async Task Answer(bool isYes)
-        {
-            yes.IsInteractable = no.IsInteractable = false;
-            await content.Object.ShieldWhile(answer(isYes));
-            if (yes != null) yes.IsInteractable = no.IsInteractable = true; // the server did not hear it
-        }
-    }
-
-    Area AddItem(Icon icon, SKColor color, string main, string small)
-    {
-        var row = content.Panel("Item", Ground.Card, 0).Row(14);
-        (row.Grow, row.Object.Get<Row>()!.Padding) = (1, new(12, 11));
-        row.Signboard(icon, color, 42);
-        var words = row.Column(3);
-        words.Grow = 1;
-        words.Text(main, Letters.BodyBold).Wraps = true;
-        words.Text(small, Letters.Label, Ink.Soft).Wraps = true;
-        return row;
-    }
 }

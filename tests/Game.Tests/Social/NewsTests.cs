@@ -51,6 +51,24 @@ public sealed class NewsTests
         Assert.NotEqual(ann, rows.Single());
     }
 
+    [Fact]
+    public void Who_is_in_no_clan_finds_every_invitation_on_its_page()
+    {
+        GameLoop.Begin();
+        UserDetails.Instance = new();
+        var clans = new SceneObject("society").Add<ClanManager>();
+        clans.AddOrUpdateInvite(new() { InviteId = "1", ClanId = "owls", ClanName = "Owls", InviterUsername = "Bob" });
+        var screen = Canvas.New("clan").Area;
+        ClanPage.Build(screen);
+        GameLoop.Step(Frame);
+        var rows = screen.Object.Get<ClanPage>()!.invites.Object.Children;
+        var owls = Assert.Single(rows);
+        clans.AddOrUpdateInvite(new() { InviteId = "2", ClanId = "bats", ClanName = "Bats", InviterUsername = "Cem" });
+        Assert.Equal(2, rows.Count);
+        clans.RemoveInvite("1");
+        Assert.NotEqual(owls, Assert.Single(rows));
+    }
+
     /// <summary>From whom the gifts were that one could read about.</summary>
     static string Read(float seconds)
     {

@@ -96,6 +96,8 @@ public sealed class ClanManager : Component
 
     // ---- the player's answer
 
+    public Task Answer(ClanInviteInfo invite, bool isYes) => isYes ? AcceptInvite(invite.InviteId ?? "") : RejectInvite(invite.InviteId ?? "");
+
     public async Task AcceptInvite(string inviteId)
     {
         if (!await Answer(inviteId, accept: true)) return;

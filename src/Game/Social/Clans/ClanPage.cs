@@ -9,7 +9,7 @@ using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Social.Clans;
 
-/// <summary>The player's clan: who is in it, and the friends whom he can invite. Who is in none creates one here.</summary>
+/// <summary>The player's clan: who is in it, and the friends whom he can invite. Who is in none creates one here, or answers an invitation.</summary>
 public sealed class ClanPage : Component
 {
     const int LongestName = 32;
@@ -18,9 +18,10 @@ public sealed class ClanPage : Component
     [Needed] public InputField nameField = null!;
     [Needed] public Button createButton = null!;
     [Needed] public Text nameText = null!, membersText = null!;
-    [Needed] public Area people = null!;
+    [Needed] public Area people = null!, invites = null!;
 
     bool isOutdated; // a friend has come or gone
+    string[] shownInvites = [];
     Dictionary<string, PersonRow?> shownFriends = []; // by user; who is in the clan has no row that says where he is
 
     public static void Build(Area page)
@@ -33,6 +34,8 @@ public sealed class ClanPage : Component
         var name = line.Field("Name of your clan", longest: LongestName);
         name.Area.Grow = 1;
         var create = line.Button("Create", kind: ButtonKind.Paper);
+        var invites = outside.List(8);
+        Area.Of(invites).Grow = 1;
 
         var inside = page.Column(16, "Clan");
         inside.Grow = 1;
@@ -48,7 +51,7 @@ public sealed class ClanPage : Component
         page.Object.Add<ClanPage>(clan =>
         {
             (clan.outside, clan.inside, clan.nameField, clan.createButton) = (outside.Object, inside.Object, name, create);
-            (clan.nameText, clan.membersText, clan.people) = (title, members, list.Content);
+            (clan.nameText, clan.membersText, clan.people, clan.invites) = (title, members, list.Content, invites.Content);
         });
     }
 
@@ -61,6 +64,7 @@ public sealed class ClanPage : Component
     protected override void Enabled()
     {
         ClanManager.OnClanInfoChanged += Refresh;
+        ClanManager.OnClanInvitesChanged += ShowInvites;
         FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
         ClanManager.Instance?.LoadClanInfo();
         Refresh();
@@ -69,6 +73,7 @@ public sealed class ClanPage : Component
     protected override void Disabled()
     {
         ClanManager.OnClanInfoChanged -= Refresh;
+        ClanManager.OnClanInvitesChanged -= ShowInvites;
         FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
     }
 
@@ -87,9 +92,23 @@ public sealed class ClanPage : Component
         var clan = ClanManager.Instance?.GetCurrentClanInfo();
         outside.SetActive(clan is null);
         inside.SetActive(clan is not null);
+        ShowInvites();
         if (clan?.ClanId is not { } id) return;
         nameText.Content = clan.Name ?? "";
         _ = ShowMembers(id);
+    }
+
+    void ShowInvites()
+    {
+        var clans = ClanManager.Instance;
+        APIManager.ClanInviteInfo[] open = clans != null ? [.. clans.OpenInvites] : [];
+        invites.Object.Parent!.SetActive(open.Length > 0);
+        string[] now = [.. open.Select(static invite => invite.InviteId ?? "")];
+        if (now.SequenceEqual(shownInvites)) return;
+        shownInvites = now;
+        invites.Clear();
+        foreach (var invite in open) invites.Ask(Question.Of(invite), isYes => clans!.Answer(invite, isYes));
+        invites.Object.Shield(); // another clan may stand where he was about to press
     }
 
     async Task ShowMembers(string clanId)

@@ -103,10 +103,17 @@ public sealed partial class FriendPanelManager : Component
     protected override void Enabled()
     {
         FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
+        ClanManager.OnClanInvitesChanged += CountRequests;
+        ClanManager.OnClanInfoChanged += CountRequests;
         SelectTab(FriendsTab);
     }
 
-    protected override void Disabled() => FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+    protected override void Disabled()
+    {
+        FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
+        ClanManager.OnClanInvitesChanged -= CountRequests;
+        ClanManager.OnClanInfoChanged -= CountRequests;
+    }
 
     public bool IsOpen => Object.IsActive;
 
@@ -154,6 +161,7 @@ public sealed partial class FriendPanelManager : Component
     void CountRequests()
     {
         if (FriendManager.Instance != null) badges.New[RequestsTab] = FriendManager.Instance.GetReceivedRequests().Count;
+        if (ClanManager.Instance != null) badges.New[ClanTab] = ClanManager.Instance.OpenInvites.Count();
     }
 
     // ---- friends
