@@ -213,6 +213,36 @@ static class Traveller
                     + $"grime {saved.grimeAmount / 255f:0.00}, oil {saved.oilCondition / 255f:0.00}");
     }
 
+    public static void TellBuilds()
+    {
+        foreach (var car in VehicleManager.All)
+        {
+            var values = car.carManager.carValuesManager;
+            var (front, rear) = (values.SuspensionSettings.front, values.SuspensionSettings.rear);
+            Console.WriteLine($"  {values.ownedCarKey} of {car.VehicleOwnerUserId}: {values.Weight:0} kg, {car.carManager.carRigidbody.Mass:0} kg on the road, "
+                + $"brakes {values.Brakes:0.00}, tyres {values.Tires:0.00}, clutch {values.Clutch:0.00}, turbo {values.Turbo:0.00}, intake {values.Intake:0.00}, "
+                + $"drives {values.DriveTrain}, differential {values.Differential}");
+            Console.WriteLine($"    front {front}");
+            Console.WriteLine($"    rear {rear}");
+        }
+    }
+
+    /// <summary>In seconds and metres.</summary>
+    public static void TakeTimes()
+    {
+        const float Hundred = 100 / 3.6f; // m/s
+        double start = Clock.Time;
+        Hands.Press("W", true);
+        bool isFast = PlayedGame.Until(static () => Speed >= Hundred, 40);
+        Hands.Press("W", false);
+        double took = Clock.Time - start;
+        var from = Place;
+        Hands.Press("S", true);
+        PlayedGame.Until(static () => Speed < 0.5f, 20);
+        Hands.Press("S", false);
+        Console.WriteLine($"  {(isFast ? $"0 to 100 in {took:0.00} s, back to 0 in {Vector3.Distance(from, Place):0.0} m" : "never got to 100")}, {Whereabouts}");
+    }
+
     public static void ListServices()
     {
         var layout = MapRegistry.ActiveLayout ?? throw new Failure("Only the road has services");
