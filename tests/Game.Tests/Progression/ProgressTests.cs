@@ -564,19 +564,22 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Achievements_of_one_moment_are_told_one_after_the_other()
+    public void Achievements_of_one_moment_are_told_one_after_the_other_and_cover_nothing_that_is_being_read()
     {
+        const string Fate = "You get your entry back.";
         InfoToast.Build(Canvas.New("toast").Area);
         new SceneObject("Notices").Add<AchievementNotices>();
+        InfoToast.Show(Fate, 2.5f);
         StatisticsTracker.AddSpeedTrapHit();
         StatisticsTracker.TryUpdateTopSpeed(70); // m/s
         var told = new List<string>();
-        for (int second = 0; second < 8; second++)
+        for (int second = 0; second < 10; second++)
         {
             GameLoop.Step(1);
             if (InfoToast.IsSeen) told.Add(InfoToast.Instance!.infoToastText.Content.Split("   ")[0]);
         }
-        Assert.Equal(["CAUGHT", "TWO HUNDRED"], told.Distinct().Order());
+        Assert.Equal([Fate, Fate], told[..2]);
+        Assert.Equal(["CAUGHT", "TWO HUNDRED"], told.Distinct().Skip(1).Order());
     }
 
     [Theory]

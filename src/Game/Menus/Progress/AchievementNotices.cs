@@ -2,19 +2,25 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>Says in a line what the player has just reached, wherever he is; one after the other when it is several things at once.</summary>
+/// <summary>
+/// Says in a line what the player has just reached, wherever he is, as soon as he has read what stands there; one after the other when it is several
+/// things at once.
+/// </summary>
 public sealed class AchievementNotices : Component
 {
     const string PrizeGreen = "#1E7D3C"; // dark enough for white paper
 
-    readonly Queue<AchievementDefinition> news = []; // the first of them is being read
+    readonly Queue<AchievementDefinition> news = [];
 
     protected override void Enabled() => ProgressionManager.OnAchievementUnlocked += Note;
     protected override void Disabled() => ProgressionManager.OnAchievementUnlocked -= Note;
+
+    static bool IsBusy => InfoToast.IsSeen || LoadingScreenSingleton.Instance is { isVisible: true };
 
     void Note(AchievementDefinition achievement)
     {
@@ -26,8 +32,8 @@ public sealed class AchievementNotices : Component
     {
         while (news.TryPeek(out var achievement))
         {
+            if (IsBusy) yield return Wait.Until(static () => !IsBusy);
             Tell(achievement);
-            yield return Wait.Until(static () => !InfoToast.IsSeen);
             news.Dequeue();
         }
     }
