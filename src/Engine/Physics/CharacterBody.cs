@@ -30,14 +30,22 @@ public sealed class CharacterBody : Component
     public void Move(Vector3 distance)
     {
         var from = Transform.Position;
-        var feet = from;
-        var flat = distance with { Y = 0 };
-        float lift = IsGrounded && distance.Y <= 0 && flat != Vector3.Zero ? Free(feet, Vector3.UnitY, StepHeight) : 0;
-        feet.Y += lift;
-        feet = Slide(feet, flat);
-        feet = distance.Y > 0 ? Rise(feet, distance.Y) : Settle(feet, distance.Y - lift);
+        bool steps = IsGrounded && distance.Y <= 0 && distance with { Y = 0 } != Vector3.Zero;
+        var feet = Walk(from, distance, steps ? Free(from, Vector3.UnitY, StepHeight) : 0);
+        if (steps && !IsGrounded) // what he stepped onto is no step: a steep slope stops him like a wall, or he would hang on it and fall
+        {
+            IsGrounded = true;
+            feet = Walk(from, distance, 0);
+        }
         Transform.Position = feet;
         Velocity = (feet - from) / Time.Clock.FixedStep;
+    }
+
+    /// <param name="lift">metres by which he raises his foot</param>
+    Vector3 Walk(Vector3 feet, Vector3 distance, float lift)
+    {
+        feet = Slide(feet + new Vector3(0, lift, 0), distance with { Y = 0 });
+        return distance.Y > 0 ? Rise(feet, distance.Y) : Settle(feet, distance.Y - lift);
     }
 
     Vector3 Slide(Vector3 feet, Vector3 distance)

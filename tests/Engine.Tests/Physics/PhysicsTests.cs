@@ -408,6 +408,13 @@ public class PhysicsTests
         walker.Get<Walker>()!.Speed = -5;
         Run(240);
         Assert.True(walker.Transform.Position is { Y: < 0.5f, Z: < 5 }, $"{walker.Transform.Position}");
+        int hangs = 0;
+        for (int i = 0; i < 60; i++)
+        {
+            Run(1);
+            if (!walker.Get<CharacterBody>()!.IsGrounded) hangs++;
+        }
+        Assert.Equal(0, hangs); // he would be seen falling all the while
     }
 
     /// <summary>As on the bonnet of a car, and beside its flank after a jump.</summary>
