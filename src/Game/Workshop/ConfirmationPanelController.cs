@@ -60,6 +60,7 @@ public sealed class ConfirmationPanelController : Component
     }
 
     public bool IsShown => strip.Object.IsActiveSelf;
+    bool IsChosenHere => Focus.Current is var chosen && chosen != null && chosen.Object.Parent == row.Object;
 
     // ---- questions
 
@@ -152,6 +153,7 @@ public sealed class ConfirmationPanelController : Component
 
     public void Hide()
     {
+        if (IsChosenHere && askedOn != null && askedOn.IsActiveAndEnabled) Focus.Set(askedOn); // or the next press would take the first card of the list
         _yOverride = null;
         Forget();
         strip.Object.SetActive(false);
@@ -243,7 +245,8 @@ public sealed class ConfirmationPanelController : Component
     void Ask(string about, string line, Func<bool>? canPay = null, Icon? icon = null)
     {
         questions++;
-        (askedAt, askedOn) = (Clock.UnscaledTime, Focus.Current);
+        askedAt = Clock.UnscaledTime;
+        if (!IsChosenHere) askedOn = Focus.Current;
         Forget();
         row.Clear();
         if (about.Length + line.Length > 0) AddWords(about, line, canPay, icon);

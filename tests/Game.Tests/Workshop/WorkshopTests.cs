@@ -161,6 +161,33 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_pad_gets_from_a_spoiler_to_its_price_and_stays_on_it_when_it_is_bought()
+    {
+        Open("Spoiler");
+        Tap("Sport wing");
+        var cards = new List<CustomizationListItemUI>();
+        Workshop.Object.FindInChildren(cards);
+        var card = cards.Find(static card => card.Object.IsActive && card.Label.Content == "Sport wing")!.Get<Button>();
+        Focus.Set(card);
+        Steps(60);
+        PressPad(PadButton.Up); // shows where he is
+        if (Focus.Current == card) PressPad(PadButton.Up);
+        Assert.Equal("Buy", Focus.Current!.Get<ButtonLook>()!.Label);
+        int cash = CurrencyManager.Cash;
+        PressPad(PadButton.South);
+        Assert.True(CurrencyManager.Cash < cash);
+        Assert.Equal(card, Focus.Current);
+
+        static void PressPad(PadButton button)
+        {
+            Devices.ReportPad(button, true);
+            Steps(2);
+            Devices.ReportPad(button, false);
+            Steps(2);
+        }
+    }
+
+    [Fact]
     public void A_pad_passes_the_plate_on_its_way_to_the_next_tab_and_opens_it_when_pressed()
     {
         Open("Brakes");

@@ -39,6 +39,7 @@ public sealed class MenuWallet : Component
     {
         var balance = row.Pressable("Balance", PressGround.None, 10).AsRow(9);
         balance.Area.SizeDelta = new(0, 40);
+        balance.LeadsAway = true;
         balance.Clicked += () => StoreManager.OpenForCurrency(currency);
         var text = balance.Area.Text("", Letters.BodyBold);
         text.HasShadow = true;
