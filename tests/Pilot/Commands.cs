@@ -21,6 +21,7 @@ static class Commands
         new("say", "who the player is, and where: purse, car, screen, room", static _ => Eyes.TellAll()),
         new("texts", "all that can be read, with its place in pixels", static _ => Eyes.ListTexts()),
         new("buttons", "all buttons that can be pressed, by name", static _ => Eyes.ListButtons()),
+        new("watch", "from here on tells everything that comes to be read, when it comes; once more ends it", static _ => Eyes.Watches = !Eyes.Watches),
         new("chosen", "the button on which keys and pad stand", static _ => Eyes.TellChosen()),
         new("cars", "the cars of the room, whose they are, and who sits where", static _ => Eyes.ListCars()),
         new("shot FILE.png", "a picture of the window", static words => PlayedGame.SavePicture(words.Rest())),

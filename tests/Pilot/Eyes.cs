@@ -12,6 +12,7 @@ using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
@@ -104,6 +105,28 @@ static class Eyes
         return Area.Of(tag).ScreenPoint(new(0.5f));
     }
 
+    // ---- what has come to be read since the last look
+
+    const int LooksEvery = 12; // frames
+
+    static readonly HashSet<string> known = [];
+    static int frames;
+
+    public static bool Watches;
+
+    public static void Watch()
+    {
+        if (!Watches || ++frames % LooksEvery != 0) return;
+        var now = Texts().Select(static text => text.Name).DistinctBy(WithoutDigits).ToArray();
+        string news = string.Join(" | ", now.Where(static text => !known.Contains(WithoutDigits(text))));
+        known.Clear();
+        known.UnionWith(now.Select(WithoutDigits));
+        if (news.Length > 0) Console.WriteLine($"~ {news}");
+    }
+
+    /// <summary>A clock or a purse that runs is no news.</summary>
+    static string WithoutDigits(string text) => string.Concat(text.Where(static letter => !char.IsDigit(letter)));
+
     // ---- where the player is
 
     public static void TellAll()
@@ -111,6 +134,8 @@ static class Eyes
         if (UserDetails.Instance is { } player)
             Console.WriteLine($"  {player.Account.Username}: cash {CurrencyManager.Cash}, gold {CurrencyManager.Gold}, gems {CurrencyManager.Gem}, "
                 + $"experience {player.Progress.Xp}, {player.OwnedCarKeys.Count} cars");
+        if (StatisticsTracker.Stats is { } won)
+            Console.WriteLine($"  races won: sprint {won.SpeedRaceWins}, drag {won.DragWins}, drift {won.DriftRaceWins}; {won.BetsWon} of them for a pot");
         Console.WriteLine($"  {Traveller.Whereabouts}");
         Console.WriteLine($"  screen: {Screen}");
         Console.WriteLine($"  room: {Room}");

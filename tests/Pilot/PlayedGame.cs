@@ -67,6 +67,7 @@ static class PlayedGame
         else Thread.Sleep(0); // others have time to answer
         GameLoop.Step(Frame);
         if (Renderer.DrawsFrames) window.Show();
+        Eyes.Watch();
     }
 
     static void KeepBeat()
