@@ -24,6 +24,7 @@ public sealed class WordsTests
             {
                 Assert.Equal(PlacesIn(text.Key), PlacesIn(text.Value));
                 Assert.NotEqual("", text.Value);
+                Assert.DoesNotMatch(@"^[^[{]*\d[^[{]*$", text.Key); // it would never be found: figures are looked up as "#"
             });
         }
     }
@@ -106,6 +107,7 @@ public sealed class WordsTests
     [InlineData("de", "Time left: 22.3s", "Rest:", "22.3", "s")]
     [InlineData("de", "312KPH", "", "312", "km/h")]
     [InlineData("de", "999.5 M", "", "999.5", "m")]
+    [InlineData("tr", "+2s", "", "+2", "sn")]
     public void A_text_is_split_round_its_figure(string language, string text, string before, string figure, string unit)
     {
         Wording.Speak(language == "en" ? null : Words.In(language));
