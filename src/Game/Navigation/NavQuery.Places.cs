@@ -261,11 +261,12 @@ public static partial class NavQuery
     }
 
     /// <summary>The middle of the nearest lane, of whichever road, that leads to where the heading does.</summary>
-    public static bool TryFindLane(NavNetwork? network, Vector3 worldPosition, Vector3 heading, float within, out Vector3 middle, out Vector3 way)
+    public static bool TryFindLane(NavNetwork? network, Vector3 worldPosition, Vector3 heading, float within, out Vector3 middle, out Vector3 way,
+        float? maximumHeightDifference = null)
     {
         const float SameWay = 90; // degrees
         (middle, way) = (worldPosition, heading);
-        if (!TrySnapNearby(network, worldPosition, heading, within, within, SameWay, out var nearest)) return false;
+        if (!TrySnapNearby(network, worldPosition, heading, within, maximumHeightDifference ?? within, SameWay, out var nearest)) return false;
         int edge = nearest.location.edgeId, lanes = network!.edges[edge].laneCount, lane = NearestLaneIndex(network, edge, lanes, nearest.location.t);
         middle = SamplePosition(network, nearest.location with { t = LaneCenterT(network, edge, lanes, lane) });
         way = nearest.tangent;

@@ -163,26 +163,29 @@ public sealed class ArrivalTests : IDisposable
         Assert.InRange(place.Y, -0.2f, 0.2f);
     }
 
+    /// <summary>A car that fell from a bridge is back on it; a swimmer cannot climb up there.</summary>
     [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public void Who_sinks_comes_back_onto_the_nearest_road(bool isInCar)
+    [InlineData(true, 50, -4)]
+    [InlineData(false, 50, -4)]
+    [InlineData(true, 200, -45)]
+    [InlineData(false, 200, -4)]
+    public void Who_sinks_comes_back_onto_the_nearest_road(bool isInCar, float north, float east)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         if (isInCar) ann.Do(Walkers.BringCar);
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null) == isInCar));
-        ann.Do(static () =>
+        ann.Do(static north =>
         {
             References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
             new SceneObject("spawner").Add<GameSpawner>();
-            TeleportManager.RequestCurrentPlayerToWorldPose(new(-40, 0, 50), Quaternion.Identity);
-        });
+            TeleportManager.RequestCurrentPlayerToWorldPose(new(-40, 0, north), Quaternion.Identity);
+        }, north);
         town.Run(2);
         Assert.InRange(ann.Ask(Place).X, -45, -35);
         ann.Do(static () => GameSpawner.Instance!.RespawnLocalPlayerFromSubmerged(null, null));
         town.Run(2);
-        Assert.InRange(ann.Ask(Place).X, -4, 4);
-        Assert.InRange(ann.Ask(Place).Z, 45, 55);
+        Assert.InRange(ann.Ask(Place).X, east, east + 8);
+        Assert.InRange(ann.Ask(Place).Z, north - 5, north + 5);
 
         static Vector3 Place() => CharacterManager.LocalInstance!.Transform.Position;
     }

@@ -18,6 +18,7 @@ public sealed partial class GameSpawner
 {
     const float CarGhostSeconds = 3, WalkerGhostSeconds = 0.5f, ToastSeconds = 3;
     const float RoadWithin = 1500; // m
+    const float SwimsWithin = 800, ClimbsWithin = 7; // m; to a road by the water, not onto the bridge over it
 
     bool _submergedRespawnInProgress;
 
@@ -64,7 +65,7 @@ public sealed partial class GameSpawner
         bool succeeded = false, saysWhy = EventStateController.Instance?.HasActiveSession != true; // an event's result does
         try
         {
-            var placement = await FindRoadAsync(vehicle != null ? vehicle.Transform : character!.Transform);
+            var placement = await FindRoadAsync(vehicle != null ? vehicle.Transform : character!.Transform, swims: vehicle == null);
             if (!placement.IsValid) placement = await PrepareSpawnPlacementAsync();
             if (placement.IsValid && TryResolveSubmergedRespawnTargets(ref character, ref vehicle))
             {
@@ -86,11 +87,13 @@ public sealed partial class GameSpawner
         OnSubmergedRespawnFinished?.Invoke(succeeded);
     }
 
-    /// <summary>Ashore, or on the bridge from which he fell; the journey itself looks for room there.</summary>
-    static async Task<SpawnPlacement> FindRoadAsync(Transform lost)
+    /// <summary>Ashore, or for a car also on the bridge from which it fell; the journey itself looks for room there.</summary>
+    static async Task<SpawnPlacement> FindRoadAsync(Transform lost, bool swims)
     {
         var (from, forward) = (WorldOriginManager.WorldFromLocal(lost.Position), lost.Forward with { Y = 0 });
-        if (!NavQuery.TryFindLane(References.NavNetwork, from, forward, RoadWithin, out var lane, out var way)) return default;
+        Vector3 lane = default, way = default;
+        if (!(swims && NavQuery.TryFindLane(References.NavNetwork, from, forward, SwimsWithin, out lane, out way, ClimbsWithin))
+            && !NavQuery.TryFindLane(References.NavNetwork, from, forward, RoadWithin, out lane, out way)) return default;
         bool hasGround = await WarmSpawnChunkAsync(lane) && GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(lane), 0, out _);
         return hasGround ? new(lane, Maths.LookRotation(Maths.SafeNormalize(way with { Y = 0 }, Vector3.UnitZ))) : default;
     }
