@@ -183,11 +183,12 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
     {
         float height = island.Land.At(p);
         if (height < -0.8f || cover.SurfaceAt(p) != Surface.Grass || !IsClear(p, 3)) return null;
-        float steep = island.Land.Slope(p).Length(), dice = Chance(x, z, 11), spread = Chance(x, z, 12);
+        var rise = island.Land.Slope(p);
+        float steep = rise.Length(), dice = Chance(x, z, 11), spread = Chance(x, z, 12);
         string rock = $"rock {x % 3}";
         if (height < 1.6f) return steep > 0.25f && dice < 0.5f ? (p, rock, 0.5f + 2 * MathF.Pow(spread, 3)) : null;
         if (steep > 0.8f) return dice < 0.10f ? (p, rock, 0.4f + 1.6f * MathF.Pow(spread, 4)) : null;
-        if (height < 3 || island.Use.BuiltUp(p) > 0.3f) return null;
+        if (height < 3 || island.Use.BuiltUp(p) > 0.3f || island.Land.At(p - 4 * rise) < 1.6f) return null; // nor over a quay's edge
         float often = island.Use.Wood(p) > 0 ? 0.30f : Ripple.At(p.X / 40, p.Y / 40, 53) > 0.55f ? 0.35f : 0.04f;
         return dice > often + steep * 0.2f ? null : (p, dice < 0.012f ? "flowering bush 1" : $"bush {1 + x % 2}", 0.7f + 0.7f * spread);
     }
