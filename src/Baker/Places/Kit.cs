@@ -46,6 +46,7 @@ public static class Kit
         ["hide"] = _ => [new(400, Pastimes.Hide())],
         ["bale"] = _ => [new(300, Fields.Bale())],
         ["boat"] = _ => [new(500, ParkedThings.Boat())],
+        ["cradle"] = _ => [new(200, ParkedThings.Cradle())],
 
         // streets
         ["bench"] = _ => [new(90, StreetFurniture.Bench())],

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Baker.Places.Landmarks;
+using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Land;
 using static Kestrava.Baker.Places.MeshExtensions;
@@ -99,7 +100,11 @@ sealed class Yards(Island island, Stock stock)
         for (int i = -2; i <= 2; i++)
             foreach (int side in Sides)
                 yard.Put("stall", i * 5, side * 2.6f, facing: V(0, side), tint: Colours.Parasols[(i + 2 + (side > 0 ? 1 : 0)) % 3] * 0.45f);
-        foreach (int side in Sides) yard.Put("boat", side * 16.5f, 0, 0.4f, V(0.3f * side, 1), Colours.Plaster[side + 5]);
+        foreach (int side in Sides)
+        {
+            yard.Put("cradle", side * 16.5f, 0, facing: V(0.3f * side, 1));
+            yard.Put("boat", side * 16.5f, 0, ParkedThings.KeelAshore + ParkedThings.Draught, V(0.3f * side, 1), Colours.Plaster[side + 5]);
+        }
     }
 
     /// <summary>The fountain between palms and café tables.</summary>

@@ -7,6 +7,8 @@ namespace Kestrava.Baker.Places.Street;
 /// <summary>What people left standing: bicycles and boats.</summary>
 static class ParkedThings
 {
+    public const float Draught = 0.4f, KeelAshore = 0.25f; // metres
+
     /// <summary>With more than eight segments to a wheel it also has spokes.</summary>
     public static MeshBuilder Bicycle(int segments)
     {
@@ -65,6 +67,18 @@ static class ParkedThings
         return mesh;
     }
 
+    /// <summary>What holds the boat upright ashore, with its keel <see cref="KeelAshore"/> over the ground.</summary>
+    public static MeshBuilder Cradle()
+    {
+        var mesh = new MeshBuilder();
+        foreach (float z in (ReadOnlySpan<float>)[-1.7f, 0.9f])
+        {
+            mesh.Box(-1.3f, -0.1f, z - 0.12f, 1.3f, KeelAshore, z + 0.12f, Surface.Timber);
+            foreach (int side in MeshExtensions.Sides) mesh.Beam(side * 1.2f, KeelAshore - 0.05f, z, side * 0.86f, KeelAshore + 0.5f, z, 0.06f, Surface.Timber);
+        }
+        return mesh;
+    }
+
     /// <summary>A cut through the boat, from 0 at the stern to 1 at the bow, where it is narrow and high.</summary>
     static Vector3[] Rib(float along)
     {
@@ -72,7 +86,7 @@ static class ParkedThings
         float rail = 0.75f + 0.65f * along * along, z = -3.3f + 6.6f * along;
         return
         [
-            new(0, -0.4f, z * 0.92f),
+            new(0, -Draught, z * 0.92f),
             new(half * 0.75f, 0, z), new(half, rail - 0.18f, z), new(half * 1.02f, rail, z), new(half * 0.9f, rail, z),
             new(0, rail - 0.35f, z),
             new(-half * 0.9f, rail, z), new(-half * 1.02f, rail, z), new(-half, rail - 0.18f, z), new(-half * 0.75f, 0, z),
