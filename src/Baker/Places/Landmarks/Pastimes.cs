@@ -33,15 +33,17 @@ static class Pastimes
     /// <summary>A hut of planks on posts.</summary>
     public static MeshBuilder Hide()
     {
-        const float half = 3.6f, deep = 1.5f, floor = 1.4f; // metres
+        const float half = 3.6f, deep = 1.5f, floor = 1.4f, door = 0.6f; // metres; the door to each side of its middle
         var mesh = new MeshBuilder();
         foreach (int side in Sides)
         {
             foreach (int end in Sides) mesh.Beam(side * 3.3f, -1, end * 1.2f, side * 3.3f, floor, end * 1.2f, 0.12f, Surface.Timber);
             mesh.Box(-half, floor, side * deep - 0.05f, half, floor + 1.2f, side * deep + 0.05f, Surface.Timber);
             mesh.Box(-half, floor + 1.6f, side * deep - 0.05f, half, floor + 2.3f, side * deep + 0.05f, Surface.Timber);
-            mesh.Box(side * half - 0.05f, floor, -deep, side * half + 0.05f, floor + 2.3f, deep, Surface.Timber);
+            float beside = side * (deep + door) / 2, reach = (deep - door) / 2;
+            mesh.Box(half - 0.05f, floor, beside - reach, half + 0.05f, floor + 2.3f, beside + reach, Surface.Timber);
         }
+        mesh.Box(-half - 0.05f, floor, -deep, -half + 0.05f, floor + 2.3f, deep, Surface.Timber);
         mesh.Box(-half, floor - 0.1f, -deep, half, floor, deep, Surface.Timber);
         mesh.Box(-half - 0.4f, floor + 2.3f, -deep - 0.5f, half + 0.4f, floor + 2.45f, deep + 0.5f, Surface.Timber, Tint.Grey(0.5f));
         for (int i = 0; i < 5; i++) mesh.Box(half + i * 0.4f, 0, -0.6f, half + 0.4f + i * 0.4f, floor - i * 0.28f, 0.6f, Surface.Timber);
