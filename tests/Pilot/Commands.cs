@@ -4,6 +4,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Window;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Progression;
+using Kestrava.Game.World.Daytime;
 
 namespace Kestrava.Pilot;
 
@@ -29,6 +30,12 @@ static class Commands
         new("run SECONDS", "time goes on", static words => PlayedGame.Run(words.Number())),
         new("later HOURS", "the machine has slept so long, with the game open", static words => PlayedGame.Time.Slept += TimeSpan.FromHours(words.Number())),
         new("clock HOURS", "somebody sets the machine's clock on, or back", static words => PlayedGame.Time.SetAhead += TimeSpan.FromHours(words.Number())),
+        new("daytime HOUR", "the sun stands as at that hour, 0 to 24, if he plays alone", static words =>
+        {
+            var time = NetworkTimeController.Instance ?? throw new Failure("Only the road has a time of day");
+            time.startTimeOfDay += words.Number() - time.CurrentTimeOfDay;
+            PlayedGame.Run(1);
+        }),
         new("wait-for TEXT [SECONDS]", "until it can be read, at most 60 seconds", static words => WaitFor(words)),
 
         new("tap KEY...", "one after the other: W, 1, Enter, PadSouth, MouseRight", static words =>
