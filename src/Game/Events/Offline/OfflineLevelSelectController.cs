@@ -61,7 +61,7 @@ public sealed class OfflineLevelSelectController : Component
         {
             if (string.IsNullOrWhiteSpace(binding.EventKey)) continue;
             int best = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey);
-            _entryData.Add(new(binding.EventKey, best, isUnlocked,
+            _entryData.Add(new(binding.EventKey, best, isUnlocked || best > 0, // won from its ring on the road
                 ResolveTierReward(binding, 1), ResolveTierReward(binding, 2), ResolveTierReward(binding, 3)));
             isUnlocked &= best > 0;
         }
