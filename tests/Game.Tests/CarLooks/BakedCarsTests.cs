@@ -50,6 +50,10 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
             for (int level = 0; level < CarPart.LevelCount; level++)
                 Assert.True(car.Parts.Any(part => part.Lights.Any(light => light.Role == role && light.Levels[level].Triangles > 0)),
                     $"{id} has no light for {role} at level {level}");
+        foreach (int end in (int[])[-1, 1]) // those behind also show that it reverses
+            for (int level = 0; level < CarPart.LevelCount; level++)
+                Assert.True(car.Parts.Any(part => part.Lights.Any(light => light.Role == CarLightRole.LeftSignal && light.Direction.Z * end > 0
+                    && light.Levels[level].Triangles > 0)), $"{id} shows no signal {(end > 0 ? "in front" : "behind")} at level {level}");
     }
 
     [Theory, MemberData(nameof(Ids))]

@@ -139,7 +139,7 @@ sealed class LampGlows(PartMeshes parts, string part, Light lamp, int level)
 {
     public delegate void Draw(MeshBuilder mesh, Surface surface, uint tint, float lift);
 
-    readonly bool rear = lamp.Sheet == Sheet.Rear, hasLines = level < 2 && (lamp.Lines != "" || lamp.Ring > 0),
+    readonly bool rear = lamp.Sheet == Sheet.Rear, hasLines = (level < 2 || lamp.Behind) && (lamp.Lines != "" || lamp.Ring > 0),
         hasEyes = lamp.Eyes != "" || lamp.Cells != "", hasAmber = level == 0 && lamp.Amber != ""; // from afar some of it is left out
 
     /// <summary>What the lines look like while no light is on.</summary>
@@ -161,8 +161,8 @@ sealed class LampGlows(PartMeshes parts, string part, Light lamp, int level)
         {
             draw(parts.Glow(part, CarLightRole.Head), Surface.HeadGlow, Tint.Grey(tone), lift);
         }
-        // without an amber light of its own, the lamp turns its lines amber, or else its cells
-        if (!hasAmber && !lamp.Behind && line == hasLines)
+        // without an amber light of its own, the lamp turns its lines amber, or else its cells; fog lamps don't
+        if (!hasAmber && lamp.Part == "" && line == hasLines)
             draw(parts.Glow(part, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, lift * 3);
     }
 }
