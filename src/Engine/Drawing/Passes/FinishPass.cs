@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Drawing.Gpu;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Time;
 using Silk.NET.OpenGL;
 
@@ -44,7 +45,7 @@ sealed class FinishPass(GL gl)
         FindCorners(buffers, view);
         beams.Draw(buffers, view, light, rain);
         Blur(buffers);
-        AdaptEye(buffers, light);
+        AdaptEye(buffers, view, light);
         Finish(buffers, view, oldViewProjection, light, rain, keepsAlpha);
 
         var last = keepsAlpha ? seeThrough : DrawingSettings.EdgeSmoothing ? smooth : plain;
@@ -104,13 +105,24 @@ sealed class FinishPass(GL gl)
         gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMaxLevel, PictureBuffers.HazeLevels - 1);
     }
 
-    void AdaptEye(PictureBuffers buffers, Daylight light)
+    /// <summary>From 0 where a lamp reaches to 1 in the open country, where the eye opens wider by night.</summary>
+    static float AwayFromLamps(Vector3 place)
+    {
+        const float Near = 1, Far = 1.5f; // times a lamp's range
+        float nearest = Far;
+        foreach (var lamp in Lamp.Shining)
+            if (lamp.Strength > 0) nearest = MathF.Min(nearest, Vector3.Distance(lamp.Transform.Position, place) / lamp.Range);
+        return Maths.InverseLerp(Near, Far, nearest);
+    }
+
+    void AdaptEye(PictureBuffers buffers, View view, Daylight light)
     {
         float sun = Brightness(light.Sun) * light.Direction.Y, sky = Brightness(light.Zenith + light.Horizon) / 2;
+        float dark = Maths.InverseLerp(0.5f, 1, light.Night);
         Begin(eye, buffers.EyeBuffer, 1, 1);
         Read(eye, "haze", 0, buffers.Haze);
         eye.Set("level", (float)(PictureBuffers.HazeLevels - 1));
-        eye.Set("usual", sun * 0.15f + sky * 0.6f);
+        eye.Set("usual", (sun * 0.15f + sky * 0.6f) * (1 + dark * AwayFromLamps(view.Eye)));
         eye.Set("share", buffers.HasOldPicture ? 1 - MathF.Exp(-Clock.UnscaledFrameTime * EyeSpeed) : 1);
         gl.Enable(EnableCap.Blend);
         gl.BlendFunc(BlendingFactor.SrcAlpha, BlendingFactor.OneMinusSrcAlpha);
