@@ -17,6 +17,7 @@ public static class RoadKeys
     public static readonly Hint Yes = new("Y", "↑"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
     public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", ""), Gestures = new("B", "↑"), Jump = new("SPACE", "A"), Players = new("TAB", "");
     public static readonly Hint Keys = new("ALT", ""), Cursor = new("ALT", ""); // in the car, on foot
+    public static readonly Hint FullScreen = new("ALT ENTER", "");
 
     /// <summary>All of them, in the order in which a driver learns them.</summary>
     public static readonly (string Does, Hint Hint)[] All =
@@ -27,5 +28,6 @@ public static class RoadKeys
         ("Headlights", Headlights), ("Left signal", SignalLeft), ("Right signal", SignalRight), ("Hazard lights", Hazard), ("Horn", Horn),
         ("Cruise control", Cruise), ("Ignition", Ignition), ("Lock the doors", Lock), ("Chat", Chat), ("Emoji", Emoji), ("Gestures", Gestures),
         ("Jump on foot", Jump), ("Players", Players), ("Show keys", Keys), ("Show cursor", Cursor),
+        ("Full screen", FullScreen),
     ];
 }
