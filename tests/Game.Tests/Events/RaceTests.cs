@@ -1079,6 +1079,23 @@ public sealed class RaceTests : IDisposable
 
     static bool IsInvited => NotificationPanel.Instance!.IsVisible;
 
+    /// <summary>He would stand alone on a grid at the other end of the island.</summary>
+    [Fact]
+    public void Nobody_is_invited_any_more_by_somebody_who_has_left()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(HearOfInvitations);
+        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        town.Run(0.5);
+        ann.Do(static () => Races.TryInviteEveryone());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
+        town.Run(1);
+        Assert.True(bob.Ask(static () => IsInvited));
+        ann.Do(static () => Races.RequestExit());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !IsInvited), 1), "He is still invited");
+    }
+
     [Fact]
     public void Whoever_follows_an_invitation_over_a_result_drives_the_next_race()
     {

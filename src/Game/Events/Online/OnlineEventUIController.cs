@@ -375,7 +375,8 @@ public sealed class OnlineEventUIController : EventUIController
         string inviter = RoomRunner.NameOf(session.NetworkedObject.StateAuthority, "Somebody");
         return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
             $"{inviter}: {binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
-            RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite, () => session != null);
+            RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite,
+            isOpen: () => session != null && session.ParticipantCount > 0); // nobody is fetched to an empty lobby
 
         void Accept()
         {
