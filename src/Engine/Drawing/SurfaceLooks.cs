@@ -61,7 +61,7 @@ static class SurfaceLooks
         Surface.LampGlow => new(new(1, 0.72f, 0.42f), 0.4f, Glow: 12),
         Surface.TunnelGlow => new(new(1, 0.90f, 0.74f), 0.4f, Glow: 7),
         Surface.Sign => new(Grey(1), 0.45f, Glow: 0.10f, Grain: Grain.Signs),
-        Surface.Board => new(Grey(1), 0.45f, Glow: 0.10f, Grain: Grain.Boards),
+        Surface.Board => new(Grey(0.85f), 0.85f, Glow: 0.10f, Grain: Grain.Boards), // dull, or a low sun hides the text
         Surface.Painted => new(Grey(0.6f), 0.58f, Grain: Grain.Plaster, Scale: 0.1f, Strength: 0.5f),
         Surface.Cloth => new(Grey(0.7f), 0.95f, Grain: Grain.Weave, Scale: 2, Strength: 0.5f),
         Surface.Timber => new(new(0.40f, 0.26f, 0.15f), 0.82f, Grain: Grain.Bark, Scale: 0.9f, Strength: 0.75f),

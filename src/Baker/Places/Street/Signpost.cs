@@ -56,7 +56,7 @@ static class Signpost
     static void AddArrow(MeshBuilder mesh, Vector3 at, int turn)
     {
         var pose = Matrix4x4.CreateRotationZ(-turn * MathF.PI / 4) * Matrix4x4.CreateTranslation(at);
-        mesh.Prism([new(-0.022f, -0.13f), new(0.022f, -0.13f), new(0.022f, 0.03f), new(-0.022f, 0.03f)], 0.1f, 0.109f, Surface.Gap, pose: pose);
-        mesh.Prism([new(-0.085f, 0.02f), new(0.085f, 0.02f), new(0, 0.14f)], 0.1f, 0.109f, Surface.Gap, pose: pose);
+        mesh.Prism([new(-0.022f, -0.13f), new(0.022f, -0.13f), new(0.022f, 0.03f), new(-0.022f, 0.03f)], 0.1f, 0.109f, Surface.Rubber, pose: pose);
+        mesh.Prism([new(-0.085f, 0.02f), new(0.085f, 0.02f), new(0, 0.14f)], 0.1f, 0.109f, Surface.Rubber, pose: pose);
     }
 }
