@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Numerics;
+using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Window;
 using Kestrava.Game.Economy;
@@ -26,6 +27,8 @@ static class Commands
         new("chosen", "the button on which keys and pad stand", static _ => Eyes.TellChosen()),
         new("cars", "the cars of the room, whose they are, and who sits where", static _ => Eyes.ListCars()),
         new("shot FILE.png", "a picture of the window", static words => PlayedGame.SavePicture(words.Rest())),
+        new("draw", "from here on draws every frame, so that the player's own photos show what he sees; once more ends it", static _ =>
+            Renderer.DrawsFrames = !Renderer.DrawsFrames),
 
         new("run SECONDS", "time goes on", static words => PlayedGame.Run(words.Number())),
         new("later HOURS", "the machine has slept so long, with the game open", static words => PlayedGame.Time.Slept += TimeSpan.FromHours(words.Number())),

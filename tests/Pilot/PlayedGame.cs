@@ -96,12 +96,13 @@ static class PlayedGame
 
     public static void SavePicture(string file)
     {
+        bool drew = Renderer.DrawsFrames;
         Renderer.DrawsFrames = true;
         Step(); // reflections come a frame later
         GameLoop.Step(Frame);
         Renderer.SavePicture(file);
         window.Show();
-        Renderer.DrawsFrames = false;
+        Renderer.DrawsFrames = drew;
     }
 
     public static unsafe void Resize(int width, int height)
