@@ -362,7 +362,7 @@ public class SoundTests
         Log.Written += Listen;
         SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "none yet");
         Audio.OpenDevice();
-        Assert.Contains(heard, static line => line.Contains("silent"));
+        Assert.True(SpinWait.SpinUntil(() => heard.Any(static line => line.Contains("silent")), TimeSpan.FromSeconds(20)));
         SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
         Assert.True(SpinWait.SpinUntil(() => heard.Contains("A sound device was found"), TimeSpan.FromSeconds(20)));
         Log.Written -= Listen;

@@ -164,11 +164,11 @@ public sealed class WorkshopTests : WholeGame
     public void A_pad_gets_from_a_spoiler_to_its_price_and_stays_on_it_when_it_is_bought()
     {
         Open("Spoiler");
-        Tap("Sport wing");
         var cards = new List<CustomizationListItemUI>();
         Workshop.Object.FindInChildren(cards);
         var card = cards.Find(static card => card.Object.IsActive && card.Label.Content == "Sport wing")!.Get<Button>();
         Focus.Set(card);
+        Tap("Sport wing");
         Steps(60);
         PressPad(PadButton.Up); // shows where he is
         if (Focus.Current == card) PressPad(PadButton.Up);
