@@ -170,6 +170,12 @@ public sealed class RaceTests : IDisposable
         foreach (var peer in peers) Assert.Equal(Wallet - paid[peer] + (peer == result[0] ? pot : 0), peer.Ask(static () => CurrencyManager.Cash));
     }
 
+    void StartRace(bool forPot = true)
+    {
+        OpenLobby(forPot);
+        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+    }
+
     void OpenLobby(bool forPot = true)
     {
         Assert.True(peers[0].Ask(static (bool forPot) =>
@@ -195,8 +201,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(OpenBooks);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         if (winner == 1) peers[1].Do(static () => InputManager.GasInput = 1);
         else
         {
@@ -216,8 +221,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(race);
         foreach (var peer in peers) peer.Do(OpenBooks);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var bob = peers[1];
         bob.Do(static () => InputManager.GasInput = 1);
         Everybody("One has finished", static () => Races.Session!.FinalResultCount == 1);
@@ -234,8 +238,7 @@ public sealed class RaceTests : IDisposable
     public void A_host_who_comes_back_throws_nobody_out_of_his_race()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         PeerTown.Lose(peers[0]);
         town.Return(peers[0]);
         town.Run(1);
@@ -252,8 +255,7 @@ public sealed class RaceTests : IDisposable
         Meet(Speed);
         var bob = peers[1];
         bob.Do(static () => Binding.GroupRoot!.Get<OnlineRaceDefinition>()!.placementRewards = [new(900, 0, 0, 0), default, new(300, 0, 0, 0)]);
-        OpenLobby(forPot: false);
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace(forPot: false);
         PeerTown.Lose(bob);
         if (finishes) bob.Do(static () => InputManager.GasInput = 1);
         Assert.Equal(finishes, town.RunUntil(() => bob.Ask(static () => !OnlineRaceEventManager.IsLocalExitButtonAvailable), finishes ? 10 : 1));
@@ -276,8 +278,7 @@ public sealed class RaceTests : IDisposable
                 ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 5;
                 Binding.GroupRoot!.Get<OnlineRaceDefinition>()!.placementRewards = [new(900, 0, 0, 0), default, new(300, 0, 0, 0)];
             });
-        OpenLobby(forPot: false);
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace(forPot: false);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
         foreach (var driver in isFirst ? (PeerWorld[])[bob] : [ann, cid]) driver.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session == null || Races.Session.FinalResultCount > 0), 10), "Nobody finishes");
@@ -326,8 +327,7 @@ public sealed class RaceTests : IDisposable
     public void Nobody_has_come_in_before_a_car_can_have_driven_there()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         peers[1].Do(static () => Races.Session!.RequestSetFinishTime(0.001f));
         town.Run(1);
         Assert.False(peers[0].Ask(static () => Races.Session!.HasFinished(new(2))));
@@ -339,8 +339,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 0);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         peers[1].Do(static () => Races.Session!.RequestSetFinishTime(0.5f));
         Assert.True(town.RunUntil(() => peers[0].Ask(static () => Races.Session!.HasFinished(new(2)))), "Nobody believes him");
         Assert.InRange(peers[0].Ask(static () => (Races.Session!.RaceEndTick - Races.Session.RaceStartTick) * RoomRunner.TickLength), 3, 4);
@@ -353,8 +352,7 @@ public sealed class RaceTests : IDisposable
     public void A_race_whose_host_told_nonsense_ends_all_the_same(string count)
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var ann = peers[0];
         ann.Do(static count => typeof(RaceSessionInstance).GetProperty(count)!.SetValue(Races.Session, MaxDrivers), count);
         town.Run(0.5);
@@ -411,8 +409,7 @@ public sealed class RaceTests : IDisposable
     public void Whoever_is_home_in_one_race_is_no_ghost_in_the_next()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         peers.RemoveAt(2);
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
         Everybody("Both are home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
@@ -441,8 +438,7 @@ public sealed class RaceTests : IDisposable
         Meet(Speed);
         var stranger = peers[2];
         peers.RemoveAt(2);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         if (how == Bar.OnFoot) stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
         town.Run(6); // until nobody is a ghost because of the start
         stranger.Do(BarTheWay);
@@ -527,8 +523,7 @@ public sealed class RaceTests : IDisposable
     public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
         Leave(bob, How.Killed);
         foreach (var driver in (PeerWorld[])[ann, cid])
@@ -548,8 +543,7 @@ public sealed class RaceTests : IDisposable
     public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it(int broken, double after)
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var (ann, bob) = (peers[0], peers[1]);
         bob.Do(static () => InputManager.GasInput = 1);
         town.Run(after);
@@ -564,8 +558,7 @@ public sealed class RaceTests : IDisposable
     public void Whoever_is_first_at_the_line_has_won_though_the_host_hears_the_second_before_him()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
         bob.Do(static () => InputManager.GasInput = 1);
         town.Run(1);
@@ -581,8 +574,7 @@ public sealed class RaceTests : IDisposable
     public void Only_one_has_won_though_the_line_of_the_host_breaks_at_the_finish()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var ann = peers[0];
         ann.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance!.Transform.Position.Z > 54), 10), "She does not get there");
@@ -605,8 +597,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(OpenBooks);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         Leave(peers[2], How.CutOff);
         var (first, second) = (peers[winner], peers[1 - winner]);
         first.Do(static () => InputManager.GasInput = 1);
@@ -630,8 +621,7 @@ public sealed class RaceTests : IDisposable
     public void Whoever_is_home_reads_that_he_waits_when_another_game_has_died()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var ann = peers[0];
         ann.Do(static () =>
         {
@@ -660,8 +650,7 @@ public sealed class RaceTests : IDisposable
     public void A_winner_whose_game_stands_still_until_the_race_is_gone_has_the_pot_all_the_same()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var cid = peers[2];
         cid.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => cid.Ask(HasFinished), 10), "He does not finish");
@@ -677,8 +666,7 @@ public sealed class RaceTests : IDisposable
     public void Whoever_leaves_a_race_is_out_at_once_though_its_holder_has_died()
     {
         Meet(Speed);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         Leave(peers[0], How.Killed);
         var bob = peers[0];
         bob.Do(static () => Races.RequestExit());
@@ -690,8 +678,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 2);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.resultView.IsVisible), 10), "No result");
@@ -720,8 +707,7 @@ public sealed class RaceTests : IDisposable
                 ((OnlineSpeedRaceEventManager)Races).longestRaceSeconds = 3;
                 if (OnlineRaceEventManager.ResolveDefinition(Binding) is OnlineDriftRaceDefinition drift) drift.raceDurationSeconds = 0; // the least
             });
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var cid = peers[2];
         if (silence > 0) PeerTown.Interrupt(cid, cid.Ask(static () => RaceSessionInstance.SecondsUntil(Races.Session!.RaceEndTick)) + silence);
         Assert.True(town.RunUntil(() => cid.Ask(static () => RaceSessionInstance.SecondsUntil(Races.Session!.RaceEndTick)) < 0.04f, 12), "No end");
@@ -829,8 +815,7 @@ public sealed class RaceTests : IDisposable
         bob.Do(static () => VehicleManager.UsedInstance!.VehicleOwnerUserId = "cid");
         bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("cid"));
         peers.Remove(cid);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         Assert.True(cid.Ask(IsRefusedAnother));
         if (leaves)
         {
@@ -906,8 +891,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Drift);
         foreach (var peer in peers) peer.Do(OpenBooks);
-        OpenLobby();
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace();
         var bob = peers[1];
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "He never finishes");
@@ -957,8 +941,7 @@ public sealed class RaceTests : IDisposable
         Meet(Drift);
         foreach (var peer in peers)
             peer.Do(static () => Binding.GroupRoot!.Get<OnlineRaceDefinition>()!.placementRewards = [new(900, 0, 0, 0), default, new(300, 0, 0, 0)]);
-        OpenLobby(forPot: false);
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace(forPot: false);
         var (bob, cid) = (peers[1], peers[2]);
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "Nobody finishes");
@@ -1045,8 +1028,7 @@ public sealed class RaceTests : IDisposable
     public void Whose_borrowed_car_has_left_in_the_race_reads_that_a_rematch_needs_one()
     {
         Meet(Speed);
-        OpenLobby(forPot: false);
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace(forPot: false);
         var bob = peers[1];
         bob.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
         bob.Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
@@ -1065,8 +1047,7 @@ public sealed class RaceTests : IDisposable
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(static () => Races.RegisterCountdownListener(static left => longestCountdown = Math.Max(longestCountdown, left)));
-        OpenLobby(forPot: false);
-        Everybody("Go", static () => State == RaceSessionState.Active && !Races.HasCountdown);
+        StartRace(forPot: false);
         Assert.All(peers, static peer => Assert.Equal(3, Maths.CeilToInt(peer.Ask(static () => longestCountdown))));
     }
 
