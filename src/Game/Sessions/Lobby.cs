@@ -44,10 +44,17 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
     }
 
     /// <summary>Into another region's; none: the nearest.</summary>
-    public Task<bool> SwitchAsync(string? region)
+    /// <param name="isForGood">else the next way in leads back, until he has found what he looks for there, see <see cref="Stay"/></param>
+    public Task<bool> SwitchAsync(string? region, bool isForGood = true)
     {
         Leave();
-        return entering = VisitAsync(region, isRemembered: false);
+        return entering = VisitAsync(region, isRemembered: false, isForGood);
+    }
+
+    /// <summary>This region is tried first from now on.</summary>
+    public void Stay()
+    {
+        if (Region is not null) lastRegion.PersistRegionCacheIfChanged(Region);
     }
 
     public void Leave(ConnectionState state = ConnectionState.Disconnected)
@@ -57,7 +64,7 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
         SetState(state);
     }
 
-    async Task<bool> VisitAsync(string? region, bool isRemembered)
+    async Task<bool> VisitAsync(string? region, bool isRemembered, bool isForGood = true)
     {
         int own = ++visit;
         Region = null;
@@ -83,7 +90,7 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
             _ = KeepLookingAsync(own);
             if (Region is null) return true;
             RegionReached?.Invoke(Region);
-            lastRegion.PersistRegionCacheIfChanged(Region);
+            if (isForGood) Stay();
             return true;
         }
         finally

@@ -111,7 +111,9 @@ public sealed partial class NetworkConnectionManager
         var result = await JoinAsync(NormalizeInput(sessionName), stop);
         if (result.Ok)
         {
-            if (!IsSame(home, ConnectedRegionCode)) LanguageRegionManager.Instance?.Follow(ConnectedRegionCode!);
+            if (IsSame(home, ConnectedRegionCode)) return true;
+            lobby.Stay();
+            LanguageRegionManager.Instance?.Follow(ConnectedRegionCode!);
             return true;
         }
         Refuse(result, result.ShutdownReason switch
@@ -125,7 +127,7 @@ public sealed partial class NetworkConnectionManager
     });
 
     async Task<bool> GoToRegionAsync(string? region) =>
-        NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region);
+        NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region, isForGood: false);
 
     /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>
     async Task<bool> IsOnlineAsync(string wish, string ifUnreachable, CancellationToken stop)

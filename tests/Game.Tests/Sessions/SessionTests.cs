@@ -381,13 +381,15 @@ public sealed class SessionTests : Stage
         Assert.Equal("Auto", LanguageRegionManager.Instance!.CurrentRegion.Name);
     }
 
-    [Fact]
-    public void Who_mistypes_a_code_from_another_region_stays_in_his_own()
+    [Theory]
+    [InlineData(ShutdownReason.GameNotFound, "Nobody has a room with this code now.")]
+    [InlineData(ShutdownReason.ServerGone, "Failed to join. Please try again.")]
+    public void Who_does_not_get_into_a_room_of_another_region_stays_in_his_own(ShutdownReason reason, string read)
     {
-        Refuse("Q7", new StartGameResult(ShutdownReason.GameNotFound));
+        Refuse("Q7", [.. Enumerable.Repeat(new StartGameResult(reason), 9)]);
         Open();
         Manager.JoinRoomByPass("jp:Q7");
-        RunUntil(() => Told.Contains("Nobody has a room with this code now.") && IsCalm && Manager.IsLobbyReady);
+        RunUntil(() => Told.Contains(read) && IsCalm && Manager.IsLobbyReady);
         Assert.Equal(("eu", "Auto"), (Manager.ConnectedRegionCode, LanguageRegionManager.Instance!.CurrentRegion.Name));
     }
 
