@@ -1100,6 +1100,35 @@ public sealed class GameTests : Town, IDisposable
         });
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)] // whose game had counted no decals yet
+    public void A_car_that_is_sold_on_another_device_takes_its_decals_along(bool hasOldSaves)
+    {
+        var decal = content.Vinyls.vinyls.Find(static decal => decal.store is { ownership: OwnershipModel.Consumable })!;
+        StartOnline();
+        string sold = Mint();
+        Mint();
+        Assert.True(CarJsonHandler.TryPatchDocument(sold, car =>
+        {
+            car.carValues.visual!.vinyls = [new() { netId = decal.netId }];
+            car.NoteChosenLooks();
+        }, createIfMissing: false));
+        Do(Ledger.Settle);
+        Do(() => APIManager.Instance!.SendCarAsync(sold));
+        if (hasOldSaves) Ledger.AgreedLooks![sold] = new(Ledger.AgreedLooks[sold].Chosen, []) { Upgrades = new() };
+        Do(() => UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance));
+        EndGame();
+        var laptop = ReadSaves();
+        PlayOn(laptop, isOnline: true, () => SellElsewhere(sold));
+        PlayOn(laptop, isOnline: true, () =>
+        {
+            Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync);
+            Assert.DoesNotContain(sold, UserDetails.Instance!.OwnedCarKeys);
+            Assert.Equal(0, InventoryService.GetCount(decal.store));
+        });
+    }
+
     /// <summary>His other game is still open, and what he chose there comes up while he plays here.</summary>
     [Fact]
     public void What_another_device_put_on_a_car_comes_into_the_backpack_when_this_one_has_chosen_since()

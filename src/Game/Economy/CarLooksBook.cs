@@ -9,6 +9,7 @@ namespace Kestrava.Game.Economy;
 public sealed record AgreedLooks(long Chosen, Dictionary<string, int> Parts)
 {
     public UpgradesData? Upgrades { get; init; } // null until both have agreed on them too
+    public bool HasDecals { get; init; } // the same of the decals among the parts
 }
 
 /// <summary>
@@ -30,7 +31,7 @@ static class CarLooksBook
                 PayBack(ownedCarKey, agreed, bought, there.upgrades ?? new());
             _ = Ledger.Settle(); // what came back is his there too
         }
-        book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there)) { Upgrades = there.upgrades?.Clone() ?? new() };
+        book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there)) { Upgrades = there.upgrades?.Clone() ?? new(), HasDecals = true };
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
 
@@ -47,7 +48,7 @@ static class CarLooksBook
     public static void Strip(string ownedCarKey)
     {
         if (CarJsonHandler.FindModel(ownedCarKey) is not { } model || CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(ownedCarKey)) is not { } car) return;
-        var asItCame = new AgreedLooks(0, CountParts(ownedCarKey, model.ToCarValuesData())) { Upgrades = new() };
+        var asItCame = new AgreedLooks(0, CountParts(ownedCarKey, model.ToCarValuesData())) { Upgrades = new(), HasDecals = true };
         TakeOff(ownedCarKey, asItCame, car.carValues);
         PayBack(ownedCarKey, asItCame, car.upgrades, car.upgrades);
     }
@@ -68,12 +69,13 @@ static class CarLooksBook
     }
 
     static bool IsAgreed(AgreedLooks? agreed, CarValuesData car) =>
-        agreed is { Upgrades: { } known } && agreed.Chosen == car.looksChosen && !known.Clone().AddPurchasesOf(car.upgrades);
+        agreed is { Upgrades: { } known, HasDecals: true } && agreed.Chosen == car.looksChosen && !known.Clone().AddPurchasesOf(car.upgrades);
 
     static void TakeOff(string ownedCarKey, AgreedLooks agreed, CarValuesData outdone)
     {
         var parts = Backpack.Compare(CountParts(ownedCarKey, outdone), agreed.Parts);
-        Backpack.Follow(parts.Where(static part => part.Value > 0 || !IsDecal(References.StoreItemDatabase?.GetById(part.Key))).ToDictionary());
+        Backpack.Follow(parts.Where(part => agreed.HasDecals && part.Value > 0 || !IsDecal(References.StoreItemDatabase?.GetById(part.Key)))
+            .ToDictionary());
     }
 
     /// <summary>One that came off a car was used up, and lies in no backpack.</summary>
