@@ -109,7 +109,7 @@ public sealed partial class CarValuesManager
         TellHeard();
     }
 
-    static readonly RateLimit<PlayerRef> news = new(3, seconds: 1); // of one player; other wheels and bumpers cost a part of a frame
+    static readonly RateLimit news = new(3, seconds: 1); // of one player; other wheels and bumpers cost a part of a frame
     ushort heardFlags; // and not told yet
 
     static CarValuesManager() => Statics.ResetWith(news.Clear);

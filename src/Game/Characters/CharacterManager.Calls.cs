@@ -21,8 +21,8 @@ public sealed partial class CharacterManager
     /// <summary>A car that somebody bought stands on its podium no more; the place in the world.</summary>
     public static event Action<Vector3>? OnPodiumPurchaseDelivery;
 
-    static readonly RateLimit<PlayerRef> notices = new(10, seconds: 10), emojis = new(10, seconds: 1); // faster than anybody taps
-    static readonly RateLimit<PlayerRef> purchases = new(1, seconds: 60); // or one player could keep a whole showroom empty
+    static readonly RateLimit notices = new(10, seconds: 10), emojis = new(10, seconds: 1); // faster than anybody taps
+    static readonly RateLimit purchases = new(1, seconds: 60); // or one player could keep a whole showroom empty
 
     const float EmojiReach = 5, MostDelay = 0.5f; // m, also in a second; s
 

@@ -24,7 +24,7 @@ public sealed class InboxPanel : Component
     [Needed] public Text clanText = null!;
     [Needed] public SceneObject clanSign = null!;
 
-    static readonly RateLimit<string> questions = new(3, seconds: 600); // whoever asks more often is found behind the bell only
+    static readonly RateLimit questions = new(3, seconds: 600); // whoever asks more often is found behind the bell only
 
     static SceneObject? place;
 

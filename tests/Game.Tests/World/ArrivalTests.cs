@@ -62,6 +62,39 @@ public sealed class ArrivalTests : IDisposable
         static bool IsAsked() => NotificationPanel.Instance!.Current is { ShowDeclineButton: true };
     }
 
+    /// <summary>The room knows him by another number then, and he is the same.</summary>
+    [Fact]
+    public void Who_has_had_his_answer_often_enough_does_not_ask_again_by_coming_back()
+    {
+        using var room = new PeerTown();
+        PeerWorld ann = Enter("ann", 0), bob = Enter("bob", 8);
+        ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
+        for (int i = 0; i < 5; i++)
+        {
+            Assert.True(IsAsked(bob));
+            ann.Do(static () => NotificationPanel.Instance!.TriggerDecline());
+            room.Run(1);
+        }
+        Assert.False(IsAsked(bob));
+        room.Vanish(bob);
+        Assert.False(IsAsked(Enter("bob", 8)));
+
+        PeerWorld Enter(string name, float x)
+        {
+            var player = room.EnterOnFoot(name, x, static () => Walkers.Prepare());
+            player.Do(Walkers.BringCar);
+            player.Do(static () => new SceneObject("ways").Add<TeleportManager>());
+            Assert.True(room.RunUntil(() => player.Ask(static () => VehicleManager.UsedInstance != null), 10));
+            return player;
+        }
+
+        bool IsAsked(PeerWorld by)
+        {
+            by.Do(static () => TeleportManager.Instance!.RequestTeleportTo(new(1), 5, 0));
+            return room.RunUntil(() => ann.Ask(static () => NotificationPanel.Instance!.Current is not null), 3);
+        }
+    }
+
     [Fact]
     public void Who_comes_in_the_same_moment_stands_beside_the_others()
     {

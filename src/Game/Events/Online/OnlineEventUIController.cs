@@ -36,7 +36,7 @@ public sealed class OnlineEventUIController : EventUIController
     [Needed] public OnlineEventLobbyView lobbyView = null!;
     [Needed] public OnlineEventResultView resultView = null!;
 
-    readonly RateLimit<PlayerRef> invitations = new(5, seconds: 600); // who has invited so often has his answer
+    readonly RateLimit invitations = new(5, seconds: 600); // who has invited so often has his answer
 
     EventHologram? _activeHologram;
     EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;

@@ -19,7 +19,7 @@ public sealed partial class ChatService : Component
     public const int LongestLine = 120; // letters
 
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
-    readonly RateLimit<PlayerRef> lines = new(10, seconds: 5); // nobody types so fast
+    readonly RateLimit lines = new(10, seconds: 5); // nobody types so fast
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
     readonly Dictionary<string, string> partners = []; // names of those to whom the player wrote alone, by user
 

@@ -28,7 +28,7 @@ public sealed partial class TeleportManager
     public float responseTimeoutSeconds = 5;      // for which the other player is asked
     public float responseNetworkSlackSeconds = 2; // that the answer may take on its way
 
-    readonly RateLimit<PlayerRef> requests = new(5, seconds: 600); // who has asked so often has his answer
+    readonly RateLimit requests = new(5, seconds: 600); // who has asked so often has his answer
 
     OutgoingRequest _activeOutgoing;
     bool _hasActiveOutgoing;
