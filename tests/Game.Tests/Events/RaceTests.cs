@@ -933,6 +933,34 @@ public sealed class RaceTests : IDisposable
         Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 2);
     }
 
+    /// <summary>She hears the wish for one only when he has already opened his own.</summary>
+    [Fact]
+    public void Whoever_keeps_the_list_of_races_comes_into_a_lobby_that_was_opened_while_her_line_was_broken()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        PeerTown.Interrupt(ann, 1.5);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 1.4), "No lobby");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _)), 2), "She sees none");
+        town.Run(0.4);
+        Assert.True(ann.Ask(static () => Races.TryJoinLobby(Binding)), "No way in");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2 && Own.Occupied), 2), "She is in another lobby");
+    }
+
+    /// <summary>His line only stutters. Nobody waits for news of a car that stands.</summary>
+    [Fact]
+    public void The_winner_has_his_result_at_once_though_another_stands_still_on_a_bad_line()
+    {
+        Meet(Speed);
+        town.Room.Quality = new(Delay: 0.12, Jitter: 0.06, Loss: 0.05);
+        StartRace();
+        town.Run(3);
+        var ann = peers[0];
+        ann.Do(static () => InputManager.GasInput = 1);
+        Assert.True(town.RunUntil(() => ann.Ask(HasFinished), 10), "She never finishes");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Screens.resultView.IsVisible), 2), "She waits for somebody who is there");
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)] // to the menu, while the others still drive

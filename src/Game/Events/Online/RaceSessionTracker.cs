@@ -38,12 +38,15 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
                 .FirstOrDefault(binding => NormalizeTrackKey(binding.TrackKey).Equals(trackKey, StringComparison.OrdinalIgnoreCase));
     }
 
-    /// <summary>A race that is over, or that everybody has left, makes room for the next.</summary>
+    /// <summary>
+    /// A race that is over, or that everybody has left, makes room for the next. So does one that nobody has opened: whoever keeps the list may have made it
+    /// late, for somebody who has his lobby by now.
+    /// </summary>
     public bool TryGetSession(EventMode mode, string? trackKey, out RaceSessionInstance session)
     {
         string key = BuildSessionKey(mode, trackKey);
-        session = races.Find(one => one.Key.Equals(key, StringComparison.OrdinalIgnoreCase)
-            && one.Race.HasSpawned && !one.Race.IsOver && !one.Race.IsDeserted).Race;
+        session = races.Where(one => one.Key.Equals(key, StringComparison.OrdinalIgnoreCase)
+            && one.Race.HasSpawned && !one.Race.IsOver && !one.Race.IsDeserted).Select(static one => one.Race).MinBy(static race => !race.BettingConfigured)!;
         return session != null;
     }
 

@@ -29,7 +29,7 @@ public sealed class DelayedMotion
 
     const double maxExtrapolationSeconds = 0.08; // s past the newest snapshot; then the body waits there
     const double LongestRoll = 1; // s without any owner
-    const double LongestSilence = 0.3; // s; whoever drives is heard many times a second
+    const double LongestSilence = 0.3, LongestStillness = 1; // s; whoever drives is heard many times a second, and whoever stands five times
     const float Walking = 2; // m/s
     const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
 
@@ -75,7 +75,8 @@ public sealed class DelayedMotion
         return (last.Velocity, last.AngularVelocity);
     }
 
-    public bool IsSilent(double now) => HasHeard && now - lastArrival > LongestSilence;
+    public bool IsSilent(double now) => HasHeard
+        && now - lastArrival > (snapshotRing[0].Rest.HasFlag(RestFlags.FLAG_AT_POS_REST) ? LongestStillness : LongestSilence);
 
     /// <summary>
     /// It was underway when its owner fell silent, and waits where he no longer is; or it is faster than any car, and would hurl away whoever it meets.
