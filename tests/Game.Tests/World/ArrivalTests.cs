@@ -196,16 +196,18 @@ public sealed class ArrivalTests : IDisposable
         Assert.InRange(place.Y, -0.2f, 0.2f);
     }
 
-    /// <summary>A car that fell from a bridge is back on it; a swimmer cannot climb up there.</summary>
+    /// <summary>A car that fell from a bridge is back on it; a swimmer cannot climb up there, but up a cliff he can.</summary>
     [Theory]
     [InlineData(true, 50, -4)]
     [InlineData(false, 50, -4)]
     [InlineData(true, 200, -45)]
     [InlineData(false, 200, -4)]
-    public void Who_sinks_comes_back_onto_the_nearest_road(bool isInCar, float north, float east)
+    [InlineData(false, 200, -45, true)]
+    public void Who_sinks_comes_back_onto_the_nearest_road(bool isInCar, float north, float east, bool isAtCliff = false)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         if (isInCar) ann.Do(Walkers.BringCar);
+        if (isAtCliff) ann.Do(static () => Build(new(0, 4, 225), new(100, 8, 40)));
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null) == isInCar));
         ann.Do(static north =>
         {

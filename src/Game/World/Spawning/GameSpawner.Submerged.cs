@@ -91,11 +91,25 @@ public sealed partial class GameSpawner
     static async Task<SpawnPlacement> FindRoadAsync(Transform lost, bool swims)
     {
         var (from, forward) = (WorldOriginManager.WorldFromLocal(lost.Position), lost.Forward with { Y = 0 });
-        Vector3 lane = default, way = default;
-        if (!(swims && NavQuery.TryFindLane(References.NavNetwork, from, forward, SwimsWithin, out lane, out way, ClimbsWithin))
-            && !NavQuery.TryFindLane(References.NavNetwork, from, forward, RoadWithin, out lane, out way)) return default;
-        bool hasGround = await WarmSpawnChunkAsync(lane) && GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(lane), 0, out _);
+        if (!NavQuery.TryFindLane(References.NavNetwork, from, forward, RoadWithin, out var lane, out var way)) return default;
+        bool hasGround = await HasGroundAsync(lane);
+        if (swims && IsBridge(lane, way) && NavQuery.TryFindLane(References.NavNetwork, from, forward, SwimsWithin, out var shore, out var along, ClimbsWithin))
+            (lane, way, hasGround) = (shore, along, await HasGroundAsync(shore));
         return hasGround ? new(lane, Maths.LookRotation(Maths.SafeNormalize(way with { Y = 0 }, Vector3.UnitZ))) : default;
+    }
+
+    static async Task<bool> HasGroundAsync(Vector3 lane) =>
+        await WarmSpawnChunkAsync(lane) && GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(lane), 0, out _);
+
+    /// <summary>On neither side is there land at its height. A road along a cliff has some on one side.</summary>
+    static bool IsBridge(Vector3 lane, Vector3 way)
+    {
+        const float Beside = 16, MostAbove = 40; // m; to where no deck reaches, and how much higher a slope may be there
+        var right = Vector3.Cross(Vector3.UnitY, Maths.SafeNormalize(way with { Y = 0 }, Vector3.UnitZ)) * Beside;
+        return !HasLand(lane + right) && !HasLand(lane - right);
+
+        bool HasLand(Vector3 place) => GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(place), MostAbove, out var land)
+            && WorldOriginManager.WorldFromLocal(land).Y > lane.Y - ClimbsWithin;
     }
 
     /// <summary>Where players arrive.</summary>
