@@ -39,8 +39,8 @@ public sealed partial class APIManager
     {
         var handler = new HttpClientHandler
         {
-            ServerCertificateCustomValidationCallback = static (request, certificate, _, faults) =>
-                ServerIdentity.Accept(request.RequestUri!, certificate, faults),
+            ServerCertificateCustomValidationCallback = static (request, certificate, chain, faults) =>
+                ServerIdentity.Accept(request.RequestUri!, certificate, chain, faults),
         };
         var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = MostAnswerBytes }; // each request has its own
         client.DefaultRequestHeaders.Accept.Add(new("application/json"));

@@ -30,7 +30,8 @@ sealed class NotificationSocket(int number) : IDisposable
     public async Task OpenAsync(Uri address)
     {
         using var patience = Patience(WebSocketOpenTimeoutSeconds);
-        socket.Options.RemoteCertificateValidationCallback = (_, certificate, _, faults) => ServerIdentity.Accept(address, certificate, faults);
+        socket.Options.RemoteCertificateValidationCallback = (_, certificate, chain, faults) =>
+            ServerIdentity.Accept(address, certificate, chain, faults);
         await socket.ConnectAsync(address, patience.Token);
         LastActivity = Clock.SinceStart;
     }

@@ -26,14 +26,18 @@ static class ServerIdentity
     public static bool IsKnown => lasting.ContainsKey(Address);
 
     /// <param name="server">to which this line was opened: by now the game may speak to another one</param>
-    public static bool Accept(Uri server, X509Certificate? certificate, SslPolicyErrors faults)
+    public static bool Accept(Uri server, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors faults)
     {
         if (certificate is null) return false;
-        string shown = faults == SslPolicyErrors.None ? OfAuthority : HashOf(certificate);
+        string shown = faults == SslPolicyErrors.None || IsOnlyOutOfDate(chain, faults) ? OfAuthority : HashOf(certificate);
         if (met.GetOrAdd(server.Authority, shown) != shown) return false;
         if (shown != OfAuthority) lasting[server.Authority] = shown;
         return true;
     }
+
+    /// <summary>Mostly it is the player's clock that is wrong. Taken for another server, this one would give him a new account.</summary>
+    static bool IsOnlyOutOfDate(X509Chain? chain, SslPolicyErrors faults) => faults == SslPolicyErrors.RemoteCertificateChainErrors
+        && chain is { ChainStatus: { Length: > 0 } told } && told.All(static fault => fault.Status == X509ChainStatusFlags.NotTimeValid);
 
     /// <summary>Whoever cannot prove that he is a server which we know gets a secret for his name alone.</summary>
     public static void Learn(Introduction? told, string name)
