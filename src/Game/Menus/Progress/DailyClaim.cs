@@ -173,9 +173,9 @@ public sealed class DailyClaim : Component
     /// <summary>With its hour: whoever comes a little earlier the next evening finds nothing yet.</summary>
     static string NextTime()
     {
-        var now = Clock.UtcNow.ToLocalTime();
-        var next = now + (DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1));
-        return $"{(next.Date == now.Date ? "Today" : "Tomorrow")}  <color=white>{next:H:mm}";
+        var now = Clock.UtcNow;
+        var next = (now + (DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1))).ToLocalTime(); // clocks may change in that night
+        return $"{(next.Date == now.ToLocalTime().Date ? "Today" : "Tomorrow")}  <color=white>{next:H:mm}";
     }
 
     protected override void Destroyed()
