@@ -766,15 +766,17 @@ public sealed class GameTests : Town, IDisposable
         Until(() => UserDetails.Instance!.OwnedCarKeys.Count == 0, seconds: 20);
     }
 
-    [Fact]
-    public void A_double_click_sends_money_once()
+    [Theory]
+    [InlineData("1.700")]
+    [InlineData("۱۷۰۰")] // from a Persian keyboard
+    public void A_double_click_sends_money_once(string written)
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
         CurrencyManager.AddCurrency(CurrencyType.Cash, 1700);
         long before = Wait(friend.Cash);
         var panel = SendMoneyPanel.Build(Canvas.New("road").Area);
-        foreach (string amount in (string[])["x", "-5", "900000", "1.700"]) // only the last one can be paid
+        foreach (string amount in (string[])["x", "-5", "900000", written]) // only the last one can be paid
         {
             panel.Open(friend.Id, "Friend");
             panel.amountInput.Text = amount;

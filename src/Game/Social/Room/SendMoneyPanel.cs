@@ -102,10 +102,15 @@ public sealed class SendMoneyPanel : Component
     public void OnCancelClicked() => Close();
     public void OnSendClicked() => _ = Send();
 
+    /// <summary>Persian and Arabic keyboards have digits of their own.</summary>
+    static bool TryReadAmount(string text, out int amount) => int.TryParse(
+        string.Concat(text.Select(static letter => char.IsDigit(letter) ? (char)('0' + (int)char.GetNumericValue(letter)) : letter)),
+        NumberStyles.Integer, CultureInfo.InvariantCulture, out amount);
+
     /// <summary>One transfer at a time: a second press while the first is on its way sends nothing.</summary>
     async Task Send()
     {
-        if (isSending || !int.TryParse(amountInput.Text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int amount) || amount <= 0) return;
+        if (isSending || !TryReadAmount(amountInput.Text, out int amount) || amount <= 0) return;
         if (APIManager.Instance == null || _receiverUserId.Length == 0)
         {
             GameLog.Error("[SendMoneyPanel] APIManager.Instance is null or receiverUserId is empty.");
