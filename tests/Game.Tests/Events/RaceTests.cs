@@ -924,6 +924,24 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_leaves_a_lobby_whose_host_has_died_opens_his_own_at_once_and_the_other_guest_comes_over()
+    {
+        Meet(Speed);
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No lobby");
+        foreach (var guest in new[] { ann, cid })
+        {
+            Assert.True(town.RunUntil(() => guest.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
+            Assert.True(town.RunUntil(() => guest.Ask(static () => Own.Occupied), 5), "He is not in");
+        }
+        Leave(bob, How.Killed);
+        ann.Do(static () => Races.RequestExit());
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session == null), 2), "She waits for somebody dead");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 3), "No lobby of her own");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2) && cid.Ask(static () => Drivers == 2 && Own.Occupied), 40), "They do not meet");
+    }
+
+    [Fact]
     public void A_race_can_be_opened_at_once_though_whoever_kept_the_list_of_races_has_died()
     {
         Meet(Speed);

@@ -25,7 +25,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     internal const string NoLongerOpen = "This race is no longer open."; // begun, full, or its host has gone
     internal const string NotOpened = "The race could not be opened. Please try again.";
     const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
-    const float LeavesWithin = 1; // s; whoever holds the race may have died, and is missed only much later
     const float StartsWithin = 1; // s beyond the countdown
     const float HeirJudgesWithin = 30; // s; the room has missed him by then
     const float PlacedWithin = 1; // s; it takes longer only when somebody's line is broken, or his points count
@@ -60,7 +59,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public bool IsLeaving => LeavesSince is not null;
         public bool HasLeft => IsLeaving && !HasLostCar; // by his own wish
         public bool IsLocalParticipant => IsHere && NetworkSession.FindSlot(RoomRunner.LocalPlayer) >= 0
-            && !(Clock.UnscaledTime > LeavesSince + LeavesWithin);
+            && !(Clock.UnscaledTime > LeavesSince + RaceSessionInstance.LeavesWithin);
         public bool IsRacing => IsHere && NetworkSession.SessionState == RaceSessionState.Active;
     }
 

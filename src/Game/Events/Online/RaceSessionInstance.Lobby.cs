@@ -78,10 +78,15 @@ public sealed partial class RaceSessionInstance
 
     // ---- out again
 
-    /// <summary>Its host does not let this player in, or does not start. For him it is gone, so he can open another on the same course.</summary>
-    internal bool IsGivenUp { get; private set; }
+    bool isRefused; // its host does not let this player in, or does not start
 
-    internal void GiveUp() => IsGivenUp = SessionState == RaceSessionState.Waiting && FindEmptySlot() >= 0;
+    /// <summary>Or he hears not even that this player leaves, since his game has died. For him it is gone, so he can open another on the same course.</summary>
+    internal bool IsGivenUp => !HasStateAuthority && (isRefused || IsLeftUnheard);
+
+    bool IsLeftUnheard => !takesPart && SessionState == RaceSessionState.Waiting && Own.Occupied
+        && RoomRunner.CurrentTick > leftAt + SecondsToTicks(LeavesWithin);
+
+    internal void GiveUp() => isRefused = SessionState == RaceSessionState.Waiting && FindEmptySlot() >= 0;
 
     /// <summary>Who has not begun to race takes his money with him; whoever leaves a race leaves it to the others.</summary>
     void RemoveParticipantFully(PlayerRef player)

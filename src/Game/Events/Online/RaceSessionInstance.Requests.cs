@@ -12,11 +12,12 @@ public sealed partial class RaceSessionInstance
 
     const float Patience = 60; // s; a dead game keeps its seat, and so the race, for a quarter of a minute
     const float InvitesFor = InviteCooldownSeconds + 1.5f; // s; whoever has just not answered is asked as soon as he may be
+    internal const float LeavesWithin = 1; // s; whoever holds the race may have died, and is missed only much later
     const float HeirWaits = 1; // s, for each one before him
     const string Place = "place";
 
     bool takesPart; // as this player wishes it
-    int orphanedSince;
+    int leftAt, orphanedSince; // ticks
 
     RaceParticipantSlot Own => TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
 
@@ -33,7 +34,7 @@ public sealed partial class RaceSessionInstance
     public void RequestSetParticipantState(RaceParticipantState state)
     {
         bool leaves = state == RaceParticipantState.LeftRace;
-        if (leaves) takesPart = false;
+        if (leaves && takesPart) (takesPart, leftAt) = (false, RoomRunner.CurrentTick);
         Wish(leaves ? Place : "drive", new() { Type = PendingRpcType.SetParticipantState, ParticipantState = state },
             () => !Own.Occupied || Own.State >= state);
     }

@@ -168,7 +168,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     {
         if (!takesPart && Own.Occupied && !Insists(Place)) // let in after he gave up
         {
-            IsGivenUp = false; // its host was only cut off for a while
+            isRefused = false; // its host was only cut off for a while
             RequestSetParticipantState(RaceParticipantState.LeftRace);
         }
         TellInvites();
