@@ -12,6 +12,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud.PopUps;
@@ -198,6 +199,25 @@ public sealed class CarTradeTests : IDisposable
         ann.Do(static () => line = "");
         Assert.True(Until(() => ann.Ask(Purse) == "45000 1 1/1" && bob.Ask(Purse) == "35000 1 1/1"), $"{ann.Ask(Purse)} | {bob.Ask(Purse)}");
     }
+
+    [Fact]
+    public void Whose_seller_has_died_reads_for_whom_he_waits()
+    {
+        var (ann, bob) = WithAnOffer();
+        town.Kill(ann);
+        bob.Do(static () =>
+        {
+            NotificationPanel.Build(Canvas.New("notices").Area);
+            InfoToast.Build(Canvas.New("toast").Area);
+            VehicleManager.TradePatience = 20;
+            PressPrice();
+            NotificationPanel.Instance!.OnAcceptClicked();
+        });
+        Assert.True(Until(() => bob.Ask(Toast) == "Waiting for the seller. You can drive on."), bob.Ask(Toast));
+        Assert.True(Until(() => bob.Ask(Toast) == "Purchase failed."), bob.Ask(Toast));
+    }
+
+    static string Toast() => InfoToast.Instance!.infoToastText.Content;
 
     static void PressPrice()
     {

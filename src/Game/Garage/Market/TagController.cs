@@ -4,8 +4,10 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
@@ -143,8 +145,20 @@ public sealed class CarPriceTag : Component
         MarketplaceUIController.Instance.ShowBuyPrompt(Vehicle, new(Vehicle.SalePriceCash, CurrencyType.Cash), isWanted =>
         {
             if (!isWanted) return;
-            if (Vehicle.SaleListingId.Length == 0) MarketplaceService.TryBuyVehicleLobby(Vehicle);
-            else _ = MarketplaceService.TryBuyVehicleAsync(Vehicle);
+            if (Vehicle.SaleListingId.Length > 0) _ = MarketplaceService.TryBuyVehicleAsync(Vehicle);
+            else if (MarketplaceService.TryBuyVehicleLobby(Vehicle)) StartRoutine(TellOfWaiting());
         });
+    }
+
+    const float AnswersWithin = 1.5f; // s; the seller's game may have died, and is missed only much later
+    const string Waits = "Waiting for the seller. You can drive on.";
+
+    IEnumerator<Wait> TellOfWaiting()
+    {
+        yield return Wait.RealSeconds(AnswersWithin);
+        if (!Vehicle.IsBeingBought) yield break;
+        InfoToast.Show(Waits, VehicleManager.TradePatience);
+        yield return Wait.Until(() => !Vehicle.IsBeingBought);
+        InfoToast.Withdraw(Waits);
     }
 }
