@@ -110,7 +110,8 @@ public sealed partial class MenuTransitionManager : Component
     void Enter(MenuState state, string? trigger)
     {
         var previous = currentState;
-        leftThrough[previous] = Focus.Current is Control button && button.Object.FindInParents<FocusFrame>() == null ? button : null;
+        bool isKept = Focus.Current is Control button && (previous == MenuState.Main || button.Object.FindInParents<FocusFrame>() == null);
+        leftThrough[previous] = isKept ? Focus.Current : null; // elsewhere Enter goes on as the screen's own button says
         currentState = state;
         Redraw(previous);
         RequestExitInterstitial(trigger);

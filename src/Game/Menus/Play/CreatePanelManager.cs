@@ -27,16 +27,24 @@ public sealed class CreatePanelManager : Component
     void HandlePrivate(bool isPrivate)
     {
         CodePart.Object.SetActive(isPrivate);
-        if (isPrivate && Code == "") passCodeInput.Text = GenerateCode();
+        if (isPrivate && Code == "") passCodeInput.Text = ForFriends(GenerateCode());
     }
+
+    /// <summary>They may stand in the lobby of another region.</summary>
+    static string ForFriends(string code) =>
+        NetworkConnectionManager.BuildPrivateRoomShareCode(NetworkConnectionManager.Instance?.ConnectedRegionCode, code);
 
     string Code => NetworkConnectionManager.NormalizeInput(passCodeInput.Text);
 
     protected override void Enabled() => LobbyAccess.Follow(ShowAccess);
     protected override void Disabled() => LobbyAccess.Leave(ShowAccess);
 
-    void ShowAccess(NetworkConnectionManager.ConnectionState state) =>
+    void ShowAccess(NetworkConnectionManager.ConnectionState state)
+    {
         playNowButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
+        bool isOfRegion = NetworkConnectionManager.TryParsePrivateRoomShareCode(Code, out string region, out string code) && region != "";
+        if (playNowButton.IsInteractable && isOfRegion) passCodeInput.Text = ForFriends(code); // he has gone to another one meanwhile
+    }
 
     void OnPlayNowClicked()
     {
