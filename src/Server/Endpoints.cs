@@ -17,6 +17,7 @@ static class Endpoints
     const string ForEver = "public, max-age=31536000, immutable";
 
     record Credentials(string? DeviceId, string? Username, string? Email, string? Password);
+    record Renewal(string? DeviceId, DateTime? LoginAt);
     record Edit(string? NewUsername, int? SelectedProfilePictureId);
     record Amounts(long? Cash, long? Gold, long? Gem, long? Xp, List<string?>? Claims);
     record Deltas(long? CashDelta, long? GoldDelta, long? GemDelta, long? XpDelta);
@@ -65,7 +66,7 @@ static class Endpoints
         anybody.MapPost("/login", (Credentials who, HttpContext http, AccountBook accounts) => who.Email is null && who.Password is null
             ? accounts.LogIn(Floodgates.Address(http), who.DeviceId, who.Username)
             : accounts.LogIn(Floodgates.Address(http), who.DeviceId, who.Email, who.Password, who.Username));
-        anybody.MapPost("/auth/refresh", async (Credentials who, AccountBook accounts) => new { Token = await accounts.Renew(who.DeviceId) });
+        anybody.MapPost("/auth/refresh", async (Renewal game, AccountBook accounts) => new { Token = await accounts.Renew(game.DeviceId, game.LoginAt) });
         anybody.MapPost("/users/me/upgrade/password", (Player me, Credentials who, AccountBook accounts) => accounts.Upgrade(me, who.Email, who.Password));
     }
 

@@ -24,8 +24,9 @@ static class Moment
 
     public static long Seconds => new DateTimeOffset(Time, TimeSpan.Zero).ToUnixTimeSeconds();
     public static string Now => After(TimeSpan.Zero);
-    public static string After(TimeSpan time) => (Time + time).ToString(Form, CultureInfo.InvariantCulture);
+    public static string After(TimeSpan time) => Write(Time + time);
     public static string Ago(TimeSpan time) => After(-time);
+    public static string Write(DateTime time) => time.ToUniversalTime().ToString(Form, CultureInfo.InvariantCulture);
     public static DateTime Read(string text) =>
         DateTime.ParseExact(text, Form, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal);
     public static DateTime GetTime(this IDataRecord row, int column) => Read(row.GetString(column));

@@ -230,8 +230,11 @@ public sealed class CompanyTests : Town
         Assert.Equal(1000, living.CloseCode); // after which games come back
     }
 
-    [Fact]
-    public async Task A_game_whose_line_comes_back_gives_way_to_a_newer_login()
+    /// <param name="hasSlept">so long that its token has run out, and it has a new one</param>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public async Task A_game_whose_line_comes_back_gives_way_to_a_newer_login(bool hasSlept)
     {
         var left = await Enter("Ann");
         await Task.Delay(5); // ms; logins are told apart by their time
@@ -240,6 +243,7 @@ public sealed class CompanyTests : Town
         {
             using var channel = await here.Listen();
             Assert.NotNull(await channel.Hear("auth_ok"));
+            if (hasSlept) left.UseToken(await left.Post("/auth/refresh", new { device_id = "the secret device of Ann", login_at = left.LoginAt }));
             using var late = await left.Listen();
             Assert.NotNull(await late.Hear("session_replaced"));
             Assert.Equal((403, 200), (await returnToRoom(left), await returnToRoom(here)));

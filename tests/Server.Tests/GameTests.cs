@@ -519,6 +519,21 @@ public sealed class GameTests : Town, IDisposable
         Assert.DoesNotContain(Signal.RealtimeUnavailable, signals);
     }
 
+    /// <summary>His laptop wakes up in the evening: its token has run out, and a new one must not count as his newest login.</summary>
+    [Fact]
+    public void A_machine_that_wakes_up_does_not_throw_out_the_one_on_which_he_plays()
+    {
+        StartOnline();
+        Do(APIManager.Instance!.SuspendRealtimeReconnectsAsync);
+        var elsewhere = new Caller(Address);
+        elsewhere.UseToken(Wait(() => elsewhere.Post("/login", new { device_id = ServerIdentity.SecretFor(APIManager.Instance.DeviceId) })));
+        using var channel = Wait(elsewhere.Listen);
+        Assert.NotNull(Wait(() => channel.Hear("auth_ok")));
+        Assert.True(Ask(() => APIManager.Instance.RefreshTokenAsync(tokenOnly: true)));
+        Ask(() => APIManager.Instance.EnsureRealtimeConnectedForMenuRetryAsync("wake"));
+        Until(() => signals.Contains(Signal.SessionReplacementDetected), seconds: 5);
+    }
+
     /// <summary>Each server gets a secret of its own, and a game keeps to the server that it met.</summary>
     [Fact]
     public void A_stranger_in_between_learns_nothing()

@@ -92,9 +92,14 @@ public sealed class Caller(string address, string from = Caller.Home)
 
     public string Id { get; set; } = "";
     public string Token { get; private set; } = "";
+    public string? LoginAt { get; private set; }
 
     /// <summary>From the answer to a login.</summary>
-    public void UseToken(JsonNode login) => UseToken(login["token"]!["access_token"]!.GetValue<string>());
+    public void UseToken(JsonNode login)
+    {
+        UseToken(login["token"]!["access_token"]!.GetValue<string>());
+        LoginAt = login["token"]!["login_at"]?.GetValue<string>();
+    }
 
     public void UseToken(string token)
     {

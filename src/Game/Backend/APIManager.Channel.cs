@@ -210,7 +210,7 @@ public sealed partial class APIManager
             await Ledger.Settle();
             await WaitAsync(OtherDevicePause, Lifetime);
         }
-        while (IsLoggedIn && replaced.Number == socketCount); // a renewed login would count as the newest
+        while (IsLoggedIn && replaced.Number == socketCount); // then nobody has come back to this menu for an hour
     }
 
     async Task HandleCloseAsync(NotificationSocket socket)

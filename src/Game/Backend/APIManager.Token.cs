@@ -15,12 +15,14 @@ public sealed partial class APIManager
 
     string? _authToken;
     DateTime _tokenExpiresAt;
+    DateTime? _loggedInAt; // a renewal is no new login: that one would take the account from the device on which the player is by now
     Task<bool>? _refreshTokenTask;
 
     public sealed class TokenInfo
     {
         public string? AccessToken { get; set; }
         public DateTime ExpiresAt { get; set; } // UTC
+        public DateTime? LoginAt { get; set; }
     }
 
     public sealed class RefreshTokenResponse
@@ -58,7 +60,8 @@ public sealed partial class APIManager
     internal bool HasAuthTokenLifetime(int minimumValiditySeconds) =>
         HasSession && NetworkUtcNow.AddSeconds(Math.Max(minimumValiditySeconds, 0)) < _tokenExpiresAt;
 
-    void ApplySessionToken(TokenInfo? token) => (_authToken, _tokenExpiresAt) = (token?.AccessToken, token?.ExpiresAt ?? default);
+    void ApplySessionToken(TokenInfo? token) =>
+        (_authToken, _tokenExpiresAt, _loggedInAt) = (token?.AccessToken, token?.ExpiresAt ?? default, token?.LoginAt);
 
     // ---- renewing
 
@@ -95,7 +98,7 @@ public sealed partial class APIManager
         for (int attempt = 1, pause = FirstPause; IsRunning; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
         {
             var response = await SendWithSecretAsync<RefreshTokenResponse>(
-                "/auth/refresh", secret => new { DeviceId = secret }, RefreshAuthRequestTimeoutSeconds);
+                "/auth/refresh", secret => new { DeviceId = secret, LoginAt = _loggedInAt }, RefreshAuthRequestTimeoutSeconds);
             if (response is { IsSuccess: true, Data.Token: { } token })
             {
                 ApplySessionToken(token);

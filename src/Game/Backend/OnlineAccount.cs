@@ -14,7 +14,11 @@ public abstract class OnlineAccount
     /// <summary>Whether the notification channel may come back by itself.</summary>
     public abstract bool IsReconnectAllowed { set; }
 
+    /// <summary>Takes the account from whichever device has it.</summary>
     public abstract Task<bool> LogInAgainAsync();
+
+    /// <summary>For a game that goes on by itself after a long silence: it may have been replaced meanwhile.</summary>
+    public virtual Task<bool> RenewLoginAsync() => LogInAgainAsync();
     public abstract Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason);
     public abstract Task SuspendRealtimeReconnectsAsync();
     public abstract Task EnsureProfileReadyAfterRealtimeReconnectAsync();
@@ -33,6 +37,8 @@ public sealed class ServerAccount(APIManager api) : OnlineAccount
     }
 
     public override async Task<bool> LogInAgainAsync() => (await api.AttemptAutomaticLoginAsync()).IsSuccess;
+    public override Task<bool> RenewLoginAsync() => api.HasSession ? api.RefreshTokenAsync(tokenOnly: true) : LogInAgainAsync();
+
     public override Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason) =>
         api.EnsureRealtimeConnectedForMenuRetryAsync(reason);
     public override Task SuspendRealtimeReconnectsAsync() => api.SuspendRealtimeReconnectsAsync();

@@ -65,7 +65,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
     /// <summary>One attempt, silent as long as the server is: the next step is taken only when the one before has succeeded.</summary>
     public async Task<bool> RestoreAsync(CancellationToken stop = default)
     {
-        if (account is null || !account.IsLoggedIn && !await account.LogInAgainAsync()) return false;
+        if (account is null || !account.IsLoggedIn && !await account.RenewLoginAsync()) return false;
         stop.ThrowIfCancellationRequested();
         if (!await OpenChannelAsync()) return false;
         stop.ThrowIfCancellationRequested();

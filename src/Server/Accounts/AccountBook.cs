@@ -71,8 +71,8 @@ sealed class AccountBook(Database database)
     }
 
     /// <summary>A refusal here logs the player out for good: trouble of ours must answer 500 and above.</summary>
-    public Task<Token> Renew(string? deviceId) => database.Write(async change =>
-        await Sessions.Open(change, await Find(change, Device(deviceId)) ?? throw new Refused(401, "This device has no account.")));
+    public Task<Token> Renew(string? deviceId, DateTime? loginAt) => database.Write(async change =>
+        await Sessions.Open(change, await Find(change, Device(deviceId)) ?? throw new Refused(401, "This device has no account."), loginAt));
 
     static string Device(string? id) => id is { Length: >= ShortestDeviceId and <= LongestDeviceId }
         ? Secrets.Hash(id) : throw new Refused(400, "This device has no valid identity.");

@@ -2,7 +2,8 @@ using Kestrava.Server.Data;
 
 namespace Kestrava.Server.Accounts;
 
-sealed record Token(string AccessToken, DateTime ExpiresAt);
+/// <param name="LoginAt">stays the same when the game renews its token by itself</param>
+sealed record Token(string AccessToken, DateTime ExpiresAt, DateTime LoginAt);
 
 /// <summary>Tokens: who holds one is that player, for two hours.</summary>
 sealed class Sessions(Database database, Settings settings)
@@ -19,6 +20,10 @@ sealed class Sessions(Database database, Settings settings)
             change.Text($"SELECT user_id FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.Now}"));
         return user is null || questions.Allows(user) ? user : throw new Refused(503, "Too much at once. Please wait a moment.");
     }
+
+    /// <summary>When the game with this token logged in: the newest login has the account.</summary>
+    public Task<string?> LoginOf(string token) => database.Read(change =>
+        change.Text($"SELECT login FROM sessions WHERE token_hash = {Secrets.Hash(token)}"));
 
     /// <summary>
     /// What lasts longer than a token takes one that was opened just now. A game that hears so renews its own with the secret of the device, and asks
@@ -37,11 +42,13 @@ sealed class Sessions(Database database, Settings settings)
 
     public static Refused Over() => new(401, "Please log in again.");
 
-    public static async Task<Token> Open(Change change, string user)
+    /// <param name="loginAt">of a game that goes on; null for one that logs in</param>
+    public static async Task<Token> Open(Change change, string user, DateTime? loginAt = null)
     {
-        string token = Secrets.NewToken(), end = Moment.After(life);
+        string token = Secrets.NewToken(), end = Moment.After(life), login = Moment.Now;
+        if (loginAt is { } before && string.CompareOrdinal(Moment.Write(before), login) < 0) login = Moment.Write(before);
         await change.Run($"DELETE FROM sessions WHERE user_id = {user} AND expires_at < {Moment.Now}");
-        await change.Run($"INSERT INTO sessions (token_hash, user_id, expires_at) VALUES ({Secrets.Hash(token)}, {user}, {end})");
-        return new(token, Moment.Read(end));
+        await change.Run($"INSERT INTO sessions (token_hash, user_id, expires_at, login) VALUES ({Secrets.Hash(token)}, {user}, {end}, {login})");
+        return new(token, Moment.Read(end), Moment.Read(login));
     }
 }

@@ -4,7 +4,7 @@ using System.Text;
 namespace Kestrava.Server.Notifications;
 
 /// <summary>One player's websocket: the server talks, the game only shows that it is alive.</summary>
-/// <param name="login">the hash of his token</param>
+/// <param name="login">when his game logged in</param>
 sealed class Channel(WebSocket socket, string login)
 {
     const int Replaced = 4002;

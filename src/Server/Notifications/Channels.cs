@@ -46,8 +46,9 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     public async Task Serve(HttpContext http, Presence presence)
     {
         if (!http.WebSockets.IsWebSocketRequest) throw new Refused(400, "This is a websocket.");
-        string token = http.Request.Query["token"].ToString(), login = Secrets.Hash(token);
+        string token = http.Request.Query["token"].ToString();
         string? known = await sessions.Recognise(token); // before the socket is his: a refusal still has an answer
+        string login = await sessions.LoginOf(token) ?? "";
         using var socket = await http.WebSockets.AcceptWebSocketAsync(Channel.Terms);
         var channel = new Channel(socket, login);
         if (known is not { } user)
@@ -110,10 +111,8 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     {
         try
         {
-            var last = (await database.Read(change => change.All($"""
-                SELECT channel, token_hash FROM presence LEFT JOIN sessions ON sessions.user_id = presence.user_id AND expires_at = login
-                WHERE presence.user_id = {user}
-                """, static row => (Channel: row.GetText(0), Login: row.GetText(1))))).FirstOrDefault();
+            var last = (await database.Read(change => change.All($"SELECT channel, login FROM presence WHERE user_id = {user}",
+                static row => (Channel: row.GetText(0), Login: row.GetText(1))))).FirstOrDefault();
             if (last.Channel is not null && last.Channel != channel.Id) await channel.GiveWay(last.Login);
         }
         catch (Exception trouble)
