@@ -130,13 +130,13 @@ public sealed partial class APIManager
         return true;
     }
 
-    /// <summary>The line "loc=DE" of a text.</summary>
+    /// <summary>The line "loc=DE" of a text. A server that was never told where it stands says "IV", which is no country.</summary>
     internal static string? ReadCountry(string text)
     {
         const string Key = "loc=";
         int start = text.IndexOf(Key, StringComparison.Ordinal);
         if (start < 0) return null;
         string country = text[(start + Key.Length)..].Split('\n')[0].Trim();
-        return country.Length == 2 && country.All(char.IsLetter) ? country.ToUpperInvariant() : null;
+        return country.Length == 2 && country != "IV" && country.All(char.IsLetter) ? country.ToUpperInvariant() : null;
     }
 }

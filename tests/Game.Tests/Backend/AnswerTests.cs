@@ -68,6 +68,7 @@ public sealed class AnswerTests
     [Theory]
     [InlineData("ip=1\nloc=de\nx=y", "DE")]
     [InlineData("loc=XYZ", null)]
+    [InlineData("loc=IV", null)]
     [InlineData("loc=1A", null)]
     [InlineData("", null)]
     public void A_country_has_two_letters(string text, string? country) => Assert.Equal(country, APIManager.ReadCountry(text));

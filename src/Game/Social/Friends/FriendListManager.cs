@@ -55,7 +55,7 @@ public sealed class FriendListManager : Component
     {
         var service = FriendManager.Instance;
         FriendData[] friends = service == null ? [] : [.. service.GetAllFriends()
-            .OrderByDescending(FriendRooms.PresenceOf).ThenBy(static friend => friend.Username, StringComparer.Ordinal)];
+            .OrderByDescending(FriendRooms.PresenceOf).ThenBy(static friend => friend.Username, StringComparer.InvariantCultureIgnoreCase)];
         friendRequestCount.Count = service == null ? 0 : service.GetReceivedRequests().Count;
         panel.Object.SetActive(friends.Length > 0 || friendRequestCount.Count > 0);
         panel.SizeDelta = new(Width, MathF.Min(HeadHeight + friends.Length * RowHeight, Height));
