@@ -2,8 +2,10 @@ using System.Numerics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Vehicles.Intangibility;
+using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
 
@@ -156,6 +158,41 @@ public sealed partial class VehicleManager
             if (HasRuntimeStateAuthority && PassengerCount == 0 && !IsLocked && gradualStop.ShouldUseGradualStop()) gradualStop.StartGradualStop();
             TickVehicle();
         }
+    }
+
+    const float PressesFor = 1, TimeToEnter = 2; // s of gas against it; s until he who asked for way is inside
+    const float Nowhere = 0.3f; // m
+
+    /// <summary>The local player's car drives towards this one, which somebody else keeps.</summary>
+    bool IsPressed
+    {
+        get
+        {
+            if (HasRuntimeStateAuthority || UsedInstance == null || PassengerCount > 0 || IsIntangible || isOutOfReach) return false;
+            bool isInReverse = UsedInstance.carManager.gear < 0;
+            var way = Transform.Position - UsedInstance.Transform.Position;
+            return (isInReverse ? MathF.Max(InputManager.GasInput, InputManager.BrakeInput) : InputManager.GasInput) > 0
+                && way.Length() < PassesBy && Vector3.Dot(way, UsedInstance.Transform.Forward) > 0 != isInReverse;
+        }
+    }
+
+    /// <summary>A car that its owner has locked would bar a narrow road.</summary>
+    IEnumerator<Wait> AskForWay()
+    {
+        while (true)
+        {
+            yield return Wait.Until(() => IsPressed);
+            var (from, since) = (UsedInstance!.Transform.Position, Clock.Time);
+            yield return Wait.Until(() => !IsPressed || Clock.Time > since + PressesFor);
+            if (IsPressed && Vector3.Distance(from, UsedInstance.Transform.Position) < Nowhere) RPC_RequestWay();
+        }
+    }
+
+    /// <summary>Somebody can neither push this empty car aside nor get past it: he drives through it.</summary>
+    [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
+    void RequestWay()
+    {
+        if (HasRuntimeStateAuthority && PassengerCount == 0) IntangibilityUtility.RequestPhaseFor(this, TimeToEnter, GhostGrace);
     }
 
     void StandLoose()

@@ -55,6 +55,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         else TickVehicle();
         StartRoutine(KeepDriven());
         StartRoutine(GiveWay());
+        StartRoutine(AskForWay());
         StartRoutine(KeepOutOfReach());
     }
 

@@ -361,8 +361,8 @@ public sealed class BoardingTests : IDisposable
 
     static VehicleManager CarOf(string owner) => VehicleManager.All.First(car => car.VehicleOwnerUserId == owner);
 
-    [Fact]
-    public void A_parked_car_gives_way_when_somebody_else_rams_it()
+    /// <summary>Ann has got out of her car, 60 m ahead of Bob's.</summary>
+    (PeerWorld Ann, PeerWorld Bob) ParkOnBobsWay(bool locks)
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -371,8 +371,9 @@ public sealed class BoardingTests : IDisposable
         ann.Do(BringCar);
         Assert.True(town.RunUntil(() => ann.Ask(static () => Car.isUsedByLocalPlayer)));
         ann.Do(static () => Car.AllowEmptyParkRelease());
+        if (locks) ann.Do(static () => Car.ChangeLockState());
         ann.Do(static () => Me.ExitVehicle());
-        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone)));
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Car.NetworkedObject.StateAuthority.IsNone || Car.IsLocked && Me.currentVehicle == null)));
         bob.Do(static () =>
         {
             var car = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), static car =>
@@ -385,11 +386,32 @@ public sealed class BoardingTests : IDisposable
         });
         Assert.True(town.RunUntil(() => bob.Ask(static () => CarOf("bob").isUsedByLocalPlayer)));
         town.Run(1);
+        return (ann, bob);
+    }
+
+    [Fact]
+    public void A_parked_car_gives_way_when_somebody_else_rams_it()
+    {
+        var (ann, bob) = ParkOnBobsWay(locks: false);
         bob.Do(static () => CarOf("bob").vehicleRigidbody.Velocity = new(0, 0, 20));
         town.Run(6);
         Assert.InRange(ann.Ask(static () => CarOf("ann").Transform.Position.Z), 4, 40);
         bob.Do(static () => CarOf("bob").vehicleRigidbody.Teleport(CarOf("ann").Transform.Position + new Vector3(3, 0, 0), Quaternion.Identity));
         Assert.True(town.RunUntil(() => ann.Ask(static () => CarOf("ann").NetworkedObject.StateAuthority.IsNone)), "whoever stands beside it keeps it");
+    }
+
+    [Fact]
+    public void Whoever_presses_against_a_locked_car_gets_through_and_leaves_it_where_it_stood()
+    {
+        var (ann, bob) = ParkOnBobsWay(locks: true);
+        var place = ann.Ask(static () => CarOf("ann").Transform.Position);
+        bob.Do(static () => InputManager.GasInput = 1);
+        bob.Do(static () => CarOf("bob").vehicleRigidbody.Teleport(CarOf("ann").Transform.Position - new Vector3(0, 0, 6), Quaternion.Identity));
+        town.Run(0.8);
+        Assert.True(bob.Ask(static () => CarOf("bob").Transform.Position.Z < CarOf("ann").Transform.Position.Z), "it is no ghost before");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => CarOf("bob").Transform.Position.Z > CarOf("ann").Transform.Position.Z + 8)));
+        Assert.InRange(Vector3.Distance(place, ann.Ask(static () => CarOf("ann").Transform.Position)), 0, 0.5f);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !CarOf("ann").IsIntangible)));
     }
 
     static void Build(Vector3 size, Vector3 middle) => new SceneObject("concrete").Add<BoxCollider>(box => (box.Size, box.Centre) = (size, middle));
