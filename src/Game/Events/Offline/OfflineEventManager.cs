@@ -252,7 +252,8 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         if (gone != vehicle) return;
         whyCarIsGone = !gone.IsOwnedByLocalPlayer ? gone.WhyTakenBack : gone.IsSentAway ? null : "You lost the connection.";
-        bool wasBrokenOff = whyCarIsGone is not null && NetworkConnectionManager.Instance is { CurrentSessionMode: NetworkConnectionManager.SessionMode.None };
+        bool wasBrokenOff = whyCarIsGone is not null && gone.HasRuntimeStateAuthority // whoever leaves by himself has let a friend's car go
+            && NetworkConnectionManager.Instance is { CurrentSessionMode: NetworkConnectionManager.SessionMode.None };
         FinishSession(whyCarIsGone is null ? EventEndReason.Cancelled : EventEndReason.Aborted);
         if (wasBrokenOff) NetworkConnectionManager.Instance!.ReportConnectionError("Your run was broken off and does not count."); // read in the menu
         whyCarIsGone = null;
