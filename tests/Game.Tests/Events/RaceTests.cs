@@ -951,6 +951,25 @@ public sealed class RaceTests : IDisposable
         Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 2);
     }
 
+    /// <summary>Both found nobody who keeps the list, and have asked a friend at once.</summary>
+    [Fact]
+    public void Whoever_has_invited_somebody_stays_in_her_lobby_until_he_answers()
+    {
+        Meet(Speed);
+        Leave(peers[0], How.Killed);
+        var opened = new HashSet<PeerWorld>();
+        Assert.True(town.RunUntil(() =>
+        {
+            foreach (var peer in peers.Except(opened).ToArray())
+                if (peer.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default))) opened.Add(peer);
+            return opened.Count == 2;
+        }, 2), "No two lobbies");
+        var cid = peers[1];
+        cid.Do(static () => Races.Session!.PendingInvites.Set(new(1), new() { Expiry = RoomRunner.CurrentTick + 120 }));
+        Assert.False(town.RunUntil(() => !cid.Ask(static () => IsIn && Races.Session!.HasStateAuthority), 1.5), "She is in and out");
+        Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 2, 5);
+    }
+
     /// <summary>She hears the wish for one only when he has already opened his own.</summary>
     [Fact]
     public void Whoever_keeps_the_list_of_races_comes_into_a_lobby_that_was_opened_while_her_line_was_broken()

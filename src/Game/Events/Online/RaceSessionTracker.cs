@@ -76,11 +76,12 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
 
     /// <summary>
     /// Two whose lines were broken may have opened a lobby each on the same course. Whoever waits alone in one goes over to the other, and of two who do
-    /// so the one who came later into the room.
+    /// so the one who came later into the room. Whoever has invited somebody waits for the answer.
     /// </summary>
-    public bool ShouldGoOver(RaceSessionInstance own) => own.HasStateAuthority && IsOpen(own) && own.ParticipantCount == 1 && races.Exists(one =>
-        one.Race != own && one.Key == BuildSessionKey(own.Mode, own.TrackKey) && IsOpen(one.Race) && one.Race.BettingEnabled == own.BettingEnabled
-        && (one.Race.ParticipantCount > 1 || one.Race.NetworkedObject.StateAuthority.Number < RoomRunner.LocalPlayer.Number));
+    public bool ShouldGoOver(RaceSessionInstance own) => own.HasStateAuthority && IsOpen(own) && own.ParticipantCount == 1 && own.PendingInvites.Count == 0
+        && races.Exists(one => one.Race != own && one.Key == BuildSessionKey(own.Mode, own.TrackKey)
+            && IsOpen(one.Race) && one.Race.BettingEnabled == own.BettingEnabled
+            && (one.Race.ParticipantCount > 1 || one.Race.NetworkedObject.StateAuthority.Number < RoomRunner.LocalPlayer.Number));
 
     static bool IsOpen(RaceSessionInstance race) => race.HasSpawned && !race.IsOver && race.SessionState == RaceSessionState.Waiting
         && race.ParticipantCount > 0 && RoomRunner.IsHere(race.NetworkedObject.StateAuthority);
