@@ -20,8 +20,8 @@ readonly struct SightLine(Vector3 eye, Vector3 subject, bool stopsAtSolids = fal
 
     public static readonly SightLine None = new(default, default);
 
-    /// <summary>Its direction, and its length in metres. Leaves near it fade one by one: see leaves.glsl.</summary>
-    public Vector4 Way => new(along, MathF.Max(length, 0));
+    /// <summary>Its direction, and its length in metres, negative for a walker. Leaves near it fade one by one: see leaves.glsl.</summary>
+    public Vector4 Way => new(along, MathF.Max(length, 0) * (stopsAtSolids ? -1 : 1));
 
     /// <summary>The share of its pixels that a thing may show.</summary>
     public float ShareOf(Vector3 center, Vector3 half)

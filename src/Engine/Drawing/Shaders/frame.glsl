@@ -19,7 +19,7 @@ layout(std140) uniform Frame {
     vec4 picture;               // width and height in pixels; first lamp among the numbers; strength of reflections
     vec4 carAt[32], carSize[32];// place, sine of the heading; half width, half length, speed, cosine of the heading
     vec4 behindRight, behindUp, behindForward; // where the finer picture for a car's mirrors looks; 1 while there is one
-    vec4 sight;                 // the way to what must stay in sight, and its length; none: 0
+    vec4 sight;                 // the way to what must stay in sight, and its length, negative for a walker; none: 0
 };
 
 #define eye eyeAndTime.xyz

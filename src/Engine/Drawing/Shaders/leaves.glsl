@@ -1,11 +1,11 @@
 // What a camera may pass through: plants, and the cloth before shops.
 // Plants are cards with holes: a sharp outline close by; from afar the mean of leaves and gaps is how much they cover.
 
-// Leaves right before the eye, and between it and what must stay in sight, give way.
+// Leaves right before the eye, and between it and what must stay in sight, give way. A tree beside a walker stays.
 float inTheOpen() {
     vec3 way = world - eye;
-    float away = length(way), beside = distance(way, sight.xyz * clamp(dot(way, sight.xyz), 0., sight.w));
-    return sight.w > 0. ? smoothstep(2., 4.5, away) * smoothstep(.7, 1.7, beside) : smoothstep(.2, .7, away);
+    float away = length(way), beside = distance(way, sight.xyz * clamp(dot(way, sight.xyz), 0., abs(sight.w)));
+    return sight.w > 0. ? smoothstep(2., 4.5, away) * smoothstep(.7, 1.7, beside) : smoothstep(.3, .8, beside);
 }
 
 Matter leaves(vec3 v, vec3 n, out float covers) {
