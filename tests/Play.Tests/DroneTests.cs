@@ -28,8 +28,8 @@ public sealed class DroneTests : WholeGame
 
     static void Wait(float seconds)
     {
-        double end = Clock.Time + seconds;
-        Until(() => Clock.Time >= end, "time to pass");
+        double end = Clock.UnscaledTime + seconds;
+        Until(() => Clock.UnscaledTime >= end, "time to pass"); // alone it stands still for all but the drone
     }
 
     static float Roll => Maths.ToEuler(Eye.Transform.Rotation).Z;
@@ -118,18 +118,22 @@ public sealed class DroneTests : WholeGame
         Hold(Key.W, 1.5f);
         Assert.True(Vector3.Distance(car, Car.Transform.Position) > 1, "The car no longer obeys");
 
-        // from the pause: the car hangs in its moment while the drone looks for the best view
-        CanvasElementsManager.Instance.OpenSettingsPanel();
-        PausePage.OnPhotoModeClicked();
-        (from, car) = (Eye.Transform.Position, Car.Transform.Position);
-        Devices.ReportKey(Key.A, true);
-        for (int frame = 0; frame < 60; frame++) GameLoop.Step(1 / 60f);
-        Devices.ReportKey(Key.A, false);
-        Assert.True(Vector3.Distance(from, Eye.Transform.Position) > 5, "The drone hangs too");
-        Assert.Equal(car, Car.Transform.Position);
-        Tap(Key.Escape);
-        Wait(0.5f);
-        Assert.True(Vector3.Distance(car, Car.Transform.Position) > 1, "The car does not drive on");
+        // the car hangs in its moment while the drone looks for the best view, from the pause and from the phone
+        foreach (bool isPaused in (bool[])[true, false])
+        {
+            if (isPaused) CanvasElementsManager.Instance.OpenSettingsPanel();
+            if (isPaused) PausePage.OnPhotoModeClicked();
+            else CanvasElementsManager.Instance.OpenDroneMode();
+            (from, car) = (Eye.Transform.Position, Car.Transform.Position);
+            Devices.ReportKey(Key.A, true);
+            for (int frame = 0; frame < 60; frame++) GameLoop.Step(1 / 60f);
+            Devices.ReportKey(Key.A, false);
+            Assert.True(Vector3.Distance(from, Eye.Transform.Position) > 5, "The drone hangs too");
+            Assert.Equal(car, Car.Transform.Position);
+            Tap(Key.Escape);
+            Wait(0.5f);
+            Assert.True(Vector3.Distance(car, Car.Transform.Position) > 1, "The car does not drive on");
+        }
 
         // its owner takes the car back meanwhile
         CanvasElementsManager.Instance.OpenDroneMode();

@@ -71,6 +71,7 @@ public sealed class DroneModeManager : Component
         IsActive = true;
         StatisticsTracker.OnUseDroneMode();
         LockDriver(true);
+        HoldTime();
         ShowState();
     }
 
@@ -97,9 +98,9 @@ public sealed class DroneModeManager : Component
     // ---- the moment that shall be in the picture
 
     /// <summary>The drone flies on while all else stands still. Whoever plays with others cannot stop the time for them.</summary>
-    public void HoldTime()
+    void HoldTime()
     {
-        if (!IsActive || NetworkConnectionManager.Instance?.IsSingleplayer != true) return;
+        if (NetworkConnectionManager.Instance?.IsSingleplayer != true) return;
         (holdsTime, Clock.TimeScale, Host!.useManualUpdate) = (true, 0, true);
     }
 

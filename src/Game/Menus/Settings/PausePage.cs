@@ -188,6 +188,5 @@ public sealed class PausePage : Component, IPointerClick
     {
         CanvasElementsManager.Instance!.CloseSettingsPanel();
         CanvasElementsManager.Instance!.OpenDroneMode();
-        CanvasElementsManager.Instance.droneModeManager!.HoldTime();
     }
 }
