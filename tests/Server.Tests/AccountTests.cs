@@ -121,30 +121,31 @@ public sealed class AccountTests : Town
         Assert.NotEqual("device", secretBehind("unknown.example.org", "unknown.example.org", new(null, null)));
         APIManager.ServerAddress = before;
     }
+
     /// <summary>By a clock that is years behind, no certificate is valid yet.</summary>
     [Theory]
-    [InlineData(0, true)]
-    [InlineData(-400, true)]
-    [InlineData(400, true)]
-    [InlineData(0, false)]
-    [InlineData(-400, false)]
-    public void Whoever_has_a_wrong_clock_keeps_his_account(int daysOff, bool isTrusted)
+    [InlineData(0, true, true)]
+    [InlineData(400, true, true)]
+    [InlineData(-400, true, false)]
+    [InlineData(0, false, true)]
+    [InlineData(-400, false, true)]
+    public void Whoever_has_a_wrong_clock_keeps_his_account_and_a_certificate_that_has_run_out_opens_none(int daysAhead, bool isTrusted, bool isAccepted)
     {
         string? before = APIManager.ServerAddress;
         using var key = ECDsa.Create();
         using var shown = new CertificateRequest("CN=play.example.net", key, HashAlgorithmName.SHA256)
-            .CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddDays(90));
+            .CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(daysAhead - 1), DateTimeOffset.UtcNow.AddDays(daysAhead + 90));
         using var chain = new X509Chain();
         (chain.ChainPolicy.TrustMode, chain.ChainPolicy.RevocationMode) = (X509ChainTrustMode.CustomRootTrust, X509RevocationMode.NoCheck);
-        chain.ChainPolicy.VerificationTime = DateTime.Now.AddDays(daysOff);
         if (isTrusted) chain.ChainPolicy.CustomTrustStore.Add(shown);
         var faults = chain.Build(shown) ? SslPolicyErrors.None : SslPolicyErrors.RemoteCertificateChainErrors;
 
-        APIManager.ServerAddress = $"play{daysOff}{isTrusted}.example.net"; // as one that this run has not met yet
-        Assert.True(ServerIdentity.Accept(APIManager.ServerUri!, shown, chain, faults));
+        APIManager.ServerAddress = $"play{daysAhead}{isTrusted}.example.net"; // as one that this run has not met yet
+        Assert.Equal(isAccepted, ServerIdentity.Accept(APIManager.ServerUri!, shown, chain, faults));
         ServerIdentity.Learn(null, "play.example.net");
         string expected = isTrusted ? "play.example.net" : shown.GetCertHashString(HashAlgorithmName.SHA256);
-        Assert.Equal(Convert.ToHexStringLower(HMACSHA256.HashData("device"u8, Encoding.UTF8.GetBytes(expected))), ServerIdentity.SecretFor("device"));
+        string secret = isAccepted ? Convert.ToHexStringLower(HMACSHA256.HashData("device"u8, Encoding.UTF8.GetBytes(expected))) : "device";
+        Assert.Equal(secret, ServerIdentity.SecretFor("device"));
         APIManager.ServerAddress = before;
     }
 }

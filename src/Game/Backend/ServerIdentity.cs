@@ -28,16 +28,20 @@ static class ServerIdentity
     /// <param name="server">to which this line was opened: by now the game may speak to another one</param>
     public static bool Accept(Uri server, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors faults)
     {
-        if (certificate is null) return false;
-        string shown = faults == SslPolicyErrors.None || IsOnlyOutOfDate(chain, faults) ? OfAuthority : HashOf(certificate);
+        bool isOnlyOutOfDate = IsOnlyOutOfDate(chain, faults);
+        if (certificate is null || isOnlyOutOfDate && !IsFromTomorrow(certificate)) return false;
+        string shown = faults == SslPolicyErrors.None || isOnlyOutOfDate ? OfAuthority : HashOf(certificate);
         if (met.GetOrAdd(server.Authority, shown) != shown) return false;
         if (shown != OfAuthority) lasting[server.Authority] = shown;
         return true;
     }
 
-    /// <summary>Mostly it is the player's clock that is wrong. Taken for another server, this one would give him a new account.</summary>
+    /// <summary>Taken for another server, this one would give the player a new account.</summary>
     static bool IsOnlyOutOfDate(X509Chain? chain, SslPolicyErrors faults) => faults == SslPolicyErrors.RemoteCertificateChainErrors
         && chain is { ChainStatus: { Length: > 0 } told } && told.All(static fault => fault.Status == X509ChainStatusFlags.NotTimeValid);
+
+    /// <summary>Then the player's clock is wrong. One that has run out may be in other hands: until it is renewed, one plays offline.</summary>
+    static bool IsFromTomorrow(X509Certificate certificate) => ((X509Certificate2)certificate).NotBefore > DateTime.Now;
 
     /// <summary>Whoever cannot prove that he is a server which we know gets a secret for his name alone.</summary>
     public static void Learn(Introduction? told, string name)
