@@ -10,7 +10,7 @@ namespace Kestrava.Game.CarLooks;
 /// <summary>Lets the lamps of a car shine as its switches say: their glass glows, and their light falls on the road.</summary>
 public sealed class CarLamps : Component
 {
-    enum Group { Head, Tail, Brake, Left, Right, Reverse }
+    enum Group { Head, Tail, Brake, Left, Right, ReverseLeft, ReverseRight }
 
     static readonly Vector3 white = new(1, 0.94f, 0.82f), red = new(1, 0.05f, 0.03f), amber = new(1, 0.36f, 0.02f); // linear
     static readonly Shelf<(string Car, Group Group, int Level), Mesh> meshes = new(static key => // shared by all cars of a model
@@ -80,15 +80,15 @@ public sealed class CarLamps : Component
         CarLightRole.Head => group == Group.Head,
         CarLightRole.Rear => group == Group.Tail,
         CarLightRole.Stop => group == Group.Brake,
-        CarLightRole.LeftSignal => group == Group.Left || group == Group.Reverse && light.Direction.Z < 0,
-        _ => group == Group.Right || group == Group.Reverse && light.Direction.Z < 0,
+        CarLightRole.LeftSignal => group == Group.Left || group == Group.ReverseLeft && light.Direction.Z < 0,
+        _ => group == Group.Right || group == Group.ReverseRight && light.Direction.Z < 0,
     };
 
-    /// <summary>The glass of the rear signals shines white while the car reverses.</summary>
+    /// <summary>The glass of the rear signals shines white while the car reverses, also between two blinks.</summary>
     static Mesh Join(Group group, CarLight[] lights, int level)
     {
         var mesh = MeshJoin.Join($"{group} lamps", lights.Select(light => (light.Levels[level], Matrix4x4.Identity)));
-        if (group == Group.Reverse)
+        if (group is Group.ReverseLeft or Group.ReverseRight)
             foreach (ref var vertex in mesh.Vertices.AsSpan()) (vertex.Surface, vertex.Tint) = ((int)Surface.HeadGlow, Vertex.Pack(new(0.6f, 0.6f, 0.6f, 1)));
         return mesh;
     }
@@ -114,7 +114,7 @@ public sealed class CarLamps : Component
                 Group.Head => (white, 12, 120),
                 Group.Tail => (red, 0.45f, 5),
                 Group.Brake => (red, 1.6f, 9),
-                Group.Reverse => (white, 1.2f, 10),
+                Group.ReverseLeft or Group.ReverseRight => (white, 1.2f, 10),
                 _ => (amber, 0.9f, 7),
             };
             (lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = group == Group.Head ? (84, 0.0022f, true) : (200, 1.2f, false);
@@ -129,7 +129,8 @@ public sealed class CarLamps : Component
         Show(Group.Brake, switches.StopLightsOn);
         Show(Group.Left, switches.IsLeftLit);
         Show(Group.Right, switches.IsRightLit);
-        Show(Group.Reverse, switches.RearLightOn && switches.currentBlinkState == CarLightManager.BlinkState.None);
+        Show(Group.ReverseLeft, switches.RearLightOn && !switches.IsLeftLit);
+        Show(Group.ReverseRight, switches.RearLightOn && !switches.IsRightLit);
     }
 
     void Dim()

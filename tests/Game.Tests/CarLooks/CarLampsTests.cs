@@ -33,7 +33,20 @@ public class CarLampsTests
         Assert.Equal("Brake lamps", Shining());
         switches.SetBrakeLightState(false);
         switches.SetRearLightState(true);
-        Assert.Equal("Reverse lamps", Shining());
+        Assert.Equal("ReverseLeft lamps, ReverseRight lamps", Shining());
+    }
+
+    /// <summary>It shares its glass with the signals.</summary>
+    [Fact]
+    public void The_reverse_light_shines_between_the_blinks()
+    {
+        switches.SetRearLightState(true);
+        switches.SetSignalState(left: false, right: false, hazard: true);
+        Assert.Equal("Left lamps, Right lamps", Shining());
+        for (int frame = 0; frame < 36; frame++) GameLoop.Step(1 / 60f);
+        Assert.Equal("ReverseLeft lamps, ReverseRight lamps", Shining());
+        switches.SetSignalState(left: true, right: false, hazard: false);
+        Assert.Equal("Left lamps, ReverseRight lamps", Shining());
     }
 
     [Fact]
