@@ -483,8 +483,9 @@ public sealed class DriversScreenTests : SaveFolder
     [Theory]
     [InlineData(0.2f, 0)]
     [InlineData(1f, 1)]
-    public void A_thumb_that_slips_on_the_pads_cross_gives_up_no_race(float seconds, int gaveUp)
+    public void A_thumb_that_slips_on_the_pads_cross_gives_up_no_race_and_switches_no_lamp(float seconds, int gaveUp)
     {
+        var driver = new SceneObject("driver").Add<PadListener>();
         var events = new SceneObject("events").Add<EventStateController>();
         var drifts = new SceneObject("drifts").Add<DriftChallengeEventManager>();
         Assert.True(events.TryBeginSession(drifts, new() { EventKey = "round", Mode = drifts.Mode, GroupRoot = new("round") }, out _));
@@ -496,7 +497,14 @@ public sealed class DriversScreenTests : SaveFolder
         Run(seconds);
         Devices.ReportPad(PadButton.Down, false);
         Run(1);
-        Assert.Equal(gaveUp, left);
+        Assert.Equal((gaveUp, false), (left, driver.HasHeard));
+    }
+
+    sealed class PadListener : Component
+    {
+        public bool HasHeard;
+
+        protected override void Frame() => HasHeard |= Devices.WasPressed(PadButton.Down) && Focus.Reaches(Object);
     }
 
     [Fact]

@@ -60,7 +60,11 @@ public sealed class KeyPress : Component
     {
         if (PadPatience == 0) return Devices.WasPressed(pad);
         bool waits = heldFor < PadPatience;
-        if (Devices.WasPressed(pad)) heldFor = 0;
+        if (Devices.WasPressed(pad))
+        {
+            heldFor = 0;
+            if (Focus.Reaches(Object)) Focus.UseUpKey(); // it switches nothing else while it waits
+        }
         else if (Devices.IsHeld(pad)) heldFor += Clock.UnscaledFrameTime;
         else
         {
