@@ -36,6 +36,9 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     public event Action? PullBegan;
     public event Action? PullEnded;
 
+    /// <summary>Keys or pad have come to an element, or somebody leads there.</summary>
+    public event Action<Area>? Shown;
+
     public Area Window => Viewport != null ? Viewport : Area.Of(this);
 
     /// <summary>Content that does not fit, in units.</summary>
@@ -144,6 +147,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     public void Show(Area element, bool isCentred = false)
     {
         (justShown, isShownCentred) = (element, isCentred);
+        Shown?.Invoke(element);
         Reveal(element);
     }
 

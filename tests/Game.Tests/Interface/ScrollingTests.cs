@@ -91,6 +91,19 @@ public class ScrollingTests
     }
 
     [Fact]
+    public void Whoever_goes_on_while_the_list_still_glides_sees_where_he_stands()
+    {
+        snap.IsEnabled = false;
+        Step(2);
+        ScrollRectSmoothCenterer.Center(view, Area.Of(view.Content.Object.Children[5]), instant: true);
+        ScrollRectSmoothCenterer.Center(view, Area.Of(view.Content.Object.Children[0]));
+        Step(3);
+        view.Show(Area.Of(view.Content.Object.Children[5]));
+        Step(120);
+        Assert.InRange(MiddleOf(5), 0, 375);
+    }
+
+    [Fact]
     public void A_chosen_element_is_still_in_sight_after_the_view_was_wide_enough_for_all()
     {
         snap.IsEnabled = false;

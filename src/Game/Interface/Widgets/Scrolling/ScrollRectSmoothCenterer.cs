@@ -33,9 +33,17 @@ public sealed class ScrollRectSmoothCenterer : Component
     {
         _scrollRect = Get<ScrollView>()!;
         _scrollRect.PullBegan += Cancel;
+        _scrollRect.Shown += GiveWay;
     }
 
-    protected override void Destroyed() => _scrollRect.PullBegan -= Cancel;
+    protected override void Destroyed()
+    {
+        _scrollRect.PullBegan -= Cancel;
+        _scrollRect.Shown -= GiveWay;
+    }
+
+    /// <summary>Whoever has gone on to another element would lose sight of it.</summary>
+    void GiveWay(Area element) => _active &= element == _chosen;
 
     public void Cancel() => _active = false;
 
