@@ -77,6 +77,7 @@ static class Commands
         new("board PLAYER", "walks to his car and gets in, at the wheel if it is free", static words => Traveller.Board(words.Rest())),
         new("condition", "fuel, dirt, oil and dents of every car, and what the own garage holds", static _ => Traveller.TellConditions()),
         new("built", "how every car here is built and tuned, as this game sees it", static _ => Traveller.TellBuilds()),
+        new("garage", "every own car as it is saved: paint, decals, parts", static _ => Traveller.TellGarage()),
         new("stopwatch", "0 to 100 km/h, and the way from there to a stop, straight on from here", static _ => Traveller.TakeTimes()),
         new("list PRICE", "offers the car in which he sits through the server", static words => Traveller.List((int)words.Number())),
         new("buy", "a click on the price over the car that is for sale", static _ => Hands.Click(Eyes.FindPrice())),

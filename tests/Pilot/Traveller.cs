@@ -213,6 +213,22 @@ static class Traveller
                     + $"grime {saved.grimeAmount / 255f:0.00}, oil {saved.oilCondition / 255f:0.00}");
     }
 
+    /// <summary>As it is saved: paint, decals and parts of every own car, and open sales.</summary>
+    public static void TellGarage()
+    {
+        var player = UserDetails.Instance!;
+        foreach (string key in player.OwnedCarKeys)
+        {
+            var saved = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key));
+            var looks = saved?.carValues?.visual;
+            var tiers = Enum.GetValues<UpgradePartType>().Where(part => saved?.upgrades?.HasEquippedUpgrade() == true && saved.upgrades.HasUpgrade(part, 1));
+            Console.WriteLine($"  {(key == player.SelectedOwnedCarKey ? "→" : " ")} {key}{(saved is null ? " WITHOUT A SAVE" : "")}: "
+                + $"{string.Join(' ', (looks?.paints ?? []).Select(static paint => paint?.colorHex))}, {looks?.vinyls?.Length} decals, "
+                + $"spoiler {looks?.spoilerId}, {string.Join(' ', tiers.Select(part => $"{part} {saved!.upgrades!.GetEquippedTier(part)}"))}");
+        }
+        if (player.OpenDeals.Count > 0) Console.WriteLine($"  open: {string.Join(", ", player.OpenDeals)}");
+    }
+
     public static void TellBuilds()
     {
         foreach (var car in VehicleManager.All)
