@@ -89,6 +89,8 @@ static class Commands
         new("give Cash|Gold|Gem AMOUNT", "as a present", static words => CurrencyManager.AddCurrency(words.Name<CurrencyType>(), (int)words.Number())),
         new("own CAR", "another car as a present, into the garage", static words => Traveller.Own(words.Next())),
         new("xp AMOUNT", "as a present, which can lift the level", static words => ProgressionManager.Instance!.AddXp((int)words.Number())),
+        new("belongings", "money, parts, crates and cars", static _ => Collector.Tell()),
+        new("tasks", "does all that today's tasks ask for, as if it had been played", static _ => Collector.DoTasks()),
         new("fuel LITRES", "what is left in the tank", static words =>
         {
             var tank = Traveller.InCar.carManager.fuelSystem;
