@@ -204,7 +204,7 @@ static class Fleet
         Id = "arc",
         Drawings = [.. Flanks.Arc, .. Faces.Arc, .. Tails.Arc],
         Height = 1.12f,
-        ScreenRun = 1.08f, RoofRun = 0.52f, BackRun = 1.20f,
+        ScreenRun = 1.00f, RoofRun = 0.60f, BackRun = 1.20f,
         Kick = 0.05f,
         Electric = true, BlackRoof = true,
         Pipes = "",
