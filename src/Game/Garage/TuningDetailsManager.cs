@@ -153,7 +153,7 @@ public sealed class TuningDetailsManager : Component
         if (!usingGameplayOrbitMode) previousGameplayCameraMode = host.activeMode;
         orbit.SetTarget(car.Transform);
         orbit.SetTargetOffsetDeltaY(gameplayTargetOffsetDeltaY);
-        if (orbit.GetConfigForState(view) is { } config) orbit.ApplyStateConfig(config);
+        if (orbit.GetConfigForState(view) is { } config) orbit.ApplyStateConfig(config, isOutside: true);
         else orbit.ResetToDefault();
         if (!ReferenceEquals(host.activeMode, orbit)) host.SetMode(orbit, tuningCameraTransitionTime);
         usingGameplayOrbitMode = true;

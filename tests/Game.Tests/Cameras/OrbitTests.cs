@@ -1,6 +1,7 @@
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.CarLooks;
@@ -73,6 +74,23 @@ public class OrbitTests
             Assert.InRange(MathF.Abs(Maths.DeltaAngle(0, Yaw)), 0, 13);
         }
         Assert.Equal(10, Yaw, 1.5f);
+    }
+
+    [Theory]
+    [InlineData(false, 248)]
+    [InlineData(true, 112)]
+    public void Beside_parked_cars_one_looks_from_the_other_side_or_over_them(bool isParkedOnBothSides, float yaw)
+    {
+        foreach (float side in isParkedOnBothSides ? [-1f, 1] : (float[])[-1])
+        {
+            var parked = new SceneObject("parked");
+            parked.Transform.Position = new(side * 5, 0.8f, 2);
+            parked.Add<BoxCollider>(box => box.Size = new(2, 1.6f, 6));
+        }
+        orbit.ApplyStateConfig(orbit.GetConfigForState(MenuState.Suspension), isOutside: true);
+        Run(1.5f);
+        Assert.Equal(yaw, Yaw, 4f);
+        Assert.Equal(isParkedOnBothSides, Eye.Position.Y > 2);
     }
 
     [Fact]

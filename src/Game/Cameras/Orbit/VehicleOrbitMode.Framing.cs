@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Cameras.Orbit;
@@ -13,6 +14,8 @@ public sealed partial class VehicleOrbitMode
     public bool enableRadialTransition = true;
     public float radialTransitionDuration = 0.35f; // seconds
     public List<CameraStateConfig> cameraStates = [];
+
+    static readonly int obstacles = Layers.Mask("Default", "Prop", "Car");
 
     readonly IdleSway idle = new();
     Framing start, end;
@@ -37,14 +40,38 @@ public sealed partial class VehicleOrbitMode
         return null;
     }
 
-    public void ApplyStateConfig(CameraStateConfig? config)
+    /// <param name="isOutside">on the road a wall or a parked car may stand on the side that is shown</param>
+    public void ApplyStateConfig(CameraStateConfig? config, bool isOutside = false)
     {
         if (config is null) return;
         ResetPresentationModes();
         ShowVehicle(isInterior: false);
-        ApplyView(config.targetOffset, config.lookAtOffset, config.overrideRotation ? config.rotationX : null,
-            config.overrideRotation ? config.rotationY : null, config.distance >= 0 ? config.distance : null,
+        var (yaw, pitch) = isOutside ? FindOpenSide(config) : (config.rotationX, config.rotationY);
+        ApplyView(config.targetOffset, config.lookAtOffset, config.overrideRotation ? yaw : null,
+            config.overrideRotation ? pitch : null, config.distance >= 0 ? config.distance : null,
             config.viewportX);
+    }
+
+    /// <summary>The side that is meant, or the other one, or from above over what stands there.</summary>
+    (float yaw, float pitch) FindOpenSide(CameraStateConfig config)
+    {
+        const float OverCars = 30; // degrees
+        ReadOnlySpan<(float yaw, float pitch)> sides =
+            [(config.rotationX, config.rotationY), (-config.rotationX, config.rotationY), (config.rotationX, OverCars), (-config.rotationX, OverCars)];
+        foreach (var side in sides)
+            if (IsOpen(config, side.yaw, side.pitch)) return side;
+        return sides[0];
+    }
+
+    bool IsOpen(CameraStateConfig config, float yaw, float pitch)
+    {
+        const float Room = 0.3f; // metres round the camera
+        if (target is not { IsThere: true } car) return true;
+        var aside = AsideAt(yaw, pitch);
+        var way = Vector3.Transform(aside, car.Rotation);
+        var place = PivotOf(config.targetOffset) + way * config.distance;
+        return PhysicsWorld.OverlapSphere(place, Room, new Collider[1], obstacles) == 0
+            && !PhysicsWorld.SphereCast(place, Room, -way, config.distance - DistanceOutsideCar(aside) - Room, out _, obstacles);
     }
 
     /// <summary>Back at once to how the car was first looked at, from the present distance.</summary>

@@ -156,11 +156,13 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         if (!isFocused) sway.Y = Math.Clamp(rotationY + sway.Y, minVerticalAngle, maxVerticalAngle) - rotationY;
 
         var car = target!;
-        var aside = -Vector3.Transform(Vector3.UnitZ, Maths.Euler(rotationY + sway.Y, rotationX + sway.X, 0));
+        var aside = AsideAt(rotationX + sway.X, rotationY + sway.Y);
         float away = MathF.Max(distance + sway.Z, DistanceOutsideCar(aside));
         SmoothDampPosition(PivotOf(targetOffset) + Vector3.Transform(aside, car.Rotation) * away, deltaTime);
         currentRotation = Maths.LookRotation(PivotOf(targetOffset + lookAtOffset) - currentPosition, car.Up) * Aside();
     }
+
+    static Vector3 AsideAt(float yaw, float pitch) => -Vector3.Transform(Vector3.UnitZ, Maths.Euler(pitch, yaw, 0));
 
     /// <summary>Whoever looks along a door from close by would otherwise stand in the wheel arch.</summary>
     float DistanceOutsideCar(Vector3 direction)
