@@ -70,7 +70,7 @@ sealed class Options
         switch (name)
         {
             case "--data-folder": return TryUseFolder(value);
-            case "--server": APIManager.ServerAddress = value; return true;
+            case "--server": return APIManager.TryUseServer(value);
             case "--screen":
                 bool isScreen = Enum.TryParse(value, ignoreCase: true, out MenuState screen) && Enum.IsDefined(screen);
                 if (isScreen) OneScreen.Wanted = screen;

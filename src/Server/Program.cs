@@ -1,6 +1,7 @@
 using System.Data.Common;
 using System.Net.NetworkInformation;
 using System.Net.Sockets;
+using System.Text.Json;
 using Kestrava.Server;
 
 if (args.Contains("--help"))
@@ -15,7 +16,7 @@ try
     await server.WaitForEnd();
     return 0;
 }
-catch (Exception trouble) when (trouble is FormatException or ArgumentException or IOException or UnauthorizedAccessException or DbException)
+catch (Exception trouble) when (trouble is FormatException or ArgumentException or IOException or UnauthorizedAccessException or DbException or JsonException)
 {
     Console.Error.WriteLine($"The server cannot run: {trouble.Message}");
     return 1;

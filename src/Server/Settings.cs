@@ -24,7 +24,7 @@ sealed class Settings
 
     public Settings(string[] words)
     {
-        var told = new ConfigurationBuilder().AddCommandLine(words).Build();
+        var told = Read(words);
         Port = Number("port", usual: 7400, most: IPEndPoint.MaxPort);
         Address = told["address"] is { } address && !address.Contains(':') ? $"{address}:{Port}" : told["address"];
         if (Address is not null && !IPEndPoint.TryParse(Address, out _))
@@ -43,6 +43,19 @@ sealed class Settings
         int Number(string name, int usual, int most = 1_000_000) => told[name] is not { } word ? usual
             : int.TryParse(word, NumberStyles.None, CultureInfo.InvariantCulture, out int number) && number > 0 && number <= most ? number
             : throw new FormatException($"--{name} must be a number from 1 to {most}, not \"{word}\"");
+    }
+
+    /// <summary>What is not understood would be passed over, and the server stand at the usual port with nobody's cars.</summary>
+    static IConfiguration Read(string[] words)
+    {
+        string[] names = [.. Help.Split('\n').Select(static line => line.Split(' ')[0])];
+        for (int i = 0; i < words.Length; i++)
+        {
+            string name = words[i].Split('=')[0];
+            if (!names.Contains(name)) throw new FormatException($"\"{words[i]}\" was not understood; --help tells what is");
+            if (name == words[i] && ++i == words.Length) throw new FormatException($"something must stand behind {name}");
+        }
+        return new ConfigurationBuilder().AddCommandLine(words).Build();
     }
 
     public int Port { get; }

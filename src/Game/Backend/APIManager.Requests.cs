@@ -28,6 +28,13 @@ public sealed partial class APIManager
     /// <summary>Where the server is, without a slash at the end: "host", "host:port" or a whole address. Without one the player is offline.</summary>
     public static string? ServerAddress { get; set; }
 
+    /// <summary>False when no server can be meant.</summary>
+    public static bool TryUseServer(string address)
+    {
+        ServerAddress = address.Trim().TrimEnd('/'); // as it comes out of a letter or a browser
+        return Uri.TryCreate(BaseAddress, UriKind.Absolute, out _);
+    }
+
     internal static Uri? ServerUri => ServerAddress is null ? null : new(BaseAddress);
     static string BaseAddress => ServerAddress!.Contains("://") ? ServerAddress
         : ServerAddress.Contains(':') ? $"https://{ServerAddress}" : $"https://{ServerAddress}:{UsualPort}";

@@ -44,7 +44,7 @@ public sealed class RoomHost : IDisposable
         listener.NetworkReceiveEvent += Receive;
         listener.PeerDisconnectedEvent += (peer, _) => Leave(peer);
         socket = door.Socket = UdpSocket.New(listener, door);
-        if (!socket.StartInManualMode(port)) throw new IOException($"UDP port {port} is taken");
+        if (!socket.StartInManualMode(port)) throw new IOException($"UDP port {port} is taken, or closed to this user");
         thread = new(Run) { IsBackground = true, Name = $"rooms {Port}" };
         thread.Start();
     }

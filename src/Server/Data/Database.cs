@@ -24,7 +24,7 @@ sealed class Database : IAsyncDisposable
     /// <param name="place">a file, or how to reach a PostgreSQL: "Host=…;Database=…"</param>
     public Database(string place)
     {
-        IsEmbedded = !place.Contains('=');
+        IsEmbedded = !place.Contains('=') || Path.IsPathRooted(place);
         this.place = IsEmbedded ? place : new NpgsqlConnectionStringBuilder($"{Usual};{place}").ConnectionString;
         if (!IsEmbedded) return;
         try
@@ -108,5 +108,5 @@ sealed class Database : IAsyncDisposable
         using var _ = File.Open(place, owners);
     }
 
-    DbConnection Connect() => IsEmbedded ? new SqliteConnection($"Data Source={place}") : new NpgsqlConnection(place);
+    DbConnection Connect() => IsEmbedded ? new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = place }.ConnectionString) : new NpgsqlConnection(place);
 }

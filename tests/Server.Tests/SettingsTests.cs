@@ -1,0 +1,34 @@
+using Kestrava.Server.Data;
+
+namespace Kestrava.Server.Tests;
+
+/// <summary>What somebody types who sets up a server for his friends.</summary>
+public sealed class SettingsTests
+{
+    /// <summary>Passed over, it would leave him with the usual port, or with a book in which nobody has a car.</summary>
+    [Theory]
+    [InlineData("7500")]
+    [InlineData("--port")]
+    [InlineData("--prot", "7500")]
+    [InlineData("--port=7500", "friends.db")]
+    [InlineData("--port", "--region", "us")]
+    public void A_word_that_is_not_understood_starts_nothing(params string[] words) => Assert.Throws<FormatException>(() => new Settings(words));
+
+    [Fact]
+    public void Both_ways_to_write_a_setting_are_understood()
+    {
+        var settings = new Settings(["--port=7500", "--database", "Host=192.0.2.9;Database=kestrava"]);
+        Assert.Equal((7500, "Host=192.0.2.9;Database=kestrava"), (settings.Port, settings.Database));
+    }
+
+    [Fact]
+    public async Task A_folder_may_have_any_name()
+    {
+        var folder = Directory.CreateTempSubdirectory("Tom & Ann's; games = fun ");
+        string file = Path.Combine(folder.FullName, "server.db");
+        await using (var database = new Database(file)) await Tables.Create(database);
+        Assert.True(new FileInfo(file).Length > 0);
+        Microsoft.Data.Sqlite.SqliteConnection.ClearAllPools();
+        folder.Delete(recursive: true);
+    }
+}
