@@ -94,6 +94,23 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
+    public void A_lost_file_gives_way_to_the_car_as_the_server_has_it()
+    {
+        var car = CarInMenu();
+        var there = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
+        there.carValues.looksChosen = there.carValues.buildChosen = 0; // it came like this, and nobody has chosen anything since
+        there.carValues.visual!.spoilerId = 5;
+        there.carValues.iceSystem!.turbo = 1.35f;
+        there.carValues.upgrades = there.upgrades;
+        CarJsonHandler.DeleteCarFile(CarParts.Key);
+
+        car.InitializeCar();
+        Assert.NotEqual(5, CarParts.Saved!.visual!.spoilerId);
+        Assert.True(CarJsonHandler.TryFollow(CarParts.Key, there.carValues));
+        Assert.Equal((5, 1.35f), (CarParts.Saved.visual!.spoilerId, CarParts.Saved.iceSystem!.turbo));
+    }
+
+    [Fact]
     public void Fuel_dirt_and_oil_survive_a_restart()
     {
         var car = CarInWorld();
