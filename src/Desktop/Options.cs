@@ -79,13 +79,13 @@ sealed class Options
             case "--scene": Scene = value; return true;
             case "--at": At = value; return true;
             case "--hour":
-                bool isNumber = float.TryParse(value, CultureInfo.InvariantCulture, out float hour);
+                bool isNumber = float.TryParse(value, CultureInfo.InvariantCulture, out float hour) && float.IsFinite(hour);
                 IslandWorldScene.Hour = hour;
                 return isNumber;
             case "--tour": Tour = value; return true;
             case "--fleet": Fleet = value; return true;
-            case "--picture": Picture = value; return true;
-            case "--frames": return int.TryParse(value, out Frames);
+            case "--picture": Picture = value; return value != "";
+            case "--frames": return int.TryParse(value, out Frames) && Frames > 0;
             case "--size":
                 string[] sides = value.Split('x');
                 return sides.Length == 2 && int.TryParse(sides[0], out Width) && int.TryParse(sides[1], out Height) && Width > 0 && Height > 0;
@@ -100,9 +100,9 @@ sealed class Options
             Storage.DataFolder = folder;
             return true;
         }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or ArgumentException) // the last for an empty name
         {
-            Console.Error.WriteLine($"Nothing can be saved in {folder}: {fault.Message}");
+            Console.Error.WriteLine($"Nothing can be saved in \"{folder}\": {fault.Message}");
             return false;
         }
     }

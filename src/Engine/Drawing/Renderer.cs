@@ -93,6 +93,7 @@ public static class Renderer
     public static void SavePicture(string path)
     {
         using var picture = ReadWindow() ?? throw new InvalidOperationException("There is no window to take a picture of");
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
         using var file = File.Create(path);
         picture.Encode(file, SKEncodedImageFormat.Png, 100);
     }
