@@ -11,6 +11,7 @@ public sealed class CollisionMesh
 {
     const int MostInLeaf = 8;      // triangles that the tree parts no further
     const int MostOpen = 64;       // boxes that a search still has before it
+    const float Upright = 0.9f;    // how much of an edge's way leads up
     const float Thickness = 1e-4f; // metres by which a ray may miss a box: flat ground has flat ones
 
     readonly Vector3[] corners;
@@ -181,7 +182,10 @@ public sealed class CollisionMesh
         return first;
     }
 
-    /// <summary>Where the triangle beyond the nearest edge faces, if the point is near enough to that edge and there is one.</summary>
+    /// <summary>
+    /// Where the triangle beyond the nearest edge faces, if the point is near enough to that edge and there is one. An upright edge without one
+    /// leads to a wall of another height or of the next mesh, so that a car must slide on over it.
+    /// </summary>
     internal Vector3? FrontBeyondEdge(int triangle, Vector3 point, float within)
     {
         float nearest = within * within;
@@ -199,7 +203,7 @@ public sealed class CollisionMesh
         Find(Vector3.Min(corners[a], corners[b]), Vector3.Max(corners[a], corners[b]), beside);
         foreach (int other in beside)
             if (other != triangle && indices.AsSpan(3 * other, 3) is var its && its.Contains(a) && its.Contains(b)) return this[other].Front;
-        return null;
+        return MathF.Abs(Vector3.Normalize(corners[b] - corners[a]).Y) > Upright ? this[triangle].Front : null;
     }
 
     static readonly List<int> beside = [];

@@ -72,6 +72,40 @@ public class CrashTests
         }
     }
 
+    /// <summary>A guard rail leads to the higher wall of a bridge, and where a square of the island ends a wall goes on in the next.</summary>
+    [Theory]
+    [InlineData(1.25f, false), InlineData(0.85f, true)]
+    public void A_car_slides_on_from_one_wall_to_the_next(float nextTop, bool isInNextMesh)
+    {
+        const float joint = 60, speed = 17, front = 4; // metres, m/s, metres to the right
+        var drive = new TestDrive("hatch", layGround: () =>
+        {
+            LayPlain();
+            Vector3[] corners = [.. Wall(0, joint, 0.85f), .. Wall(joint, 120, nextTop)];
+            int[] first = [0, 2, 1, 0, 3, 2], next = [4, 6, 5, 4, 7, 6];
+            foreach (int[] triangles in isInNextMesh ? (int[][])[first, next] : [[.. first, .. next]])
+                new SceneObject("wall").Add<MeshCollider>(wall => wall.Mesh = new(corners, triangles));
+        });
+        var held = new List<float>();
+        for (float before = 5; before < 9; before += 0.25f)
+        {
+            var heading = Vector3.Normalize(new Vector3(0.32f, 0, 1));
+            drive.Body.Teleport(new(front - 1 - before * 0.32f, 0.05f, joint - before - 2), Maths.LookRotation(heading));
+            (drive.Body.Velocity, drive.Body.AngularVelocity) = (heading * speed, default);
+            float last = speed, worst = 0;
+            drive.Run(1, until: () =>
+            {
+                (worst, last) = (MathF.Max(worst, last - drive.Last.Speed), drive.Last.Speed);
+                return false;
+            });
+            Assert.True(drive.Last.Position.X < front, "It went through");
+            if (worst > speed / 3) held.Add(before);
+        }
+        Assert.Empty(held);
+
+        static Vector3[] Wall(float from, float to, float top) => [new(front, -0.3f, from), new(front, top, from), new(front, top, to), new(front, -0.3f, to)];
+    }
+
     /// <summary>As the island has them: walls without a thickness.</summary>
     static CollisionMesh Post(int sides, float radius, Vector3 foot)
     {
