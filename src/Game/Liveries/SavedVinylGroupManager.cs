@@ -36,19 +36,26 @@ public static partial class SavedVinylGroupManager
 
     public static IReadOnlyList<SavedVinylGroup> GetAllGroups() => (data ??= LoadGroups()).groups;
 
-    /// <summary>A file that cannot be read is put aside, so that the next save does not wipe it.</summary>
+    /// <summary>A file that cannot be read comes back from its copy; when both cannot, it is put aside, so that the next save does not wipe it.</summary>
     static SavedVinylGroupsData LoadGroups()
     {
-        if (!File.Exists(SaveFilePath)) return new();
+        if (!SealedFile.Exists(SaveFilePath)) return new();
+        if ((Read(SaveFilePath) ?? Read(SealedFile.CopyOf(SaveFilePath))) is { } saved) return saved;
+        LocalSaveMaintenance.TryDeleteFile(SaveFilePath);
+        LocalSaveMaintenance.NoteLoss();
+        return new();
+    }
+
+    static SavedVinylGroupsData? Read(string path)
+    {
         try
         {
-            return JsonSerializer.Deserialize<SavedVinylGroupsData>(File.ReadAllBytes(SaveFilePath), readable) ?? new();
+            return JsonSerializer.Deserialize<SavedVinylGroupsData>(File.ReadAllBytes(path), readable);
         }
         catch (Exception fault) when (fault is JsonException or IOException or UnauthorizedAccessException)
         {
             Log.Error($"Failed to load saved vinyl groups: {fault.Message}");
-            LocalSaveMaintenance.TryDeleteFile(SaveFilePath);
-            return new();
+            return null;
         }
     }
 
@@ -71,7 +78,7 @@ public static partial class SavedVinylGroupManager
 
     static void Write()
     {
-        if (!LocalSaveFileUtil.WriteBytesAtomic(SaveFilePath, JsonSerializer.SerializeToUtf8Bytes(data, readable)))
+        if (!SealedFile.Write(SaveFilePath, JsonSerializer.SerializeToUtf8Bytes(data, readable)))
             InfoToast.Show(LocalSaveFileUtil.NoRoom, seconds: 5);
     }
 

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Liveries;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;
@@ -108,6 +109,27 @@ public sealed class SaveTests : SaveFolder
             LocalSaveMaintenance.TellOfLoss();
             return InfoToast.Instance!.infoToastText.Content;
         }
+    }
+
+    [Fact]
+    public void Saved_designs_come_back_from_their_copy_too()
+    {
+        StartWithAccount();
+        SavedVinylGroupManager.SaveGroup([new() { netId = 7 }]);
+        GameLoop.Quit();
+        string path = PathOf("saved_vinyl_groups.json");
+        byte[] half = File.ReadAllBytes(path)[..^20];
+
+        File.WriteAllBytes(path, half);
+        StartWithAccount();
+        Assert.Equal(7, SavedVinylGroupManager.GetAllGroups().Single().vinyls.Single().netId);
+        GameLoop.Quit();
+
+        File.WriteAllBytes($"{path}.copy", half);
+        StartWithAccount();
+        Assert.Empty(SavedVinylGroupManager.GetAllGroups());
+        Assert.Single(BackupsOf(path));
+        GameLoop.Quit();
     }
 
     [Fact]
