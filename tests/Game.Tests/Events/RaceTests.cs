@@ -1116,6 +1116,18 @@ public sealed class RaceTests : IDisposable
         Assert.All(peers, static peer => Assert.Equal(3, Maths.CeilToInt(peer.Ask(static () => longestCountdown))));
     }
 
+    static bool? runsEarly; // null until the race has come onto the screen
+
+    [Fact]
+    public void The_clock_of_a_drift_race_does_not_run_before_the_start()
+    {
+        Meet(Drift);
+        foreach (var peer in peers)
+            peer.Do(static () => EventStateController.Instance!.EventActivated += static _ => runsEarly = ((IEventScoreProvider)Races).HasScore);
+        StartRace(forPot: false);
+        Assert.All(peers, static peer => Assert.False(peer.Ask(static () => runsEarly)));
+    }
+
     static void HearOfInvitations()
     {
         var screen = Canvas.New("road").Area;

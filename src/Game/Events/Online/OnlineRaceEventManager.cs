@@ -256,6 +256,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         context.BeganAt = Clock.UnscaledTime;
         (context.HasBegun, context.UsedPot, context.Drivers) = (true, context.NetworkSession.BettingEnabled, context.NetworkSession.RaceParticipantCount);
         context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
+        (HasCountdown, CountdownRemaining, IsLocalExitButtonAvailable) = (true, 0, true); // before the screens ask: no time runs yet
         if (EventStateController.Instance is { } events)
         {
             events.ActivateScene(context.EventSession);
@@ -266,7 +267,6 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         CourseSite.ShowStart(context.Binding, isOpen: false);
         ShowLine(context);
         if (Screens != null) Screens.HideAll();
-        (HasCountdown, IsLocalExitButtonAvailable) = (true, true);
     }
 
     void ShowLine(SessionContext context)
