@@ -10,6 +10,7 @@ namespace Kestrava.Engine.Interface;
 public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointerScroll
 {
     const float NotchLength = 64;   // units of one notch of the wheel
+    const float NotchAcross = 1 / 6f; // of the window: a row of cards is long, and shows few of them at once
     const float Deceleration = 0.06f; // part of the speed that is left after a second
     const float Overshoot = 0.35f;  // how far content follows the finger beyond its end
     const float ReturnTime = 0.1f, FastestReturn = 1e5f; // seconds, units a second
@@ -116,8 +117,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     public bool Step(float notches)
     {
         Velocity = Vector2.Zero;
-        float way = notches * NotchLength;
-        return MoveTo(Kept(Start + (ScrollsDown ? new Vector2(0, -way) : new Vector2(way, 0))));
+        return MoveTo(Kept(Start + notches * (ScrollsDown ? new Vector2(0, -NotchLength) : new Vector2(NotchAcross * Window.Width, 0))));
     }
 
     protected internal override void Frame()
