@@ -65,7 +65,9 @@ static class PlayedGame
         if (window.WantsToClose) throw new GameClosed();
         if (IsLive) KeepBeat();
         else Thread.Sleep(0); // others have time to answer
+        double start = clock.Elapsed.TotalSeconds;
         GameLoop.Step(Frame);
+        Owner.Note(clock.Elapsed.TotalSeconds - start);
         if (Renderer.DrawsFrames) window.Show();
         Eyes.Watch();
     }
