@@ -240,6 +240,7 @@ public static class Devices
         Array.Clear(padAxes);
         touches.Clear();
         IsTyping = MayType = IsPointerLocked = false;
+        LastUsed = DeviceKind.Keyboard;
         VirtualControls.Reset();
         Keycaps.Reset();
         Padcaps.Reset();

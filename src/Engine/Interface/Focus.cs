@@ -117,6 +117,7 @@ public static class Focus
         panel.Left = (row, place);
         Choose(FindFirst(panel));
         (isUntouched, row, openedAt) = (true, null, Clock.UnscaledTime);
+        IsShown |= Devices.LastUsed == DeviceKind.Pad; // its first press acts at once, on what nobody would see
         repeatsAt = double.MaxValue; // what is still held was meant for the screen below
     }
 

@@ -113,6 +113,20 @@ public class ControlTests
     }
 
     [Fact]
+    public void A_pad_sees_where_it_stands_as_soon_as_a_screen_opens()
+    {
+        var panel = screen.Child("panel").Fill();
+        var first = New<Button>(panel, 0, 0);
+        Hand.Move(new(900, 700));
+        Devices.ReportPad(PadButton.Start, true);
+        GameLoop.Step(0.01f);
+        panel.Object.Add<FocusPanel>();
+        Assert.True(first.ShowsFocus);
+        Hand.Move(new(800, 600));
+        Assert.False(first.ShowsFocus);
+    }
+
+    [Fact]
     public void A_stick_that_steers_chooses_nothing_and_the_cross_does()
     {
         var panel = screen.Child("panel").Fill();
