@@ -23,7 +23,7 @@ sealed class Sessions(Database database, Settings settings)
 
     /// <summary>When the game with this token logged in: the newest login has the account.</summary>
     public Task<string?> LoginOf(string token) => database.Read(change =>
-        change.Text($"SELECT login FROM sessions WHERE token_hash = {Secrets.Hash(token)}"));
+        change.Text($"SELECT logged_in_at FROM sessions WHERE token_hash = {Secrets.Hash(token)}"));
 
     /// <summary>
     /// What lasts longer than a token takes one that was opened just now. A game that hears so renews its own with the secret of the device, and asks
@@ -48,7 +48,7 @@ sealed class Sessions(Database database, Settings settings)
         string token = Secrets.NewToken(), end = Moment.After(life), login = Moment.Now;
         if (loginAt is { } before && string.CompareOrdinal(Moment.Write(before), login) < 0) login = Moment.Write(before);
         await change.Run($"DELETE FROM sessions WHERE user_id = {user} AND expires_at < {Moment.Now}");
-        await change.Run($"INSERT INTO sessions (token_hash, user_id, expires_at, login) VALUES ({Secrets.Hash(token)}, {user}, {end}, {login})");
+        await change.Run($"INSERT INTO sessions (token_hash, user_id, expires_at, logged_in_at) VALUES ({Secrets.Hash(token)}, {user}, {end}, {login})");
         return new(token, Moment.Read(end), Moment.Read(login));
     }
 }

@@ -16,9 +16,9 @@ static class Tables
         await SeparateFreeMoney(change, database.IsEmbedded);
         if (!await HasColumn(change, database.IsEmbedded, "notifications", "sender")) await change.Run($"ALTER TABLE notifications ADD COLUMN sender text");
         if (!await HasColumn(change, database.IsEmbedded, "presence", "login")) await change.Run($"ALTER TABLE presence ADD COLUMN login text");
-        if (!await HasColumn(change, database.IsEmbedded, "sessions", "login"))
+        if (!await HasColumn(change, database.IsEmbedded, "sessions", "logged_in_at"))
         {
-            await change.Run($"ALTER TABLE sessions ADD COLUMN login text NOT NULL DEFAULT ''");
+            await change.Run($"ALTER TABLE sessions ADD COLUMN logged_in_at text NOT NULL DEFAULT ''");
             await change.Run($"UPDATE presence SET login = ''");
         }
         if (!await HasColumn(change, database.IsEmbedded, "stakes", "entry"))

@@ -48,7 +48,7 @@ sealed class Presence : Rounds
     /// </summary>
     public async Task<bool> IsElsewhere(string token) => await database.Read(change => change.Number($"""
         SELECT count(*) FROM sessions JOIN presence ON presence.user_id = sessions.user_id
-        WHERE token_hash = {Secrets.Hash(token)} AND presence.login > sessions.login AND seen_at > {Alive}
+        WHERE token_hash = {Secrets.Hash(token)} AND presence.login > logged_in_at AND seen_at > {Alive}
         """)) > 0;
 
     /// <summary>What the device where he played before had still to tell.</summary>
@@ -61,7 +61,7 @@ sealed class Presence : Rounds
     {
         await Change(user, () => $"""
             INSERT INTO presence (user_id, channel, machine, is_private, seen_at, login) SELECT {user}, {channel}, {settings.Machine}, 0, {Moment.Now},
-                (SELECT login FROM sessions WHERE token_hash = {Secrets.Hash(token)})
+                (SELECT logged_in_at FROM sessions WHERE token_hash = {Secrets.Hash(token)})
             WHERE {(channels.IsOpen(user, channel) ? 1 : 0)} = 1
             ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at, login = excluded.login
             """);
