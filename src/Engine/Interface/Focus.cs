@@ -424,14 +424,17 @@ public static class Focus
     }
 
     /// <summary>
-    /// Lists and buttons are often built anew by what was pressed on them. Whoever stood there stays there; if nothing does any more, he gets to the
-    /// chosen one, or to the nearest.
+    /// Lists and buttons are often built anew by what was pressed on them. Whoever stood there stays there, also if that is switched off now: a second
+    /// press would do what stands elsewhere. If nothing is there any more, he gets to the chosen one, or to the nearest.
     /// </summary>
     static Control? FindInPlace(FocusPanel panel)
     {
         var around = row;
         while ((object?)around != null && around.IsGone) around = around.Parent; // gone with what was pressed on it
         if (around == null || !IsWithin(around, panel.Object)) return null;
+        candidates.Clear();
+        around.FindInChildren(candidates);
+        if (candidates.Find(static one => one.IsActiveAndEnabled && Vector2.Distance(MiddleOf(one), place) < SamePlace) is Control same) return same;
         Control? next = null;
         float least = float.MaxValue;
         foreach (var control in Candidates(panel))

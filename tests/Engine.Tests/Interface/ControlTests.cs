@@ -280,6 +280,18 @@ public class ControlTests
         GameLoop.Step(0.01f);
         Assert.True(Focus.Current != null && Focus.Current.Object.Parent == next!.Object.Parent);
 
+        next!.Clicked += () =>
+        {
+            colors.Clear();
+            New<Button>(colors, 0, 0, 40);
+            New<Button>(colors, 100, 0, 40).IsInteractable = false; // it has done its work
+        };
+        Focus.Set(next);
+        GameLoop.Step(0.01f);
+        Hand.Tap(Key.Enter);
+        GameLoop.Step(0.01f);
+        Assert.False(Focus.Current!.IsInteractable);
+
         panel.Object.SetActive(false);
         panel.Object.SetActive(true);
         first.Object.Destroy(); // a screen that opens again fills itself anew, and begins anew

@@ -168,6 +168,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(Enumerable.Range(1, result.Length), result.Select(driver => driver.Ask(static () => place)));
         Dictionary<PeerWorld, int> paid = new() { [ann] = Fee, [bob] = Fee + 1000, [cid] = Fee };
         foreach (var peer in peers) Assert.Equal(Wallet - paid[peer] + (peer == result[0] ? pot : 0), peer.Ask(static () => CurrencyManager.Cash));
+        if (race == Drift) Assert.All(result, static driver => Assert.True(driver.Ask(Reads, $"{400:N0} points"))); // why he has won or lost
     }
 
     void StartRace(bool forPot = true)

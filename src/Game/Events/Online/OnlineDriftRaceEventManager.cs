@@ -87,7 +87,16 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     }
 
     /// <summary>The most points; equal points by time, and then by who came into the room first.</summary>
-    protected override RaceResultEntry FindBest(List<RaceResultEntry> results) =>
-        results
-        .OrderByDescending(static result => result.Score).ThenBy(static result => result.FinishTime).ThenBy(static result => result.PlayerRef.Number).First();
+    protected override RaceResultEntry FindBest(List<RaceResultEntry> results) => InOrder(results).First();
+
+    static IEnumerable<RaceResultEntry> InOrder(IEnumerable<RaceResultEntry> results) => results
+        .OrderByDescending(static result => result.Score).ThenBy(static result => result.FinishTime).ThenBy(static result => result.PlayerRef.Number);
+
+    protected override (string Name, int Points)[] FindPoints(RaceSessionInstance session)
+    {
+        var results = InOrder(Enumerable.Range(0, session.FinalResultCount).Select(i => session.FinalResults[i])).ToList();
+        var rival = results.Find(static result => result.PlayerRef != RoomRunner.LocalPlayer);
+        return [.. results.Where(result => result.PlayerRef == RoomRunner.LocalPlayer || result.PlayerRef == rival.PlayerRef)
+            .Select(static result => (RoomRunner.NameOf(result.PlayerRef, "Somebody"), result.Score))];
+    }
 }

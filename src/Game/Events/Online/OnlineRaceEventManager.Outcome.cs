@@ -28,6 +28,9 @@ public abstract partial class OnlineRaceEventManager
         /// <summary>Others were home, and the time for the rest ran out before he was: his place is the last and earns nothing.</summary>
         public bool IsTooLate { get; init; }
 
+        /// <summary>Where points decide: his own and the best of the others, most first.</summary>
+        public (string Name, int Points)[]? Points { get; init; }
+
         /// <summary>The sea took his car, and he was brought back to land.</summary>
         public bool HasSunk { get; init; }
 
@@ -167,9 +170,11 @@ public abstract partial class OnlineRaceEventManager
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
         return new(place.Result, place.Placement, place.TotalParticipants, reward)
         {
-            IsTooLate = !context.HasFinished, Pot = place.Result == RaceOutcomeResult.Win ? pot : null,
+            IsTooLate = !context.HasFinished, Pot = place.Result == RaceOutcomeResult.Win ? pot : null, Points = FindPoints(context.NetworkSession),
         };
     }
+
+    protected virtual (string Name, int Points)[]? FindPoints(RaceSessionInstance session) => null;
 
     /// <summary>The room, his line or he himself has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
     static Reward LeastReward(SessionContext context) =>

@@ -225,6 +225,13 @@ public static class RaceScreens
         else sheet.Text(WhyWithoutPlace(outcome), Letters.Lead, Ink.Soft).Wraps = true;
         if (!outcome.HasNoWinner && !outcome.HasBrokenOff)
             sheet.Text(isWin ? "YOU WIN!" : isGood ? "GREAT!" : "YOU LOST!", Letters.Headline, isGood ? Ink.Success : Ink.Falling);
+        foreach (var (name, points) in outcome.Points ?? [])
+        {
+            var line = sheet.Row(12);
+            var who = line.Text(name, Letters.BodyBold);
+            (who.IsLiteral, who.Cuts, who.Area.Grow) = (true, true, 1);
+            line.Text($"{points:N0} points", Letters.Body, Ink.Soft);
+        }
         if (outcome.IsTooLate) sheet.Text("Time ran out before the finish.", Letters.Lead, Ink.Soft).Wraps = true;
         sheet.Text(outcome.ReturnedStake > 0 ? $"YOU GET BACK: {outcome.ReturnedStake:N0} <sprite=0>"
             : isPot && outcome is { IsOpen: true, HasLostPot: false } ? FateOfPot
