@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
@@ -10,15 +11,18 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus.Phone;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Tests;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Events;
@@ -182,6 +186,33 @@ public sealed class OfflineEventTests : IDisposable
         if (does == "is in an event") EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false));
         road.AskForEvents();
         Assert.Equal((answer.Length == 0, answer), (OfflineLevelSelectController.Instance!.IsOpen, InfoToast.Instance!.infoToastText.Content));
+    }
+
+    /// <summary>With the car he would give up the run, and in a race his stake.</summary>
+    [Fact]
+    public void The_phone_changes_no_car_during_an_event()
+    {
+        string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
+        Storage.DataFolder = folder;
+        try
+        {
+            const string Other = "roadster~000000000001";
+            UserDetails.Instance = new() { OwnedCarKeys = [Other] };
+            Assert.True(CarJsonHandler.TryPatchDocument(Other, static file => file.carValues = new() { iceSystem = new() { gearRatios = [3, 2, 1] } }, true));
+            InfoToast.Build(Canvas.New("toast").Area);
+            new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
+            var phone = Canvas.New("phone").Area;
+            PhoneGarageApp.Build(phone, static () => { });
+            Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+            phone.Object.FindInChildren<PhoneGarageApp>()!.carCardParent.Object.FindInChildren<Button>()!.Press();
+            Assert.Equal("Leave the event first.", InfoToast.Instance!.infoToastText.Content);
+            Assert.True(EventStateController.Instance!.HasActiveSession);
+        }
+        finally
+        {
+            UserDetails.Instance = null;
+            Folders.Remove(folder);
+        }
     }
 
     [Fact]

@@ -3,6 +3,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
@@ -103,6 +104,11 @@ public sealed class PhoneGarageApp : Component
     async void OnCarSelected(int index)
     {
         if (_selectionInProgress || OwnedCarSwitchCoordinator.Instance is not OwnedCarSwitchCoordinator cars || cars == null) return;
+        if (EventStateController.Instance?.HasActiveSession == true) // it belongs to the car that began it, and a stake with it
+        {
+            InfoToast.Show("Leave the event first.");
+            return;
+        }
         _selectionInProgress = true;
         try
         {
