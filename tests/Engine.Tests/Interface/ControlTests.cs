@@ -711,6 +711,17 @@ public class ControlTests
     }
 
     [Fact]
+    public void Words_of_several_lines_stay_apart_when_pasted()
+    {
+        var field = New<InputField>(screen, 0, 0, 600);
+        GameLoop.Step(0.01f);
+        Hand.Click(field);
+        Clipboard.Text = "see you\r\nat the\nharbour";
+        Hand.Tap(Key.V, Key.LeftCtrl);
+        Assert.Equal("see you at the harbour", field.Text);
+    }
+
+    [Fact]
     public void A_letter_that_may_not_be_written_is_refused_aloud_and_takes_nothing_away()
     {
         var field = New<InputField>(screen, 0, 0, 600);
