@@ -58,7 +58,7 @@ public sealed class OnlineEventLobbyView : EventUIPanel
 
     public void Show(LobbyPage lobby)
     {
-        Draw(screen => countdown = RaceScreens.AddLobby(screen, lobby, press => Pressed?.Invoke(press)));
+        Draw(screen => countdown = RaceScreens.AddLobby(screen, lobby, press => Pressed?.Invoke(press)), goesOn: true);
         shownSeconds = -1;
     }
 

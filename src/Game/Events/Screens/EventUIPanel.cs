@@ -40,10 +40,11 @@ public abstract class EventUIPanel : Component
     protected virtual void OnExitButtonPressed() => Hide();
 
     /// <summary>An empty screen to draw on; the panel shows once it is filled, so that the keys find its buttons.</summary>
-    protected void Draw(Action<Area> draw)
+    /// <param name="goesOn">it is the same screen with news: keys and pad stay where they stand</param>
+    protected void Draw(Action<Area> draw, bool goesOn = false)
     {
         bool isNew = !IsVisible;
-        SetVisible(false);
+        if (!goesOn) SetVisible(false);
         var screen = Area.Of(ToggleRoot);
         screen.Clear();
         draw(screen);

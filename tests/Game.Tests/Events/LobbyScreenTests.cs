@@ -1,0 +1,69 @@
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Online;
+using Kestrava.Game.Interface.Style;
+
+namespace Kestrava.Game.Tests.Events;
+
+public sealed class LobbyScreenTests
+{
+    readonly OnlineEventLobbyView lobby;
+    readonly Painter painter;
+
+    public LobbyScreenTests()
+    {
+        GameLoop.Begin();
+        Display.Size = new(1280, 720);
+        var canvas = Canvas.New("lobby");
+        var root = canvas.Area.Child("Panel").Fill();
+        root.Object.Add<FocusPanel>();
+        lobby = canvas.Object.Add<OnlineEventLobbyView>(view => view.root = root.Object);
+        painter = canvas.Object.Add<Painter>();
+    }
+
+    /// <summary>Each raise, and each driver who comes, draws it anew.</summary>
+    [Fact]
+    public void Keys_and_pad_stay_on_their_button()
+    {
+        Show(drivers: 1, canRaise: true);
+        var buttons = new List<Button>();
+        lobby.ToggleRoot.FindInChildren(buttons);
+        var raise = buttons.Single(static button => button.Object.Parent!.Name == "Prize");
+        Focus.Set(raise);
+        GameLoop.Step(0.01f);
+        foreach (var (drivers, canRaise) in new[] { (1, false), (2, false), (2, true) })
+        {
+            Show(drivers, canRaise);
+            Assert.NotSame(raise, Focus.Current);
+            Assert.Equal("Prize", Focus.Current!.Object.Parent!.Name);
+            Assert.Equal(canRaise, Focus.Current.IsInteractable);
+        }
+
+        Focus.Set(lobby.ToggleRoot.FindInChildren<Button>()); // the invitation, which moves on
+        GameLoop.Step(0.01f);
+        for (int drivers = 3; drivers < 8; drivers++)
+        {
+            Show(drivers, canRaise: true);
+            Assert.Equal("Drivers", Focus.Current!.Object.Parent!.Name);
+        }
+    }
+
+    void Show(int drivers, bool canRaise)
+    {
+        var racers = Enumerable.Range(0, drivers).Select(static i => new Racer($"Driver {i}", null, 0, default, 1000, true, i == 0, i == 0));
+        painter.Draws = () => lobby.Show(new(Icons.Cash, "Race", true, "Course", [.. racers], 8, 1000, 250, canRaise, []));
+        for (int i = 0; i < 3; i++) GameLoop.Step(0.01f);
+    }
+
+    /// <summary>In the middle of a frame, as the game does it.</summary>
+    sealed class Painter : Component
+    {
+        public Action? Draws;
+
+        protected override void Frame()
+        {
+            Draws?.Invoke();
+            Draws = null;
+        }
+    }
+}
