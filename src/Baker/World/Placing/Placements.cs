@@ -231,21 +231,24 @@ public sealed class Placements
     // Off the roads but within reach of a car, as far from one another as possible.
     void PlaceGifts()
     {
-        var spots = new List<Vector2>();
+        List<Vector2> spots = [], nearRoads = []; // the road beside a spot may lead through the mountain below it, or over it
         foreach (var link in island.Roads.Links.Where(l => l.Road.Class is not (RoadClass.Motorway or RoadClass.Ramp)))
             for (float s = 12f; s < link.Length; s += 24)
             {
                 var (point, along) = Alignment.At(link.Points, s);
                 float away = 14 + 60 * chance.Cell((int)point.X, (int)point.Y);
                 var spot = point + Right(along) * (chance.Cell((int)point.Y, (int)point.X) < 0.5f ? -away : away);
-                if (island.Ground.IsFree(spot, 2) && island.Land.At(spot) > 1.2f && island.Land.Slope(spot).Length() < 0.3f &&
-                    MathF.Abs(island.Land.At(spot) - island.Land.At(point)) < 12) spots.Add(spot);
+                if (!island.Ground.IsFree(spot, 2) || island.Land.At(spot) <= 1.2f || island.Land.Slope(spot).Length() >= 0.3f ||
+                    MathF.Abs(island.Land.At(spot) - island.Land.At(point)) >= 12) continue;
+                spots.Add(spot);
+                if (MathF.Abs(island.Land.At(spot) - link.HeightAt(s)) < 12) nearRoads.Add(spot);
             }
         float[] nearest = Enumerable.Repeat(float.MaxValue, spots.Count).ToArray();
         for (int next = 0, n = 0; n < 98; n++) // 50 gifts and four sets of 12
         {
-            Gifts.Add(Stand(spots[next], Vector2.UnitY));
-            island.Ground.Claim(spots[next], 3);
+            var spot = nearRoads.Where(free => island.Ground.IsFree(free, 2)).MinBy(free => Vector2.Distance(free, spots[next]));
+            Gifts.Add(Stand(spot, Vector2.UnitY));
+            island.Ground.Claim(spot, 3);
             for (int i = 0; i < spots.Count; i++) nearest[i] = Math.Min(nearest[i], Vector2.Distance(spots[i], spots[next]));
             next = Array.IndexOf(nearest, nearest.Max());
         }
