@@ -16,10 +16,11 @@ public sealed class PhoneTests : WholeGame
 {
     static CanvasElementsManager Canvas => CanvasElementsManager.Instance!;
 
+    /// <summary>Also while the drone holds the moment.</summary>
     static void Wait(float seconds)
     {
-        double end = Clock.Time + seconds;
-        Until(() => Clock.Time >= end, "time to pass");
+        double end = Clock.UnscaledTime + seconds;
+        Until(() => Clock.UnscaledTime >= end, "time to pass");
     }
 
     [Fact]
