@@ -85,17 +85,13 @@ public static class RaceScreens
         var table = page.Child("Drivers").Band(1, 404, right: 380, y: 86);
         table.Object.Add<Grid>(grid => (grid.Columns, grid.Gap, grid.CellHeight) = (2, Surfaces.CardGap, 92));
         foreach (var racer in lobby.Racers) AddRacer(table, racer, lobby.IsPot);
-        for (int i = lobby.Racers.Length; i < lobby.Places; i++)
+        if (lobby.Racers.Length < lobby.Places)
         {
-            if (i > lobby.Racers.Length)
-            {
-                AddFree(table);
-                continue;
-            }
             var invite = table.Button("Invite all", Icons.FriendAdd);
             invite.IsFirst = true; // it moves on with each driver who comes, and "Leave" may be nearer
             invite.Clicked += () => pressed(RacePress.InviteAll);
         }
+        for (int i = lobby.Racers.Length + 1; i < lobby.Places; i++) AddFree(table);
         var side = page.Panel("Prize", Ground.Card, gap: 16).Hang(At.TopRight, 360, 404, y: 86);
         if (lobby.IsPot) AddPot(side, lobby, () => pressed(RacePress.Raise));
         else AddAwards(side, lobby);
