@@ -1,11 +1,12 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Online;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Tests.Events;
 
-public sealed class LobbyScreenTests
+public sealed class LobbyScreenTests : IDisposable
 {
     readonly OnlineEventLobbyView lobby;
     readonly Painter painter;
@@ -21,10 +22,15 @@ public sealed class LobbyScreenTests
         painter = canvas.Object.Add<Painter>();
     }
 
+    public void Dispose() => Wording.Speak(null);
+
     /// <summary>Each raise, and each driver who comes, draws it anew.</summary>
-    [Fact]
-    public void Keys_and_pad_stay_on_their_button()
+    [Theory]
+    [InlineData("en")]
+    [InlineData("de")] // where one of the sentences beside "Raise" takes a line more
+    public void Keys_and_pad_stay_on_their_button(string language)
     {
+        Wording.Speak(language == "en" ? null : Words.In(language));
         Show(drivers: 1, canRaise: true);
         var buttons = new List<Button>();
         lobby.ToggleRoot.FindInChildren(buttons);

@@ -168,9 +168,9 @@ public static class RaceScreens
         side.Child<PotShares>("Shares", shares =>
             shares.Stakes = [own, .. lobby.Racers.Where(static racer => !racer.IsYou).Select(static racer => racer.Stake)]);
         side.Spring();
-        AddRaise(side, $"+ {lobby.Raise:N0}", lobby.CanRaise).Clicked += raise;
         string says = lobby.CanRaise ? "Whoever raises puts more into the pot." : "You can raise again after another driver has.";
-        side.Text(says, Letters.Label, Ink.Soft, 0.5f).Wraps = true;
+        side.Text(says, Letters.Label, Ink.Soft, 0.5f).Wraps = true; // above the button, which so stays where it is, however long this is
+        AddRaise(side, $"+ {lobby.Raise:N0}", lobby.CanRaise).Clicked += raise;
     }
 
     static Button AddRaise(Area side, string label, bool canRaise)
