@@ -8,6 +8,7 @@ using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
+using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
@@ -96,6 +97,18 @@ public sealed class OfflineEventTests : IDisposable
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
         Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
+    }
+
+    /// <summary>Both are read at once.</summary>
+    [Theory]
+    [InlineData(EventMode.TimeTrial, "4,000 <sprite=0> 1 <sprite=2>")]
+    [InlineData(EventMode.OnlineSpeedRace, "1,000 <sprite=0>")]
+    public void The_sign_over_an_entrance_promises_all_that_its_card_does(EventMode mode, string reward)
+    {
+        var words = new SceneObject("words").Add<HologramMergedText>(static text => text.Template = "{a}: {c}");
+        var plan = new EventPlan { Name = "Harbour", Mode = mode, Cash = [1000, 1250, 1750], Gems = [0, 0, 1] };
+        new SceneObject("sign").Add<EntranceSign>(sign => (sign.Words, sign.Plan) = (words, plan));
+        Assert.EndsWith($": {reward}", words.GeneratedText);
     }
 
     [Fact]

@@ -1,6 +1,8 @@
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 
@@ -36,8 +38,10 @@ public sealed class EntranceSign : Component
         int best = Plan.Mode.IsOffline() ? UserDetailsJsonHandler.GetOfflineEventBestStars(Plan.Name) : 0;
         string length = UnitSettingsUtility.FormatDistance(Length * Plan.Laps);
         Words.SetValue("a", best > 0 ? $"{length}, {best} of 3 stars" : length);
-        int cash = Plan.Mode.IsOffline() ? Plan.Cash.Skip(best).Sum() : Plan.Cash[0];
-        Words.SetValue("c", cash > 0 ? $"{cash:N0} <sprite=0>" : "");
+        int last = Plan.Mode.IsOffline() ? OfflineRewardDefinition.MostStars : 1; // against others the first place draws
+        var reward = default(Reward);
+        for (int tier = best + 1; tier <= last; tier++) reward += Plan.RewardOf(tier);
+        Words.SetValue("c", reward.ToInlineText());
         Words.Populate();
     }
 }
