@@ -14,12 +14,14 @@ namespace Kestrava.Game.CarValues;
 public sealed partial class CarValuesManager
 {
     const float SaveThresholdFraction = 0.05f; // of the tank
+    const float TriesAgainAfter = 5; // s; a full disk has no room in the next tick either
 
     public byte grimeSaveThresholdSteps = 26, oilSaveThresholdSteps = 26; // of 255
 
     // as they were when this peer last wrote the file or asked its owner to
     float lastSavedFuelLiters;
     byte lastSavedGrimeAmount, lastSavedOilCondition;
+    double triesAgainAt;
 
     void TakeAsSaved(CarValuesData document)
     {
@@ -31,23 +33,25 @@ public sealed partial class CarValuesManager
 
     // ---- when to save
 
+    bool MayTry => Clock.UnscaledTime >= triesAgainAt;
+
     public void MaybeAutoSaveFuel()
     {
         float capacity = FuelTankCapacity, liters = FuelLitersForSave;
         if (capacity <= 0) return;
         bool movedFar = MathF.Abs(liters - lastSavedFuelLiters) >= capacity * SaveThresholdFraction;
         bool reachedAnEnd = (liters <= 0 || liters >= capacity) && !Maths.Approximately(lastSavedFuelLiters, liters);
-        if (movedFar || reachedAnEnd) SaveFuelStateOnly();
+        if (MayTry && (movedFar || reachedAnEnd)) SaveFuelStateOnly();
     }
 
     public void MaybeAutoSaveGrime()
     {
-        if (IsDue(GrimeAmountByte, lastSavedGrimeAmount, grimeSaveThresholdSteps)) SaveGrimeStateOnly();
+        if (MayTry && IsDue(GrimeAmountByte, lastSavedGrimeAmount, grimeSaveThresholdSteps)) SaveGrimeStateOnly();
     }
 
     public void MaybeAutoSaveOil()
     {
-        if (IsDue(OilConditionByte, lastSavedOilCondition, oilSaveThresholdSteps)) SaveOilStateOnly();
+        if (MayTry && IsDue(OilConditionByte, lastSavedOilCondition, oilSaveThresholdSteps)) SaveOilStateOnly();
     }
 
     static bool IsDue(byte amount, byte last, byte steps) => Math.Abs(amount - last) >= steps || amount is 0 or 255 && amount != last;
@@ -232,12 +236,13 @@ public sealed partial class CarValuesManager
         }
         try
         {
-            return Patch(file => change(file.carValues));
+            if (Patch(file => change(file.carValues))) return true;
         }
         catch (Exception fault)
         {
             GameLog.Fault(fault, $"[CarValuesManager] Failed to save {what} state{via}: {fault.Message}");
-            return false;
         }
+        triesAgainAt = Clock.UnscaledTime + TriesAgainAfter;
+        return false;
     }
 }

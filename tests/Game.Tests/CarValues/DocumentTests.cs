@@ -140,6 +140,39 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
+    public void What_a_full_disk_does_not_take_is_tried_again_in_a_while()
+    {
+        var car = CarInWorld();
+        car.MarkFuelInitialized();
+        string noRoom = CarJsonHandler.GetFilePath(CarParts.Key) + ".tmp";
+        Directory.CreateDirectory(noRoom);
+        int tries = 0;
+        void Hear(LogLevel level, string line) => tries += line.Contains("write failed") ? 1 : 0;
+        Log.Written += Hear;
+        BuildLoggingRuntime.LogsEnabled = true;
+        Drive(seconds: 2);
+        BuildLoggingRuntime.LogsEnabled = false;
+        Log.Written -= Hear;
+        Assert.Equal(1, tries);
+
+        Directory.Delete(noRoom);
+        Drive(seconds: 5);
+        Assert.Equal((50f, (byte)60, (byte)100), (CarParts.Saved!.currentFuelLiters, CarParts.Saved.grimeAmount, CarParts.Saved.oilCondition));
+
+        void Drive(float seconds)
+        {
+            for (float time = 0; time < seconds; time += 1 / 60f)
+            {
+                GameLoop.Step(1 / 60f);
+                (car.CurrentFuelLiters, car.GrimeAmountByte, car.OilConditionByte) = (50, 60, 100);
+                car.MaybeAutoSaveFuel();
+                car.MaybeAutoSaveGrime();
+                car.MaybeAutoSaveOil();
+            }
+        }
+    }
+
+    [Fact]
     public void Only_confirmed_changes_are_saved()
     {
         var car = CarInMenu();
