@@ -27,6 +27,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         public SceneObject? Instance;
         public ChunkRuntimeBindings? Bindings;
         public bool isUnreadable;       // when it was last tried
+        public double triesAgainAt;     // unscaled seconds
     }
 
     readonly Dictionary<ChunkCoord, RuntimeChunk> _runtimeChunks = new(256);
@@ -58,6 +59,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool IsReady => _manifest is { chunkSize: > 0 };
     float ChunkSize => MathF.Max(_manifest?.chunkSize ?? 1, 1);
 
+    const float TriesAgainAfter = 5; // seconds; chunks that cannot be read would take the turn of all others
     const float TidyEvery = 40; // seconds; at 120 km/h some 35 MB are left behind meanwhile
 
     // ---- what others ask
@@ -99,7 +101,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public void BeginStartupWarmupWorld(Vector3 worldPosition)
     {
         _startupWarmupTargetWorld = worldPosition;
-        if (_runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk)) chunk.isUnreadable = false; // its file may have been made anew
+        if (_runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk))
+            (chunk.isUnreadable, chunk.triesAgainAt) = (false, 0); // its file may have been made anew
         _smoothedVelocity = Vector3.Zero;
         _nextUpdateTime = 0;
     }
@@ -211,7 +214,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         foreach (var chunk in wanted.InLoadingOrder(target, _smoothedVelocity, ChunkSize))
         {
             if (_inFlightLoads >= Math.Max(maxConcurrentLoads, 1)) return;
-            if (_runtimeChunks.TryGetValue(chunk, out var known) && known.State == ChunkState.Unloaded) StartRoutine(Load(chunk, known));
+            if (_runtimeChunks.TryGetValue(chunk, out var known) && known.State == ChunkState.Unloaded && Clock.UnscaledTime >= known.triesAgainAt)
+                StartRoutine(Load(chunk, known));
         }
     }
 
@@ -240,9 +244,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (chunk.Handle.Result is not { Fault: null } data)
         {
             _inFlightLoads--;
-            chunk.isUnreadable = true;
             NameOnce(chunk);
-            Unload(chunk);
+            GiveUp(chunk);
             yield break;
         }
         while (_inFlightInstantiates >= Math.Max(maxConcurrentInstantiates, 1)) yield return Wait.NextFrame;
@@ -268,13 +271,19 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         {
             _inFlightInstantiates--;
             _inFlightLoads--;
-            if (!isWhole && IsActiveAndEnabled) Unload(chunk); // one that cannot be put together holds up no other
+            if (!isWhole && IsActiveAndEnabled) GiveUp(chunk); // one that cannot be put together holds up no other
         }
         var ground = instance.Get<MeshRenderer>();
         TerrainShaderQuality.RegisterChunk(instance, ground != null ? [ground] : null);
         ShaderDowngradeRuntime.Register(instance, ground != null ? [ground] : null);
         (chunk.State, chunk.isUnreadable) = (ChunkState.Loaded, false);
         if (verbose) GameLog.Info($"[WorldChunkStreaming] Loaded chunk {chunk.Entry.address}");
+    }
+
+    void GiveUp(RuntimeChunk chunk)
+    {
+        (chunk.isUnreadable, chunk.triesAgainAt) = (true, Clock.UnscaledTime + TriesAgainAfter);
+        Unload(chunk);
     }
 
     /// <summary>It is tried again and again while it is wanted, but one line is enough.</summary>

@@ -129,6 +129,15 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
+    public void However_many_chunks_cannot_be_read_the_others_come()
+    {
+        Damage("island/chunks/3-4");
+        world = new(3.9f * Size, 1, 3.9f * Size); // now the damaged ones are those that he needs most
+        Run(3);
+        Assert.True(HasGround(3.5f, 3.5f) && HasGround(2.5f, 2.5f) && HasGround(3.5f, 2.5f));
+    }
+
+    [Fact]
     public async Task Nobody_arrives_before_the_ground_does()
     {
         var coordinator = streaming.Get<WorldStartupCoordinator>()!;
