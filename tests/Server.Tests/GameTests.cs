@@ -1177,6 +1177,48 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    /// <summary>It stands there as from the factory until the server has answered, but nobody took its parts off.</summary>
+    [Fact]
+    public void A_car_whose_file_was_lost_comes_back_with_its_parts_and_takes_none_out_of_the_backpack()
+    {
+        Assert.True(content.Cars.TryGetCarById("hatch", out var model));
+        var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
+        int worn = content.Spoilers.customSpoilers.IndexOf(spoiler);
+        StartOnline();
+        string car = Mint();
+        InventoryService.Add(spoiler.store, 2);
+        Assert.True(new PartExchange().Take(spoiler.store).TryComplete(car, () => CarJsonHandler.TryPatchDocument(car, document =>
+        {
+            document.carValues.visual!.spoilerId = worn;
+            document.NoteChosenLooks();
+        }, createIfMissing: false)));
+        Do(Ledger.Settle);
+        Do(() => APIManager.Instance!.SendCarAsync(car));
+        EndGame();
+        var laptop = ReadSaves();
+        PlayOn(laptop, isOnline: true, () =>
+        {
+            Assert.True(CarJsonHandler.TryPatchDocument(car, static document => document.NoteChosenLooks(), createIfMissing: false));
+            Do(() => APIManager.Instance!.SendCarAsync(car));
+        });
+
+        PutSavesBack(laptop);
+        StartGame(server: null);
+        CarJsonHandler.DeleteCarFile(car);
+        GameState.IsInMenu = true;
+        var stage = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model), isSeen: false)).Get<CarValuesManager>()!;
+        stage.ownedCarKey = car;
+        stage.InitializeCar();
+        Assert.NotEqual(worn, Spoiler());
+        EndGame();
+
+        StartOnline();
+        Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync);
+        Assert.Equal((worn, 1), (Spoiler(), InventoryService.GetCount(spoiler.store)));
+
+        int Spoiler() => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(car))!.visual!.spoilerId;
+    }
+
     /// <summary>The laptop has no line while the desktop buys the same upgrade, or sells the car. A copy of the laptop's saves has bought nothing.</summary>
     [Theory]
     [InlineData(false)]

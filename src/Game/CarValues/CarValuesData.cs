@@ -54,6 +54,9 @@ public sealed class CarValuesData
     /// <summary>UTC ticks: when the owner last chose the looks, and the upgrades and springs. Of his devices the last one to choose is right.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingDefault)] public long looksChosen, buildChosen;
 
+    /// <summary>Of a car that was built anew since its file was lost. One that was never changed since it came has 0, and is right.</summary>
+    public const long NeverChosen = -1;
+
     /// <summary>Shares the looks with this one.</summary>
     public CarValuesData Clone()
     {

@@ -187,8 +187,8 @@ public sealed partial class CarValuesManager
             LogError($"Remint aborted: UpgradeDatabase missing with equipped tiers '{ownedCarKey}'");
             return null;
         }
+        rebuilt.looksChosen = rebuilt.buildChosen = CarValuesData.NeverChosen;
         if (existing is not null) KeepWhatIsUsable(existing, rebuilt);
-        else rebuilt.looksChosen = rebuilt.buildChosen = -1; // the server may know the car, and one that was never changed since it came has 0 there
         if (rebuilt.visual is { } visual && CarDriveReady.TryGetDriveReadyRadius(visual.rearWheel, out float radius)) rebuilt.wheelRadius = radius;
 
         if (!CarJsonHandler.TryPatchDocument(ownedCarKey, file => file.carValues = rebuilt, createIfMissing: true)) return null;

@@ -73,6 +73,7 @@ static class CarLooksBook
 
     static void TakeOff(string ownedCarKey, AgreedLooks agreed, CarValuesData outdone)
     {
+        if (outdone.looksChosen == CarValuesData.NeverChosen) return; // its file was lost, and its parts lie in no backpack
         var parts = Backpack.Compare(CountParts(ownedCarKey, outdone), agreed.Parts);
         Backpack.Follow(parts.Where(part => agreed.HasDecals && part.Value > 0 || !IsDecal(References.StoreItemDatabase?.GetById(part.Key)))
             .ToDictionary());

@@ -90,7 +90,7 @@ public sealed class DocumentTests : IDisposable
         Assert.Equal((1300, 5, 17, 0.35f), (car.Weight, car.SpoilerId, car.CurrentFuelLiters, car.SuspensionSettings.front.damping.rideHeight));
         Assert.Equal(0.3f * 0.305f + 10 * 0.0254f, car.WheelRadius, 1e-5f);
         Assert.True(CarParts.Saved!.IsDriveReady());
-        Assert.Equal((7, 0), (CarParts.Saved.looksChosen, CarParts.Saved.buildChosen)); // the springs may come back from another device, old looks may not
+        Assert.Equal((7, CarValuesData.NeverChosen), (CarParts.Saved.looksChosen, CarParts.Saved.buildChosen)); // the springs may come back from another device, old looks may not
     }
 
     [Fact]
