@@ -716,7 +716,7 @@ public class ControlTests
         var field = New<InputField>(screen, 0, 0, 600);
         GameLoop.Step(0.01f);
         Hand.Click(field);
-        Clipboard.Text = "see you\r\nat the\nharbour";
+        Clipboard.Text = "\nsee you\r\nat the\nharbour\r\n";
         Hand.Tap(Key.V, Key.LeftCtrl);
         Assert.Equal("see you at the harbour", field.Text);
     }

@@ -168,7 +168,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
             case Key.Escape: EndWriting(); break;
             case Key.Tab: Focus.LeaveFor(this, selects ? -1 : 1); break;
             case Key.A when stroke.WithCtrl: Select(0, text.Length); break;
-            case Key.V when stroke.WithCtrl: Write(Clipboard.Text.ReplaceLineEndings(" ")); break; // words of two lines stay two words
+            case Key.V when stroke.WithCtrl: Write(Clipboard.Text.Trim('\r', '\n').ReplaceLineEndings(" ")); break; // words of two lines stay two words
             case Key.C or Key.X when stroke.WithCtrl && end > start && !IsSecret:
                 Clipboard.Text = text[start..end];
                 if (key == Key.X) Write("");
