@@ -470,6 +470,32 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void Two_quick_clicks_remove_one_layer()
+    {
+        Open("Vinyls");
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        Editor.PlaceGroup(Enumerable.Range(0, 4).Select(layer => new VinylDecalData { netId = shark, rotation = layer }));
+        Steps(60);
+        var rows = Editor.Object.FindInChildren<LayerList>()!.Object.FindInChildren<ScrollView>()!.Content.Object;
+        var bin = Area.Of(rows.Children[0].Children[^1]).ScreenPoint(At.Middle);
+        Click();
+        Click();
+        Assert.Equal(3, Editor.GetVinylCount());
+        Steps(30);
+        Click();
+        Assert.Equal(2, Editor.GetVinylCount());
+
+        void Click()
+        {
+            Devices.ReportMouse(bin, Vector2.Zero);
+            Devices.ReportMouse(MouseButton.Left, true);
+            Steps(2);
+            Devices.ReportMouse(MouseButton.Left, false);
+            Steps(2);
+        }
+    }
+
+    [Fact]
     public void Designs_are_tried_one_after_the_other_and_what_is_left_unpaid_is_asked_about()
     {
         Open("Vinyls");

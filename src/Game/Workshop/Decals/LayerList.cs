@@ -79,7 +79,12 @@ public sealed class LayerList : Component
         string name = isWritten ? decal.text! : References.VinylDatabase?.GetVinylByNetId(decal.netId)?.store?.displayName ?? "";
         var label = row.Area.Text(name, Letters.LabelBold);
         (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, isWritten);
-        if (!isGrouping) row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
+        if (isGrouping) return;
+        row.Area.IconButton(Icons.Delete, 32).Clicked += () =>
+        {
+            Removed?.Invoke(index);
+            list.Object.Shield(); // those below move up
+        };
     }
 
     static void AddPicture(Area row, VinylDecalData decal, SKColor ground)
