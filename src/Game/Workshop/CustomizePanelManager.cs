@@ -115,7 +115,11 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         if (!Object.IsActive) return; // whoever heard of it first has closed the workshop
         var car = References.CurrentVehicle;
-        if (initialized) End();
+        if (initialized)
+        {
+            End();
+            if (ConfirmationDialog.Instance is { } question) question.Hide(); // it was about what is gone now
+        }
         if (car.VehicleManager == null) return;
         if (!VehicleTuningAccess.CanOwnerTune(car.VehicleManager))
         {

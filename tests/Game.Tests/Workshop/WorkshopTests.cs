@@ -496,6 +496,22 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_car_that_is_painted_on_another_computer_takes_the_question_about_its_decal_with_it()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Tap("Fox");
+        Steps(2);
+        Tool<Choice>().Chosen = 1;
+        Steps(2);
+        Assert.True(ConfirmationDialog.IsOpen);
+        Car.TakeChoice();
+        Steps(2);
+        Assert.Equal(("Paint", false), (Workshop.PageTitle, ConfirmationDialog.IsOpen)); // "Leave" would bring the decals there
+    }
+
+    [Fact]
     public void Designs_are_tried_one_after_the_other_and_what_is_left_unpaid_is_asked_about()
     {
         Open("Vinyls");
