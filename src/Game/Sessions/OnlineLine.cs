@@ -37,13 +37,13 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
     /// <param name="isPatient">he waits for the login too, and for a channel that needs a second try</param>
     public async Task<OnlineStartupResult> EnsureOnlineStartupReadyAsync(bool isPatient)
     {
+        if (IsTakenOver) return await TakeBackAsync() ? OnlineStartupResult.Ready : OnlineStartupResult.SessionReclaimFailed;
         if (isPatient && account is { IsLoggedIn: false, IsOfflineFallback: false })
         {
             say("Connecting to online services...");
             await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback, PlayNowAuthSessionWait);
         }
         if (!IsLoggedIn) return OnlineStartupResult.SessionUnavailable;
-        if (IsTakenOver) return await TakeBackAsync() ? OnlineStartupResult.Ready : OnlineStartupResult.SessionReclaimFailed;
         if (IsReady) return OnlineStartupResult.Ready;
 
         if (!IsInLobby)

@@ -625,9 +625,10 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)] // or the two machines would throw each other out
-    public void An_account_that_plays_elsewhere_comes_back_only_by_a_press(bool isLeaving)
+    [InlineData(false, false)]
+    [InlineData(true, false)] // or the two machines would throw each other out
+    [InlineData(false, true)]
+    public void An_account_that_plays_elsewhere_comes_back_only_by_a_press(bool isLeaving, bool hasTokenRunOut)
     {
         Drive();
         if (isLeaving) Manager.LeaveGameAndReturnToMenu();
@@ -637,6 +638,7 @@ public sealed class SessionTests : Stage
         Account.Attempts = 0;
         Run(60);
         Assert.Equal((0, true), (Account.Attempts, NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect));
+        Account.IsIn = !hasTokenRunOut;
         Manager.StartPlayNow();
         RunUntil(() => IsInWorld && IsCalm);
         Assert.True(Manager.IsMultiplayer && !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect);
