@@ -103,6 +103,9 @@ public sealed partial class VehicleManager
 
     Sending? sending;
 
+    /// <summary>By the local player, who has not heard yet what came of it.</summary>
+    public bool IsBeingSold => sending is not null;
+
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void LobbyTrade_SellerBeginSend(int tradeId, string ownedCarKey, PlayerRef buyer, int priceCash)
     {

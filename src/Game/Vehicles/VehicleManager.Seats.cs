@@ -97,7 +97,7 @@ public sealed partial class VehicleManager
     public bool CanEnter(CharacterManager? character, int preferredSeatIndex, out int assignedSeat)
     {
         assignedSeat = -1;
-        if (!HasSpawned || IsKilling || sending is not null || character == null) return false; // while it is being paid, its seller keeps out too
+        if (!HasSpawned || IsKilling || IsBeingSold || character == null) return false; // while it is being paid, its seller keeps out too
         assignedSeat = FindAvailableSeat(preferredSeatIndex);
         if (assignedSeat < 0 || IsLocked && !IsOwnedBy(character)) return false;
         if (assignedSeat != DriverSeatIndex) return HasDriver && !IsSaClaimable;

@@ -8,6 +8,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Characters.OnFoot;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
@@ -218,6 +219,15 @@ public sealed class CarTradeTests : IDisposable
     }
 
     static string Toast() => InfoToast.Instance!.infoToastText.Content;
+
+    static string TryDoor()
+    {
+        InfoToast.Build(Canvas.New("toast").Area);
+        var seller = CharacterManager.LocalInstance!;
+        seller.Transform.Position = AnnsCar!.Transform.Position + new System.Numerics.Vector3(1.6f, 0, 0);
+        seller.Get<VehicleInOutController>()!.TryGetInOutVehicle();
+        return Toast();
+    }
 
     static void PressPrice()
     {
@@ -516,7 +526,11 @@ public sealed class CarTradeTests : IDisposable
         var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
         bob.Do(static () => line = "cut");
         bob.Do(static () => AnnsCar!.AskForPurchase());
-        if (isLate) Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
+        if (isLate)
+        {
+            Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
+            Assert.Equal("This car is being sold.", ann.Ask(TryDoor));
+        }
         ann.Do(static () => CharacterManager.LocalInstance!.EnterVehicle(AnnsCar!, VehicleManager.DriverSeatIndex));
         town.Run(0.5);
         bob.Do(static () => line = "");
