@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
@@ -109,6 +110,40 @@ public sealed class OfflineEventTests : IDisposable
         var plan = new EventPlan { Name = "Harbour", Mode = mode, Cash = [1000, 1250, 1750], Gems = [0, 0, 1] };
         new SceneObject("sign").Add<EntranceSign>(sign => (sign.Words, sign.Plan) = (words, plan));
         Assert.EndsWith($": {reward}", words.GeneratedText);
+    }
+
+    /// <summary>Some entrances lie two car lengths apart, and a card stays open while the car rolls out.</summary>
+    [Fact]
+    public void Whoever_rolls_into_the_next_entrance_does_not_start_what_he_has_not_read()
+    {
+        EventHologram[] rings = [Ring(Course, EventMode.DriftChallenge), Ring(Trial, EventMode.TimeTrial)];
+        rings[0].OnHologramEnter(null, car);
+        Steps(90);
+        rings[0].OnHologramExit(null, car);
+        Steps(30);
+        rings[1].OnHologramEnter(null, car);
+        Steps(20);
+        Assert.False(IsRunningAfterEnter(), "He meant the one before");
+        Steps(20);
+        Assert.True(IsRunningAfterEnter());
+
+        static EventHologram Ring(string key, EventMode mode) =>
+            new SceneObject("ring").Add<EventHologram>(ring => (ring.EventKey, ring.Mode) = (key, mode));
+
+        static bool IsRunningAfterEnter()
+        {
+            foreach (bool isDown in (bool[])[true, false])
+            {
+                Devices.ReportKey(Key.Enter, isDown);
+                Steps(1);
+            }
+            return EventStateController.Instance!.HasActiveSession;
+        }
+
+        static void Steps(int frames)
+        {
+            for (int frame = 0; frame < frames; frame++) GameLoop.Step(1 / 60f);
+        }
     }
 
     [Fact]

@@ -43,12 +43,7 @@ public sealed class EventHologram : HologramObject
         StopRoutine(closing);
         closing = null;
         (CurrentCharacter, CurrentVehicle) = (character, vehicle);
-        if (FindController())
-        {
-            EventUIController? other = Mode.IsOnline() ? OfflineEventUIController.Instance : OnlineEventUIController.Instance;
-            if (other != null) other.HandleHologramExit(null);
-            _uiController!.HandleHologramEnter(this);
-        }
+        if (FindController()) _uiController!.TakeOver(this, Mode.IsOnline() ? OfflineEventUIController.Instance : OnlineEventUIController.Instance);
         Entered?.Invoke(this);
     }
 

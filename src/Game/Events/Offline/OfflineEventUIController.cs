@@ -25,7 +25,6 @@ public sealed partial class OfflineEventUIController : EventUIController
     [Needed] public OfflineEventFailureView failureView = null!;
     public bool verboseLogging;
 
-    EventHologram? _activeHologram;
     EventSceneRegistry.Binding? _activeBinding, _lastCompletedBinding;
 
     public static OfflineEventUIController? Instance => Only<OfflineEventUIController>.Living;
@@ -34,6 +33,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         DoubleRewardRequested, FailureRetryRequested, FailureExitRequested;
 
     public override ControllerKind Kind => ControllerKind.Offline;
+    protected override EventUIPanel Entrance => entranceView;
 
     // ---- life
 

@@ -38,7 +38,6 @@ public sealed class OnlineEventUIController : EventUIController
 
     readonly RateLimit invitations = new(5, seconds: 600); // who has invited so often has his answer
 
-    EventHologram? _activeHologram;
     EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;
     OnlineRaceEventManager.EntranceState _cachedEntranceState;
     RaceSessionInstance? _trackedSession;
@@ -49,6 +48,7 @@ public sealed class OnlineEventUIController : EventUIController
     public static OnlineEventUIController? Instance => Only<OnlineEventUIController>.Living;
 
     public override ControllerKind Kind => ControllerKind.Online;
+    protected override EventUIPanel Entrance => entranceView;
     public EventSceneRegistry.Binding? ActiveBinding => _committedRaceBinding ?? _nearbyHologramBinding;
     bool IsCreating => creation is { IsDone: false };
 

@@ -31,6 +31,7 @@ public abstract class EventUIController : Component
     public EventScoreHud? scoreHud;
 
     VehicleManager? heldCar;
+    protected EventHologram? _activeHologram; // whose card lies open
 
     protected EventUIController()
     {
@@ -41,6 +42,7 @@ public abstract class EventUIController : Component
     }
 
     public abstract ControllerKind Kind { get; }
+    protected abstract EventUIPanel Entrance { get; }
 
     /// <summary>A result is being read, on a sheet over the left.</summary>
     public static bool ShowsResult { get; private set; }
@@ -50,6 +52,18 @@ public abstract class EventUIController : Component
     // ---- the entrance
 
     public virtual void HandleHologramEnter(EventHologram hologram) { }
+
+    /// <summary>Some entrances lie close by, and the driver was perhaps about to answer the card of the other one.</summary>
+    public void TakeOver(EventHologram hologram, EventUIController? other)
+    {
+        bool hasReadAnother = ShowsAnother(hologram) || other != null && other.ShowsAnother(hologram);
+        if (other != null) other.HandleHologramExit(null);
+        HandleHologramEnter(hologram);
+        if (hasReadAnother) Entrance.ToggleRoot.Shield(DoubleClick.Unread);
+    }
+
+    bool ShowsAnother(EventHologram than) => Entrance.IsVisible && _activeHologram != null && _activeHologram != than;
+
     public virtual void HandleHologramExit(EventHologram? hologram) { }
     public virtual void HandleStartConfirmed(EventHologram? hologram) { }
 
