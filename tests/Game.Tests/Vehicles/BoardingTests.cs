@@ -481,4 +481,21 @@ public sealed class BoardingTests : IDisposable
         ann.Do(static () => Car.Transform.Position = new(0, 0.1f, 60));
         Assert.True(town.RunUntil(() => ann.Ask(Ghosts) == "- -"), ann.Ask(Ghosts));
     }
+
+    /// <summary>Else he stayed in memory with his car, one more after each visit.</summary>
+    [Fact]
+    public void Whoever_leaves_the_room_as_a_ghost_is_forgotten()
+    {
+        var ann = town.Enter("ann", Prepare);
+        town.Run(0.3);
+        ann.Do(static () => IntangibilityAreaTrigger.AddTo(new SceneObject("service"), new(12, 4, 12)));
+        ann.Do(Arrive, 3f);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => IntangibilityUtility.HasReason(Me))));
+        Assert.False(ann.Ask(static () =>
+        {
+            var gone = Me;
+            RoomRunner.Despawn(gone.NetworkedObject);
+            return IntangibilityUtility.HasReason(gone);
+        }));
+    }
 }
