@@ -715,6 +715,7 @@ public sealed class RaceTests : IDisposable
         cid.Do(static () => Races.Session!.RequestSetFinishScore((RoomRunner.CurrentTick - Races.Session!.RaceStartTick) * RoomRunner.TickLength, 400));
         Assert.True(town.RunUntil(() => cid.Ask(static () => Screens.resultView.IsVisible), 5 + silence), "No result");
         Assert.Equal(1, cid.Ask(static () => place));
+        Assert.False(cid.Ask(Reads, "0 points"), "Who was not home in time had more, and nobody knows how many");
     }
 
     [Fact]

@@ -94,7 +94,8 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     protected override (string Name, int Points)[] FindPoints(RaceSessionInstance session)
     {
-        var results = InOrder(Enumerable.Range(0, session.FinalResultCount).Select(i => session.FinalResults[i])).ToList();
+        // whoever was not home in time has told nobody his points
+        var results = InOrder(session.FinalResults.ToArray().Take(session.FinalResultCount).Where(static result => result.HasFinished)).ToList();
         var rival = results.Find(static result => result.PlayerRef != RoomRunner.LocalPlayer);
         return [.. results.Where(result => result.PlayerRef == RoomRunner.LocalPlayer || result.PlayerRef == rival.PlayerRef)
             .Select(static result => (RoomRunner.NameOf(result.PlayerRef, "Somebody"), result.Score))];
