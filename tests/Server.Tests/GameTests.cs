@@ -106,7 +106,30 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal(40_100, Wait(friend.Cash));
     }
 
-    async Task<WebApplication> ShowPage(int port, int status, Action noteVisit)
+    [Fact]
+    public void What_was_earned_before_the_first_login_outlives_a_fault_of_the_server()
+    {
+        StartOnline();
+        Do(Ledger.Settle);
+        string address = Address;
+        Wait(Stop);
+        int faults = 0;
+        var broken = Wait(() => ShowPage(int.Parse(address.Split(':')[1]), 500, () => faults++, "application/json"));
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 300_000);
+        UserDetails.Instance!.Books.Clear();
+        Ledger.Open(UserDetails.Instance.Account.UserId!, told: null); // he has just logged in
+        faults = 0;
+        Ledger.Settle();
+        Until(() => faults >= 5, seconds: 60);
+        Wait(() => broken.DisposeAsync().AsTask());
+        Write("UPDATE users SET is_funded = 0");
+        Wait(StartAgain);
+        Until(() => ServerCash() == 340_000, seconds: 60);
+        Do(Ledger.Settle);
+        Assert.Equal(340_000, CurrencyManager.Cash);
+    }
+
+    async Task<WebApplication> ShowPage(int port, int status, Action noteVisit, string type = "text/html")
     {
         await using var database = new Database(Book.Place);
         var certificate = await Certificate.Load(database);
@@ -117,7 +140,7 @@ public sealed class GameTests : Town, IDisposable
         page.Run(http =>
         {
             noteVisit();
-            (http.Response.StatusCode, http.Response.ContentType) = (status, "text/html");
+            (http.Response.StatusCode, http.Response.ContentType) = (status, type);
             return http.Response.WriteAsync("<html>We are back soon.</html>");
         });
         await page.StartAsync();

@@ -150,9 +150,12 @@ public static class Ledger
     /// <summary>Neither done nor refused: it is sent until somebody answers, and its money is set aside.</summary>
     public static bool IsUnderWay(APIManager.IApiResponse response) => response.StatusCode == 0;
 
-    /// <summary>A fault of the server comes again each time, and nothing was done: what waits behind this wish shall not wait for ever.</summary>
-    static bool IsAnswered(APIManager.ApiResponse<string> response, int tries) =>
-        response.IsSuccess || response.StatusCode is 400 or 404 or 409 or 413 or 429 || response.StatusCode == 500 && tries >= TriesBeforeAWord;
+    /// <summary>
+    /// A fault of the server comes again each time, and nothing was done: what waits behind this wish shall not wait for ever. But all that was earned without
+    /// an account hangs on the first one, which only an account that has money already may refuse.
+    /// </summary>
+    static bool IsAnswered(Wish wish, APIManager.ApiResponse<string> response, int tries) => response.IsSuccess || response.StatusCode == 409
+        || wish.Path != FirstPath && (response.StatusCode is 400 or 404 or 413 or 429 || response.StatusCode == 500 && tries >= TriesBeforeAWord);
 
     /// <summary>Asks the server for something that moves money. The wallet pays, or gets it, at once; when the server refuses, it goes back.</summary>
     public static Task<APIManager.ApiResponse<string>> Ask(string path, object payload, Balances change)
@@ -319,7 +322,7 @@ public static class Ledger
     {
         await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         var response = await APIManager.Instance!.FulfilAsync(wish);
-        if (IsAnswered(response, tries))
+        if (IsAnswered(wish, response, tries))
         {
             if (!response.IsSuccess) GameLog.Warn($"[CurrencyManager] Refused: {wish.Path} {wish.Change}: {response.Error}");
             if (book.Wishes.Contains(wish))
