@@ -36,6 +36,7 @@ public sealed partial class CarsPanelManager : Component
     string selectedOwnedCarKey = "";
     string[] listedKeys = []; // of the player's cars
     float ftueIdleTimer = -1;
+    Control? lastFocus;
 
     public static CarsPanelManager Build(Area screen)
     {
@@ -241,12 +242,20 @@ public sealed partial class CarsPanelManager : Component
     protected override void Frame()
     {
         if (ftueIdleTimer < 0) return;
-        if (Devices.Touches.Count > 0 || Devices.IsHeld(MouseButton.Left)) ftueIdleTimer = ftueIdleFallbackDelay;
+        if (LooksAround()) ftueIdleTimer = ftueIdleFallbackDelay;
         else if ((ftueIdleTimer -= Clock.UnscaledFrameTime) <= 0)
         {
             ftueIdleTimer = -1;
             OnNewCarSelected(0);
         }
+    }
+
+    /// <summary>With a finger, the mouse, keys or a pad: the list must not run away from him.</summary>
+    bool LooksAround()
+    {
+        bool hasGoneOn = Focus.Current != lastFocus;
+        lastFocus = Focus.Current;
+        return hasGoneOn || Devices.Touches.Count > 0 || Devices.IsHeld(MouseButton.Left) || Devices.Wheel != 0 || Devices.MouseMove != default;
     }
 
     protected override void Disabled()

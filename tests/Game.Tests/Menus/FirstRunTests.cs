@@ -1,7 +1,11 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Backend;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Menus;
@@ -51,6 +55,31 @@ public sealed class FirstRunTests : WholeGame
         });
         var name = Find<IntroNicknameSelectionPanel>();
         Assert.Equal(("Max", 7), (name.GetCurrentNicknameText(), name.GetCurrentProfilePictureId()));
+    }
+
+    /// <summary>Whoever looks away for long from a car that he cannot pay finds the first one again, with its price.</summary>
+    [Theory]
+    [InlineData("does nothing", true)]
+    [InlineData("turns the wheel", false)]
+    [InlineData("goes on with the arrows", false)]
+    public void Whoever_looks_through_the_first_cars_is_not_taken_back_to_the_first_one(string does, bool isTakenBack)
+    {
+        StartGame();
+        Find<IntroNicknameSelectionPanel>().nextButton.Press();
+        Find<IntroCharacterCustomizationPanel>().finishButton.Press();
+        Until(IsChoosingCar, "the cars");
+        int dearest = CarRegistryHolder.GetCarCount() - 1;
+        Find<CarsPanelManager>().OnNewCarSelected(dearest);
+        for (int second = 0; second < 12; second++)
+        {
+            if (does.Contains("wheel")) Devices.ReportWheel(1);
+            var arrow = second % 2 == 0 ? Key.Right : Key.Left;
+            if (does.Contains("arrows")) Devices.ReportKey(arrow, true);
+            Steps(30);
+            Devices.ReportKey(arrow, false);
+            Steps(30);
+        }
+        Assert.Equal(isTakenBack ? 0 : dearest, MenuVehicleManager.Instance!.GetSpawnedCarScriptableData().Index);
     }
 
     static bool IsChoosingCar() => MenuTransitionManager.Instance!.CarGarageManager!.IsInitialCarSelection;
