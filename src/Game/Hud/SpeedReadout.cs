@@ -17,6 +17,7 @@ public sealed class SpeedReadout : Graphic
 
     /// <summary>All from 0 to 1. Red are the last two tenths of the revolutions.</summary>
     public float Revolutions, Fuel = 1, Heat;
+    public bool IsLow, IsHot, IsElectric;
 
     /// <summary>−1 while it brakes hard, 1 while it pulls with all it has.</summary>
     public float Pull;
@@ -40,8 +41,8 @@ public sealed class SpeedReadout : Graphic
             var lit = isRed ? Ink.Error : Ink.Light;
             pen.Box(SKRect.Create(i * step, 63, step - 3, 6), isLit ? lit : (isRed ? Ink.Error : Ink.Night).WithAlpha(135), 1.5f);
         }
-        DrawLevel(pen, 0, Icons.Fuel, Fuel, Fuel < 0.12f);
-        DrawLevel(pen, pen.Width / 2 + 4, Icons.Heat, Heat, Heat > 0.85f);
+        DrawLevel(pen, 0, IsElectric ? Icons.Charge : Icons.Fuel, Fuel, IsLow);
+        DrawLevel(pen, pen.Width / 2 + 4, Icons.Heat, Heat, IsHot);
     }
 
     static void DrawLevel(Pen pen, float x, Icon icon, float part, bool isCritical)

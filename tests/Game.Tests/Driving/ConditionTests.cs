@@ -1,7 +1,10 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.Gauges;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Vehicles;
 using Kestrava.Tests.Driving;
@@ -107,6 +110,32 @@ public sealed class ConditionTests : IDisposable
         car.NetworkedObject.ReleaseAuthority(); // he gets out
         drive.Run(0.1f);
         Assert.Null(panel.Current);
+    }
+
+    /// <summary>Whoever reads that his tank is nearly empty looks at the instruments.</summary>
+    [Theory]
+    [InlineData("coupe", true)]
+    [InlineData("electric", false)]
+    public void The_instruments_turn_red_with_the_warnings_and_a_battery_stays_full(string model, bool hasTank)
+    {
+        var driven = new TestDrive(model);
+        var car = driven.Car;
+        var panel = new SceneObject("notices").Add<NotificationPanel>();
+        var screen = Canvas.New("instruments", 1).Area;
+        var (gauge, readout) = (screen.Child<Gauge>(), screen.Child<SpeedReadout>());
+        var speedometer = screen.Object.Add<SpeedometerUIController>(made => (made.gauge, made.readout) = (gauge, readout));
+        speedometer.SetCurrentVehicle(car.vehicleManager);
+        car.fuelSystem.SetFuelTypeAndAmount(car.fuelSystem.GetCurrentFuelType(), 0.14f * car.carValuesManager.FuelTankCapacity);
+        driven.Run(0.2f);
+        Assert.Equal(hasTank ? "LOW FUEL" : null, panel.Current?.Main);
+        Assert.Equal((hasTank, hasTank ? 0.14f : 1), (gauge.IsLow, MathF.Round(gauge.Fuel, 2)));
+
+        Assert.False(gauge.IsHot);
+        if (!hasTank) return;
+        panel.Hide(triggerDeclineCallback: false);
+        car.heatSystem.overheatThreshold = car.carInternalState.Temperature - 1;
+        driven.Run(0.2f);
+        Assert.Equal(("ENGINE OVERHEAT", true), (panel.Current?.Main, gauge.IsHot));
     }
 
     [Fact]

@@ -18,7 +18,8 @@ namespace Kestrava.Game.Driving.Condition;
 /// <summary>Burns fuel by revolutions and throttle. A dry car limps to the next station, or is towed there.</summary>
 public sealed class FuelSystem : EngineCondition
 {
-    const float LowFuelPercentThreshold = 0.15f; // of the tank
+    public const float Low = 0.15f; // of the tank
+
     const float Forecourt = 20; // metres round the pumps
     const float NetworkFuelPublishThresholdLiters = 0.1f, NetworkFuelPublishMaxIntervalSeconds = 1;
 
@@ -137,7 +138,7 @@ public sealed class FuelSystem : EngineCondition
     /// <summary>Whoever simulates a parked car that he drives at has a tank of his own.</summary>
     void WarnWhenLow(float liters)
     {
-        bool isLow = _cachedFuelTankCapacity > 0 && liters <= LowFuelPercentThreshold * _cachedFuelTankCapacity;
+        bool isLow = _cachedFuelTankCapacity > 0 && liters <= Low * _cachedFuelTankCapacity;
         if (!isLow) _lowFuelNotified = false;
         else if (liters > 0 && !_lowFuelNotified && carManager.IsDrivenHere && NotificationPanel.Instance is NotificationPanel panel)
         {

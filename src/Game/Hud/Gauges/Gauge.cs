@@ -36,10 +36,11 @@ public sealed class Gauge : Graphic
 
     /// <summary>How full the tank or the battery is, 0 to 1.</summary>
     public float Fuel = 1;
+    public bool IsLow;
 
     /// <summary>From cold to too hot, 0 to 1.</summary>
     public float Heat;
-    public bool IsElectric;
+    public bool IsHot, IsElectric;
 
     /// <summary>−1 while it brakes hard, 1 while it pulls with all it has: the digits lean with the driver.</summary>
     public float Pull;
@@ -84,9 +85,9 @@ public sealed class Gauge : Graphic
     {
         float fuel = Maths.Clamp01(Fuel) * Sides, heat = Maths.Clamp01(Heat) * Sides;
         pen.Arc(x, y, Radius, From, From + Sides, Ink.Light.WithAlpha(50), 2.5f);
-        pen.Arc(x, y, Radius, From, From + fuel, Fuel < 0.12f ? Ink.Falling : Ink.Light, 2.5f);
+        pen.Arc(x, y, Radius, From, From + fuel, IsLow ? Ink.Falling : Ink.Light, 2.5f);
         pen.Arc(x, y, Radius, To - Sides, To, Ink.Light.WithAlpha(50), 2.5f);
-        pen.Arc(x, y, Radius, To - heat, To, Heat > 0.85f ? Ink.Falling : Ink.Light, 2.5f);
+        pen.Arc(x, y, Radius, To - heat, To, IsHot ? Ink.Falling : Ink.Light, 2.5f);
         var (left, right) = (On(x, y, Radius + 1, -164), On(x, y, Radius + 1, 164));
         pen.Icon(IsElectric ? Icons.Charge : Icons.Fuel, left.X - 5, left.Y, 14, Ink.Light);
         pen.Icon(Icons.Heat, right.X + 6, right.Y, 14, Ink.Light);

@@ -2,6 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
+using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Settings;
@@ -36,7 +37,7 @@ public sealed class SpeedometerUIController : Component
     /// <summary>The dial ends where the engine does.</summary>
     void FitDial(CarManager car)
     {
-        gauge.IsElectric = car.engineCalculator is EVTorqueCalculator;
+        gauge.IsElectric = readout.IsElectric = car.engineCalculator is EVTorqueCalculator;
         if (!Alive.IsAlive(car.engineCalculator) || car.engineCalculator.maxRPM <= 0) return;
         (gauge.MostRevolutions, gauge.RedFrom) = (car.engineCalculator.maxRPM, car.engineCalculator.maxRPM * RedShare);
     }
@@ -65,7 +66,7 @@ public sealed class SpeedometerUIController : Component
         UpdateGear(state.CurrentGear);
         UpdateRpm(state.RPM);
         UpdateFuel(state.CurrentFuel);
-        UpdateTemperature(state.Temperature);
+        UpdateTemperature(state.Temperature, state.carManager.heatSystem.overheatThreshold);
     }
 
     void UpdateSpeed(float speedMetersPerSecond)
@@ -79,11 +80,19 @@ public sealed class SpeedometerUIController : Component
     void UpdateGear(string gear) => gauge.Gear = readout.Gear = gear;
     void UpdateRpm(float rpm) => (gauge.Revolutions, readout.Revolutions) = (rpm, Share(rpm, gauge.MostRevolutions));
 
-    void UpdateFuel(float currentFuelLiters) =>
-        gauge.Fuel = readout.Fuel = Share(currentFuelLiters, carValuesManager != null ? carValuesManager.FuelTankCapacity : 0);
+    /// <summary>A battery is always full.</summary>
+    void UpdateFuel(float currentFuelLiters)
+    {
+        float level = gauge.IsElectric ? 1 : Share(currentFuelLiters, carValuesManager != null ? carValuesManager.FuelTankCapacity : 0);
+        gauge.Fuel = readout.Fuel = level;
+        gauge.IsLow = readout.IsLow = level <= FuelSystem.Low;
+    }
 
-    void UpdateTemperature(float temperatureCelsius) =>
+    void UpdateTemperature(float temperatureCelsius, float tooHot)
+    {
         gauge.Heat = readout.Heat = Share(temperatureCelsius - tempMinCelsius, tempMaxCelsius - tempMinCelsius);
+        gauge.IsHot = readout.IsHot = temperatureCelsius > tooHot;
+    }
 
     static float Share(float amount, float of) => of > 0 ? Maths.Clamp01(amount / of) : 0;
 }
