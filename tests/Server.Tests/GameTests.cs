@@ -1300,6 +1300,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     /// <summary>He left this game open in its menu, and may come back and buy something there.</summary>
+    /// <summary>Also after hours, when its token has run out.</summary>
     [Fact]
     public void A_game_that_was_left_open_shows_the_purse_as_the_other_device_changes_it()
     {
@@ -1309,11 +1310,15 @@ public sealed class GameTests : Town, IDisposable
         laptop.UseToken(Wait(() => laptop.Post("/login", new { device_id = ServerIdentity.SecretFor(APIManager.Instance!.DeviceId) })));
         using var channel = Wait(laptop.Listen);
         Until(() => signals.Contains(Signal.SessionReplacementDetected), seconds: 20);
-        foreach (int cash in (int[])[1000, -300])
+        foreach (var (cash, hours) in ((int, int)[])[(1000, 0), (-300, 3)])
         {
             int before = CurrencyManager.Cash;
             Wait(() => laptop.Earn(cash));
-            Until(() => CurrencyManager.Cash == before + cash, seconds: 30);
+            Until(() =>
+            {
+                APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(hours), "test");
+                return CurrencyManager.Cash == before + cash;
+            }, seconds: 30);
         }
         Wait(() => laptop.Post("/users/me/currency/change?claim=gift%2Fpier&note=", new { cash_delta = 0 })); // for a car, or a part
         Until(() => UserDetails.Instance!.Data.CollectedGiftIds.Contains("pier"), seconds: 30); // or it would wait here too

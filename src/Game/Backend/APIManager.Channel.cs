@@ -210,7 +210,7 @@ public sealed partial class APIManager
             await Ledger.Settle();
             await WaitAsync(OtherDevicePause, Lifetime);
         }
-        while (IsLoggedIn && replaced.Number == socketCount); // then nobody has come back to this menu for an hour
+        while (HasSession && replaced.Number == socketCount); // also after a night with the lid closed
     }
 
     async Task HandleCloseAsync(NotificationSocket socket)
