@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Baker.Places.Street;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Land;
+using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Placing;
 using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
@@ -15,6 +16,7 @@ namespace Kestrava.Baker.Places;
 public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stock, IEnumerable<Vector2> gates)
 {
     const float Step = 5.8f;        // metres of kerb for each thing
+    const float TownWalk = 4;       // metres of pavement on which there is room for trees and cafes
     const float HalfGap = 7;        // metres of kerb that stay free on either side of a driveway's middle
     const float GardenDeep = 14;    // metres from a fence to the house that it belongs to
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
@@ -65,10 +67,14 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 // in a village it begins and ends with the houses, and a parked car needs all of its step
                 float walk = MathF.Min(streets.Walk(link, s - Step / 2), streets.Walk(link, s + Step / 2));
                 var spot = new Spot(link, s, side, walk);
-                bool hasWalk = walk > 0 && link.Spans[(int)(s / link.Spacing)] == Span.Ground;
+                // before a bridge a guard leads across its pavement
+                float free = walk < TownWalk ? RoadMesher.Flare + Step / 2 : 0;
+                bool hasWalk = walk > 0 && !link.Spans[PointAt(s - free)..(PointAt(s + free) + 1)].Any(static span => span != Span.Ground);
                 if (hasWalk && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);
             }
         }
+        int PointAt(float s) => Math.Clamp((int)(s / link.Spacing), 0, link.Spans.Length - 1);
+
         float width = streets.Walk(link, link.Length / 2);
         if (!centre || width == 0 || road.Class == RoadClass.Boulevard || road.Name == "Promenade") return;
         for (float s = link.CutAtStart + 30; s < link.Length - link.CutAtEnd - 12; s += LightsEvery)
@@ -142,7 +148,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             if (number % 3 == 0) benches.Put(spot.At(spot.Wall - 0.4f), spot.Height(spot.Wall), outwards);
             return;
         }
-        if (spot.Walk < 4)
+        if (spot.Walk < TownWalk)
         {
             FurnishVillage(spot, number);
             return;

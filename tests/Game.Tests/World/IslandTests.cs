@@ -209,20 +209,56 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
             var drive = new TestDrive("hatch", layGround: () => BakedGround.Lay(zero + origin, [zero + origin], 60), start: place);
             drive.Body.Teleport(place, Maths.LookRotation(start.Along * way));
             drive.Body.Velocity = start.Along * way * speed;
-            float before = speed, worst = 0;
-            drive.Run(1.6f, () =>
+            float worst = WorstBlow(drive, 1.6f, () =>
             {
                 float driven = Vector3.Distance(drive.Last.Position, place);
                 var ahead = road[mouth + way * (driven - within + 8)].At(wall, 0) - zero - drive.Last.Position; // into the wall
                 return new(Gas: 0.4f, Steer: Math.Clamp(Vector3.Dot(drive.Body.Right, Vector3.Normalize(ahead)) * 2.5f, -1, 1));
-            }, until: () =>
-            {
-                (worst, before) = (MathF.Max(worst, before - drive.Last.Speed), drive.Last.Speed);
-                return false;
             });
             mouths++;
             if (worst > speed / 3) held.Add($"{road.Link.Road.Name} at {zero + origin}, way {way}, side {side}");
         }
+    }
+
+    /// <summary>The pavement of a village ends where a bridge begins, and with it whatever stands on it.</summary>
+    [Fact]
+    public void A_car_half_on_a_pavement_gets_onto_the_bridge_before_which_it_ends()
+    {
+        const float speed = 15, within = 12, across = 0.3f; // m/s, metres
+        var origin = new Vector3(Plan.Origin.X, 0, Plan.Origin.Y);
+        var streets = new Streets(world.Island);
+        var (bridges, held) = (0, new List<string>());
+        foreach (var road in world.Island.Roads.Links.Select(static link => new Ribbon(link)))
+            for (float s = within; s < road.Link.Length - within; s += road.Link.Spacing)
+                foreach (int way in (int[])[-1, 1])
+                    if (road.SpanAt(s - way * road.Link.Spacing) == Span.Ground && road.SpanAt(s) == Span.Bridge
+                        && streets.Walk(road.Link, s - way * 8) > streets.Walk(road.Link, s + way * 8))
+                        foreach (int side in Piece.Sides) DriveOn(road, s, way, side);
+        Assert.True(bridges >= 8, $"{bridges}");
+        Assert.Empty(held);
+
+        void DriveOn(Ribbon road, float end, int way, int side)
+        {
+            var (start, zero) = (road[end - way * within], road[end].Middle);
+            var place = start.At(side * (road.Link.Road.HalfWidth + across), 0.2f) - zero;
+            var drive = new TestDrive("hatch", layGround: () => BakedGround.Lay(zero + origin, [zero + origin], 60), start: place);
+            drive.Body.Teleport(place, Maths.LookRotation(start.Along * way));
+            drive.Body.Velocity = start.Along * way * speed;
+            bridges++;
+            if (WorstBlow(drive, 1.3f) > speed / 3) held.Add($"{road.Link.Road.Name} at {zero + origin}, way {way}, side {side}");
+        }
+    }
+
+    /// <summary>The most speed that the car loses in one step.</summary>
+    static float WorstBlow(TestDrive drive, float seconds, Func<Pedals>? driver = null)
+    {
+        float before = drive.Body.Velocity.Length(), worst = 0;
+        drive.Run(seconds, driver, until: () =>
+        {
+            (worst, before) = (MathF.Max(worst, before - drive.Last.Speed), drive.Last.Speed);
+            return false;
+        });
+        return worst;
     }
 
     void Check(Action<DriveCheck> drive)

@@ -18,7 +18,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     const float RailDrop = 2.6f;                       // metres that the land must fall beside a road before it gets rails
     public const float Cliff = 4, CliffReach = 8;      // metres that it falls, and within how many, where no town or corner leaves a gap in them
     const float PaintHeight = 0.011f;                  // metres over the asphalt
-    const float Flare = 9;                             // metres on which a guard leads to a wall or away from the road
+    public const float Flare = 9;                      // metres on which a guard leads to a wall or away from the road
     const float Median = 3.6f;                         // metres from the asphalt to the rail between the halves of a motorway
 
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
@@ -287,17 +287,20 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
         float s = (piece.A.S + piece.B.S) / 2;
         if (style.Bridge && HarbourBridge.Carries(road, s)) return;
-        bool leadsToWall = walk == 0 && IsNearWall(road, s) && !IsAtOpenCorner(road.Link, piece.A, side);
+        bool leadsToWall = IsNearWall(road, s, walk) && !IsAtOpenCorner(road.Link, piece.A, side);
         if (leadsToWall || style.Class != RoadClass.Circuit && (IsAboveCliff(piece, side, edge) || !town
             && (LeadsToGuardedCorner(road.Link, piece.A, side) || IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side))))
             LayGuard(style.Class, piece, side, half, walk);
     }
 
-    /// <summary>Near enough for a guard that turns away from the road at its one end, and leads to the wall at the other.</summary>
-    bool IsNearWall(Ribbon road, float s)
+    /// <summary>
+    /// Near enough for a guard that turns away from the road at its one end, and leads to the wall at the other. A pavement ends at a narrower
+    /// bridge, and its guard reaches no further than it must: people live there.
+    /// </summary>
+    bool IsNearWall(Ribbon road, float s, float walk)
     {
-        for (float away = 4; away <= 2 * Flare; away += 4)
-            if ((FrontOfWall(road, s - away) ?? FrontOfWall(road, s + away)) is not null) return true;
+        for (float away = 4; away <= (walk > 0 ? Flare : 2 * Flare); away += 4)
+            if ((FrontOfWall(road, s - away) ?? FrontOfWall(road, s + away)) is { } front && (walk == 0 || front < walk)) return true;
         return false;
     }
 
@@ -336,8 +339,9 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 
     readonly record struct Guard(RoadClass Kind, Piece Piece, int Side, float Half, float Walk)
     {
-        /// <summary>On the verge, or on the pavement, beside which there may be no ground.</summary>
-        public float At => Half + (Walk > 0 ? Walk - 0.2f : 0.9f);
+        /// <summary>Metres from the kerb: on the verge, or on the pavement, beside which there may be no ground.</summary>
+        public float Away => Walk > 0 ? Walk - 0.2f : 0.9f;
+        public float At => Half + Away;
         public GuardGoal GoalAt(Slice cut, float front) => new(cut.At(Side * Half, 0), cut.Right * Side, front);
     }
 
@@ -349,12 +353,12 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     /// </summary>
     public void LayGuards()
     {
-        const float away = 2.6f, corner = 16; // metres
+        const float turned = 2.6f, corner = 16; // metres
         var goals = new List<GuardGoal>();
         foreach (var guard in guards)
             foreach (var cut in (ReadOnlySpan<Slice>)[guard.Piece.A, guard.Piece.B])
             {
-                var end = guard.GoalAt(cut, guard.Walk > 0 ? guard.Walk - 0.2f : away);
+                var end = guard.GoalAt(cut, guard.Walk > 0 ? guard.Away : turned);
                 int met = goals.FindLastIndex(goal => Vector3.DistanceSquared(goal.Kerb, end.Kerb) < 0.01f);
                 if (met < 0) goals.Add(end);
                 else goals.RemoveAt(met);
@@ -362,6 +366,9 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         goals.RemoveAll(goal => wallEnds.Exists(wall => Vector3.Distance(wall.Kerb, goal.Kerb) < Flare)
             || island.Junctions.Exists(junction => junction.Outline.Any(at => Vector2.Distance(at, V(goal.Kerb.X, goal.Kerb.Z)) < corner))); // one turns there
         goals.AddRange(wallEnds);
+        // where a pavement begins, the guards before and behind meet on it
+        var joints = guards.SelectMany(static guard => (Slice[])[guard.Piece.A, guard.Piece.B], static (guard, cut) => (guard.GoalAt(cut, 0).Kerb, guard.Away))
+            .AggregateBy(static joint => joint.Kerb, 0f, static (widest, joint) => MathF.Max(widest, joint.Away)).ToDictionary();
 
         foreach (var guard in guards)
         {
@@ -373,11 +380,11 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         Slice Lead(Guard guard, Slice cut)
         {
             var (kerb, aside, _) = guard.GoalAt(cut, 0);
-            float more = 0;
+            float away = joints[kerb], more = away - guard.Away;
             foreach (var goal in goals)
             {
                 float near = 1 - Vector3.Distance(goal.Kerb, kerb) / Flare;
-                if (near > 0 && Vector3.Dot(goal.Aside, aside) > 0) more += near * near * (guard.Half + goal.Front / cut.Right.Length() - guard.At);
+                if (near > 0 && Vector3.Dot(goal.Aside, aside) > 0) more += near * near * (goal.Front / cut.Right.Length() - away);
             }
             return cut with { Middle = cut.At(guard.Side * more, 0) };
         }
