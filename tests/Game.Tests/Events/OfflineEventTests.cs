@@ -280,13 +280,29 @@ public sealed class OfflineEventTests : IDisposable
     [Fact]
     public void The_chosen_level_stands_between_its_neighbours()
     {
-        var view = OfflineLevelSelectController.Instance!.view;
-        road.StartRoutine(Open());
-        for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
+        var view = ShowLevels();
         var cards = new List<Button>();
         view.ToggleRoot.FindInChildren(cards);
         float Middle(Area area) => area.ScreenPoint(new(0.5f)).X;
         Assert.Equal(Middle(view.ToggleRoot.FindInChildren<ScrollView>()!.Window), Middle(cards.Single(static card => card.Name == "Level 6").Area), 1f);
+    }
+
+    [Fact]
+    public void Money_that_comes_while_the_levels_are_read_is_counted_there()
+    {
+        var texts = new List<Text>();
+        ShowLevels().ToggleRoot.FindInChildren(texts);
+        CurrencyManager.AddCurrency(CurrencyType.Gold, 73);
+        for (int frame = 0; frame < 90; frame++) GameLoop.Step(1 / 60f);
+        Assert.Contains(texts, static text => text.Content == $"<sprite=1> {CurrencyManager.Gold}");
+    }
+
+    OfflineLevelSelectView ShowLevels()
+    {
+        var view = OfflineLevelSelectController.Instance!.view;
+        road.StartRoutine(Open());
+        for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
+        return view;
 
         IEnumerator<Wait> Open()
         {

@@ -210,7 +210,7 @@ public static class EventScreens
         (shade.From, shade.Strength) = (At.Bottom, 0.9f);
         shade.Area.Band(0, 420);
         screen.Child<Shade>(prepare: static above => above.Strength = 0.9f).Area.Band(1, 150);
-        screen.Wallet(CurrencyManager.Cash, CurrencyManager.Gold, CurrencyManager.Gem);
+        BalanceText.AddAll(screen.Row(18, name: "Balances").Hang(At.TopRight, x: Surfaces.Margin, y: 36));
         var back = screen.Head("Events", "BACK");
         back.Clicked += () => pressed(EventPress.Exit);
         back.AddEscape();
