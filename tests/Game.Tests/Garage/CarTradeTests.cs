@@ -182,6 +182,33 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(static () => NotificationPanel.Instance!.Current is null)), bob.Ask(Sight));
     }
 
+    [Fact]
+    public void Whoever_rolls_on_while_he_reads_the_price_of_a_car_is_still_asked_whether_he_buys_it()
+    {
+        var (_, bob) = WithAnOffer();
+        bob.Do(static () =>
+        {
+            CarRegistryHolder.Registry!.TryGetCarById("hatch", out var model);
+            CarOwnershipManager.AcquireCar(model);
+            CarOwnershipManager.AcquireCar(model);
+            Walkers.BringCar();
+        });
+        Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Any(static car => car.IsOwnedByLocalPlayer))));
+        bob.Do(static () =>
+        {
+            NotificationPanel.Build(Canvas.New("notices").Area);
+            var own = VehicleManager.All.First(static car => car.IsOwnedByLocalPlayer);
+            var ring = new SceneObject("ring").Add<CarSellHologram>();
+            ring.OnHologramEnter(null, own);
+            Assert.Equal(ring.promptTitle, NotificationPanel.Instance!.Current!.Main);
+            var offer = VehicleManager.All.First(static car => car.IsForSale);
+            MarketplaceUIController.Instance!.ShowBuyPrompt(offer, new(Price, CurrencyType.Cash), static _ => { });
+            ring.OnHologramExit(null, own);
+        });
+        town.Run(seconds: 1);
+        Assert.True(bob.Ask(static () => NotificationPanel.Instance!.Current is not null));
+    }
+
     /// <summary>He pressed twice. Another question, which he declines, would not take back the first answer.</summary>
     [Fact]
     public void Whoever_has_said_yes_is_not_asked_again_while_he_waits_for_the_car()

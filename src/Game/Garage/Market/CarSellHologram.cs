@@ -49,12 +49,12 @@ public sealed class CarSellHologram : HologramObject
         _activeVehicle = vehicle;
         var salePrice = MarketplaceService.GetFairPrice(vehicle);
         GameLog.Info($"{Tag} Entered. vehicle='{vehicle.Name}', price={salePrice.amount}");
-        prompts.ShowSellPrompt(vehicle, promptTitle, salePrice, isWanted =>
+        prompts.ShowSellPrompt(promptTitle, salePrice, isWanted =>
         {
             _activeVehicle = null;
             GameLog.Info(isWanted ? $"{Tag} Accepted sell for vehicle='{vehicle.Name}'" : $"{Tag} Declined/timeout.");
             if (isWanted && vehicle != null) MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(vehicle, salePrice);
-        });
+        }, isOpen: () => _activeVehicle != null && _activeVehicle == vehicle);
     }
 
     bool HasOffer => VehicleManager.All.Any(car => car.IsForSale && Vector3.Distance(car.Transform.Position, Transform.Position) < OfferReach);
@@ -67,8 +67,6 @@ public sealed class CarSellHologram : HologramObject
 
     void Leave(VehicleManager vehicle)
     {
-        if (_activeVehicle != vehicle) return;
-        _activeVehicle = null;
-        MarketplaceUIController.Instance?.HidePrompt();
+        if (_activeVehicle == vehicle) _activeVehicle = null;
     }
 }

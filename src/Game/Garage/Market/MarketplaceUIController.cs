@@ -56,12 +56,12 @@ public sealed class MarketplaceUIController : Component
 
     // ---- selling
 
-    public void ShowSellPrompt(VehicleManager vehicle, string title, CurrencyAmount price, Action<bool> answered) => Ask(title, price, answered);
+    public void ShowSellPrompt(string title, CurrencyAmount price, Action<bool> answered, Func<bool> isOpen) => Ask(title, price, answered, isOpen);
 
-    void Ask(string question, CurrencyAmount price, Action<bool> answered, Func<bool>? isOpen = null)
+    void Ask(string question, CurrencyAmount price, Action<bool> answered, Func<bool> isOpen)
     {
         if (NotificationPanel.Instance is not NotificationPanel panel || panel == null) return;
-        HidePrompt();
+        panel.TakeBack(asked);
         asked = panel.Show(NotificationType.NotificationYesNoTime1, question, price.ToFormattedString(), NotificationIcon.Money, showDeclineButton: true,
             onAccept: () => answered(true), onDecline: () => answered(false), isOpen: isOpen);
     }
@@ -83,7 +83,4 @@ public sealed class MarketplaceUIController : Component
 
         bool IsAsShown() => !IsInEvent && vehicle != null && vehicle.IsForSale && (vehicle.SalePriceCash, vehicle.SaleListingId) == (price.amount, listing);
     }
-
-    /// <summary>Without an answer.</summary>
-    public void HidePrompt() => NotificationPanel.Instance?.TakeBack(asked);
 }
