@@ -142,8 +142,12 @@ public sealed partial class NetworkConnectionManager : Component
 
     public Task LeaveGameAndReturnToMenuAsync() => ReturnToMenu("return_from_game", () => DepartingVehicles.SettleAsync(UserId));
 
+    /// <summary>He came to the menu, or is on his way there, without a wish of his own.</summary>
+    public bool HasLostRoom { get; private set; }
+
     Task ReturnToMenu(string source, Func<Task>? farewell = null)
     {
+        if (!IsMenuTransitionInProgress) HasLostRoom = farewell is null;
         EndStart();
         return recovery.ReturnToMenuAsync(source, farewell);
     }
