@@ -379,6 +379,22 @@ public sealed class RidingAlongTests : IDisposable
         Assert.InRange(Bob.Ask(static () => Me.Transform.Position.Y), -0.1f, 0.1f);
     }
 
+    /// <summary>He sees the car wait for news, while it really drives on.</summary>
+    [Fact]
+    public void A_passenger_whose_line_hangs_does_not_get_out_of_a_moving_car()
+    {
+        AllInAnnsSaloon();
+        town.Run(1.5);
+        Ann.Do(static () => Car!.vehicleRigidbody.AddImpulse(Car.Transform.Forward * 20 * Car.vehicleRigidbody.Mass));
+        town.Run(0.5);
+        PeerTown.Interrupt(Bob, 2);
+        town.Run(1);
+        Assert.True(Ann.Ask(static () => Car!.vehicleRigidbody.Velocity.Length()) > 5);
+        Bob.Do(PressDoorKey);
+        town.Run(3);
+        EverybodySees("saloon: ann bob cid - at ann");
+    }
+
     /// <summary>How much the camera looks along the car, and how far from it.</summary>
     static (float Along, float Distance) View()
     {

@@ -147,10 +147,10 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         if (!body.IsKinematic) (body.Velocity, body.AngularVelocity) = lastVelocity;
     }
 
-    /// <summary>False as long as nobody simulates the body, or nothing was heard of whoever does.</summary>
+    /// <summary>False as long as nobody simulates the body, or nothing is heard of whoever does while it may drive on.</summary>
     public bool TryGetTrustedSpeed(out float speed)
     {
-        bool isKnown = HasSpawned && RoomRunner.IsHere(NetworkedObject.StateAuthority) && (HasStateAuthority || motion.HasHeard);
+        bool isKnown = HasSpawned && RoomRunner.IsHere(NetworkedObject.StateAuthority) && (HasStateAuthority || motion.HasHeard && !IsAstray);
         speed = isKnown ? body.Velocity.Length() : 0;
         return isKnown;
     }
