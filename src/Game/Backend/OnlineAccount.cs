@@ -5,6 +5,9 @@ public abstract class OnlineAccount
 {
     public abstract bool IsLoggedIn { get; }
 
+    /// <summary>He was logged in, too long ago, as after hours without a line.</summary>
+    public abstract bool HasTokenRunOut { get; }
+
     /// <summary>The notification channel is open.</summary>
     public abstract bool IsRealtimeReady { get; }
 
@@ -28,6 +31,7 @@ public abstract class OnlineAccount
 public sealed class ServerAccount(APIManager api) : OnlineAccount
 {
     public override bool IsLoggedIn => APIManager.IsLoggedIn;
+    public override bool HasTokenRunOut => api.HasSession && !IsLoggedIn;
     public override bool IsRealtimeReady => APIManager.IsRealtimeReady;
     public override bool IsOfflineFallback => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback;
 

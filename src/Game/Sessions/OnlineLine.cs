@@ -38,10 +38,11 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
     public async Task<OnlineStartupResult> EnsureOnlineStartupReadyAsync(bool isPatient)
     {
         if (IsTakenOver) return await TakeBackAsync() ? OnlineStartupResult.Ready : OnlineStartupResult.SessionReclaimFailed;
-        if (isPatient && account is { IsLoggedIn: false, IsOfflineFallback: false })
+        if (account is { IsLoggedIn: false, IsOfflineFallback: false } && (isPatient || account.HasTokenRunOut))
         {
             say("Connecting to online services...");
-            await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback, PlayNowAuthSessionWait);
+            var login = account.HasTokenRunOut ? account.LogInAgainAsync() : null; // else he is being logged in already
+            await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback || login is { IsCompleted: true }, PlayNowAuthSessionWait);
         }
         if (!IsLoggedIn) return OnlineStartupResult.SessionUnavailable;
         if (IsReady) return OnlineStartupResult.Ready;

@@ -624,6 +624,20 @@ public sealed class SessionTests : Stage
         Assert.False(RoomRunner.IsRunning);
     }
 
+    /// <summary>The menu had tried to come back, and stood before its next attempt.</summary>
+    [Fact]
+    public void Whoever_was_without_a_line_for_hours_drives_with_others_at_the_first_press()
+    {
+        Open();
+        (Rooms.IsDown, Account.CanConnect, Account.IsOpen, Account.IsIn, Account.HasRunOut) = (true, false, false, false, true);
+        Run(120);
+        Assert.Equal(NetworkConnectionManager.ConnectionState.Offline, Manager.State);
+        (Rooms.IsDown, Account.CanConnect) = (false, true);
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm, most: 5);
+        Assert.True(Manager.IsMultiplayer);
+    }
+
     [Theory]
     [InlineData(false, false)]
     [InlineData(true, false)] // or the two machines would throw each other out

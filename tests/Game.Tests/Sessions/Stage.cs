@@ -155,12 +155,13 @@ public sealed class ScriptedRooms : RoomService
 /// <summary>The player's account at the server, with a notification channel that opens or not.</summary>
 public sealed class ScriptedAccount : OnlineAccount
 {
-    public bool IsIn = true, CanConnect = true, IsOpen;
+    public bool IsIn = true, CanConnect = true, IsOpen, HasRunOut;
     public int Attempts;
 
     public override bool IsLoggedIn => IsIn;
     public override bool IsRealtimeReady => IsOpen;
-    public override bool IsOfflineFallback => !IsIn;
+    public override bool HasTokenRunOut => !IsIn && HasRunOut;
+    public override bool IsOfflineFallback => !IsIn && !HasRunOut;
     public override bool IsReconnectAllowed { set { } }
 
     public override Task<bool> LogInAgainAsync() => Task.FromResult(IsIn = CanConnect);
