@@ -557,6 +557,21 @@ public sealed class GameTests : Town, IDisposable
         Until(() => signals.Contains(Signal.SessionReplacementDetected), seconds: 5);
     }
 
+    /// <summary>His game wakes up and renews its token, while he presses Drive.</summary>
+    [Fact]
+    public void A_renewed_token_does_not_undo_a_new_login()
+    {
+        StartOnline();
+        var login = APIManager.Instance!.AttemptAutomaticLoginAsync();
+        Thread.Sleep(1000); // the answer is there, and no frame has passed
+        Assert.True(Ask(() => APIManager.Instance.RefreshTokenAsync(tokenOnly: true)) && Ask(() => login).IsSuccess);
+        Until(() => APIManager.IsRealtimeReady, seconds: 20);
+        var after = new Caller(Address); // the game itself, when its line was out for a moment
+        after.UseToken(APIManager.Instance.GetAuthToken()!);
+        using var channel = Wait(after.Listen);
+        Assert.NotNull(Wait(() => channel.Hear("auth_ok")));
+    }
+
     /// <summary>Each server gets a secret of its own, and a game keeps to the server that it met.</summary>
     [Fact]
     public void A_stranger_in_between_learns_nothing()
@@ -1299,8 +1314,7 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
-    /// <summary>He left this game open in its menu, and may come back and buy something there.</summary>
-    /// <summary>Also after hours, when its token has run out.</summary>
+    /// <summary>He left this game open in its menu, and may come back after hours and buy something there.</summary>
     [Fact]
     public void A_game_that_was_left_open_shows_the_purse_as_the_other_device_changes_it()
     {

@@ -97,11 +97,12 @@ public sealed partial class APIManager
         HttpLogInfo("token_refresh_start");
         for (int attempt = 1, pause = FirstPause; IsRunning; attempt++, pause = Math.Min(2 * pause, LongestRetryPause))
         {
+            var login = _loggedInAt;
             var response = await SendWithSecretAsync<RefreshTokenResponse>(
-                "/auth/refresh", secret => new { DeviceId = secret, LoginAt = _loggedInAt }, RefreshAuthRequestTimeoutSeconds);
+                "/auth/refresh", secret => new { DeviceId = secret, LoginAt = login }, RefreshAuthRequestTimeoutSeconds);
             if (response is { IsSuccess: true, Data.Token: { } token })
             {
-                ApplySessionToken(token);
+                if (login == _loggedInAt) ApplySessionToken(token); // else he has logged in anew meanwhile, and that login has the account
                 HttpLogInfo($"token_refresh_done | status=ok attempt={attempt}");
                 return true;
             }
