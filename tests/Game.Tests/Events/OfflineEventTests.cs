@@ -12,6 +12,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
@@ -113,13 +114,16 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     /// <summary>Some entrances lie two car lengths apart, and a card stays open while the car rolls out.</summary>
-    [Fact]
-    public void Whoever_rolls_into_the_next_entrance_does_not_start_what_he_has_not_read()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)] // offered where a race has ended, which is no entrance
+    public void Whoever_rolls_into_the_next_entrance_does_not_start_what_he_has_not_read(bool hasReadOfRematch)
     {
         EventHologram[] rings = [Ring(Course, EventMode.DriftChallenge), Ring(Trial, EventMode.TimeTrial)];
-        rings[0].OnHologramEnter(null, car);
+        if (hasReadOfRematch) OnlineEventUIController.Instance!.entranceView.Show();
+        else rings[0].OnHologramEnter(null, car);
         Steps(90);
-        rings[0].OnHologramExit(null, car);
+        if (!hasReadOfRematch) rings[0].OnHologramExit(null, car);
         Steps(30);
         rings[1].OnHologramEnter(null, car);
         Steps(20);

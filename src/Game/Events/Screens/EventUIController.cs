@@ -62,7 +62,7 @@ public abstract class EventUIController : Component
         if (hasReadAnother) Entrance.ToggleRoot.Shield(DoubleClick.Unread);
     }
 
-    bool ShowsAnother(EventHologram than) => Entrance.IsVisible && _activeHologram != null && _activeHologram != than;
+    bool ShowsAnother(EventHologram than) => Entrance.IsVisible && _activeHologram != than; // or it offers a rematch
 
     public virtual void HandleHologramExit(EventHologram? hologram) { }
     public virtual void HandleStartConfirmed(EventHologram? hologram) { }
