@@ -1215,6 +1215,26 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
+    [Fact]
+    public void A_device_that_could_not_fetch_the_cars_writes_over_none_that_was_changed_elsewhere()
+    {
+        StartOnline();
+        string car = Mint();
+        Do(() => APIManager.Instance!.SendCarAsync(car));
+        EndGame();
+        var laptop = ReadSaves();
+        PlayOn(laptop, isOnline: true, () =>
+        {
+            Assert.True(CarJsonHandler.TryPatchDocument(car, static document => document.NoteChosenLooks(), createIfMissing: false));
+            Do(() => APIManager.Instance!.SendCarAsync(car));
+        });
+        PutSavesBack(laptop);
+        Write("UPDATE cars SET updated_at = ''"); // the server cannot show them
+        StartOnline();
+        Do(() => APIManager.Instance!.SendCarAsync(car));
+        Assert.Equal(1L, Write("SELECT count(*) FROM cars WHERE data LIKE '%looksChosen%'"));
+    }
+
     /// <summary>It stands there as from the factory until the server has answered, but nobody took its parts off.</summary>
     [Fact]
     public void A_car_whose_file_was_lost_comes_back_with_its_parts_and_takes_none_out_of_the_backpack()
