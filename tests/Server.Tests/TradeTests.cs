@@ -281,6 +281,17 @@ public sealed class TradeTests : Town
         Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" })).Status);
     }
 
+    /// <summary>A server with a fault may take days to hear what somebody had before, and his friends do not wait.</summary>
+    [Fact]
+    public async Task A_gift_that_comes_before_the_money_from_playing_alone_stays()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        await bob.Earn(1000);
+        await bob.Post("/users/me/send-money", new { receiver_id = ann.Id, amount = 700, currency_type = "cash" });
+        await ann.Post("/users/me/currency/set", new { cash = 300_000 });
+        Assert.Equal(300_700, await ann.Cash());
+    }
+
     /// <summary>A game that was away tells everything at once.</summary>
     [Theory]
     [InlineData(0, 500_000)]

@@ -38,7 +38,8 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
             throw new Refused(409, "This account has its money already.");
         await Claims.Keep(change, player.Id, claims);
         var now = await Read(change, player.Id);
-        return await Write(change, player.Id, new(cash ?? now.Cash, gold ?? now.Gold, gem ?? now.Gem, xp ?? now.Xp));
+        var gifts = (await change.First($"SELECT free_cash, free_gold, free_gem, 0 FROM users WHERE id = {player.Id}", ReadBalance))!; // came meanwhile
+        return await Write(change, player.Id, new(cash + gifts.Cash ?? now.Cash, gold + gifts.Gold ?? now.Gold, gem + gifts.Gem ?? now.Gem, xp ?? now.Xp));
     });
 
     /// <summary>What a player was paid for before his game told it.</summary>
