@@ -41,8 +41,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         if (account is { IsLoggedIn: false, IsOfflineFallback: false } && (isPatient || account.HasTokenRunOut))
         {
             say("Connecting to online services...");
-            var login = account.HasTokenRunOut ? account.LogInAgainAsync() : null; // else he is being logged in already
-            await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback || login is { IsCompleted: true }, PlayNowAuthSessionWait);
+            await WaitForLoginAsync(account);
         }
         if (!IsLoggedIn) return OnlineStartupResult.SessionUnavailable;
         if (IsReady) return OnlineStartupResult.Ready;
@@ -53,6 +52,20 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         for (int attempt = 0; isPatient && !IsReady && IsInLobby && attempt < RestoreAttempts; attempt++)
             if (!await RestoreAsync() && attempt == 0) await Until.So(() => IsReady, PlayNowRealtimeCatchup); // it may come back by itself
         return IsReady ? OnlineStartupResult.Ready : IsInLobby ? OnlineStartupResult.RealtimeUnavailable : OnlineStartupResult.LobbyUnavailable;
+    }
+
+    /// <summary>Whoever was logged in too long ago is logged in anew; anybody else is on his way in already.</summary>
+    static async Task WaitForLoginAsync(OnlineAccount account)
+    {
+        bool isWaiting = true;
+        if (account.HasTokenRunOut) _ = LogInAsync();
+        await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback, PlayNowAuthSessionWait);
+        isWaiting = false;
+
+        async Task LogInAsync() // the network may be back a moment later, as on a laptop that has just been opened
+        {
+            while (isWaiting && !await account.LogInAgainAsync()) await Until.Passed(1);
+        }
     }
 
     async Task<bool> TakeBackAsync()

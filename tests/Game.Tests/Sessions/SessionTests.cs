@@ -632,8 +632,9 @@ public sealed class SessionTests : Stage
         (Rooms.IsDown, Account.CanConnect, Account.IsOpen, Account.IsIn, Account.HasRunOut) = (true, false, false, false, true);
         Run(120);
         Assert.Equal(NetworkConnectionManager.ConnectionState.Offline, Manager.State);
-        (Rooms.IsDown, Account.CanConnect) = (false, true);
         Manager.StartPlayNow();
+        Run(3);
+        (Rooms.IsDown, Account.CanConnect) = (false, true); // a laptop needs a moment for its network
         RunUntil(() => IsInWorld && IsCalm, most: 5);
         Assert.True(Manager.IsMultiplayer);
     }
