@@ -20,6 +20,7 @@ public sealed partial class CanvasElementsManager
     public NitroBar? nitroFillImage;
     public TouchPad? nitroPad;
     public GearPlate? gearPlate;
+    public Area? manualKeys;
     public Switchboard[] switches = [];
 
     DriftDetector? _driftDetector, _driftComboDetector;
@@ -116,7 +117,9 @@ public sealed partial class CanvasElementsManager
             if (nitroPad != null) nitroPad.Object.SetActive(nitroFillImage.IsEnabled);
             nitroFillImage.Part = values.NitroCapacity > 0 ? Math.Clamp(values.NitroCurrent / values.NitroCapacity, 0, 1) : 0;
         }
-        if (gearPlate != null) gearPlate.Chosen = LetterOf(car.GetCurrentTransmissionMode());
+        var gears = car.GetCurrentTransmissionMode();
+        if (gearPlate != null) gearPlate.Chosen = LetterOf(gears);
+        if (manualKeys != null) manualKeys.Object.SetActive(gears == Transmission.TransmissionMode.Manual); // S alone no longer leads backwards
         SetVehicleUI(car);
     }
 

@@ -147,6 +147,13 @@ public sealed class GameplayScreen : Component
         canvas.gearPlate = keys.Child<GearPlate>();
         canvas.gearPlate.Area.Hang(At.BottomRight, GearPlate.Size, GearPlate.WithOthers, x: 235 + Surfaces.Margin, y: Surfaces.Margin);
         StepsBack.Add(canvas.gearPlate.Area);
+        var shifting = canvas.manualKeys = keys.Column(6, "Manual gears")
+            .Hang(At.BottomRight, x: 235 + Surfaces.Margin, y: GearPlate.WithOthers + 26 + Surfaces.Margin);
+        shifting.Dim(0.45f);
+        shifting.KeyHint(RoadKeys.ManualGears, "Manual gears"); // the same key ends it
+        shifting.KeyHint(RoadKeys.ShiftUp, "Shift up");
+        shifting.KeyHint(RoadKeys.ShiftDown, "Shift down"); // and, below the first gear, backwards
+        StepsBack.Add(shifting, isLearnt: true, namesKeys: true);
         // what would look out from under the phone
         canvas.gameObjectsToHideForPhoneUI =
             [.. canvas.gameObjectsToHideForPhoneUI, gauge.Object, canvas.nitroFillImage.Object, canvas.gearPlate.Object];
