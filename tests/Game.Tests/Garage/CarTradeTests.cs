@@ -182,8 +182,10 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(static () => NotificationPanel.Instance!.Current is null)), bob.Ask(Sight));
     }
 
-    [Fact]
-    public void Whoever_rolls_on_while_he_reads_the_price_of_a_car_is_still_asked_whether_he_buys_it()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_rolls_on_while_he_reads_the_price_of_a_car_is_still_asked_whether_he_buys_it(bool isBeforeRing)
     {
         var (_, bob) = WithAnOffer();
         bob.Do(static () =>
@@ -194,19 +196,22 @@ public sealed class CarTradeTests : IDisposable
             Walkers.BringCar();
         });
         Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Any(static car => car.IsOwnedByLocalPlayer))));
-        bob.Do(static () =>
+        bob.Do(static (bool isBeforeRing) =>
         {
             NotificationPanel.Build(Canvas.New("notices").Area);
             var own = VehicleManager.All.First(static car => car.IsOwnedByLocalPlayer);
             var ring = new SceneObject("ring").Add<CarSellHologram>();
+            var offer = VehicleManager.All.First(static car => car.IsForSale);
+            if (isBeforeRing) PressPrice();
             ring.OnHologramEnter(null, own);
             Assert.Equal(ring.promptTitle, NotificationPanel.Instance!.Current!.Main);
-            var offer = VehicleManager.All.First(static car => car.IsForSale);
-            MarketplaceUIController.Instance!.ShowBuyPrompt(offer, new(Price, CurrencyType.Cash), static _ => { });
+            if (!isBeforeRing) PressPrice();
             ring.OnHologramExit(null, own);
-        });
+
+            void PressPrice() => MarketplaceUIController.Instance!.ShowBuyPrompt(offer, new(Price, CurrencyType.Cash), static _ => { });
+        }, isBeforeRing);
         town.Run(seconds: 1);
-        Assert.True(bob.Ask(static () => NotificationPanel.Instance!.Current is not null));
+        Assert.Equal("Buy this car?", bob.Ask(static () => NotificationPanel.Instance!.Current?.Main));
     }
 
     /// <summary>He pressed twice. Another question, which he declines, would not take back the first answer.</summary>

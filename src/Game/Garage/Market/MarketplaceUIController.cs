@@ -13,7 +13,7 @@ namespace Kestrava.Game.Garage.Market;
 [OnlyOne]
 public sealed class MarketplaceUIController : Component
 {
-    Notification? asked;
+    Notification? selling, buying; // who is asked one thing may be asked the other meanwhile
 
     public static MarketplaceUIController? Instance => Only<MarketplaceUIController>.Living;
 
@@ -56,9 +56,10 @@ public sealed class MarketplaceUIController : Component
 
     // ---- selling
 
-    public void ShowSellPrompt(string title, CurrencyAmount price, Action<bool> answered, Func<bool> isOpen) => Ask(title, price, answered, isOpen);
+    public void ShowSellPrompt(string title, CurrencyAmount price, Action<bool> answered, Func<bool> isOpen) =>
+        Ask(ref selling, title, price, answered, isOpen);
 
-    void Ask(string question, CurrencyAmount price, Action<bool> answered, Func<bool> isOpen)
+    static void Ask(ref Notification? asked, string question, CurrencyAmount price, Action<bool> answered, Func<bool> isOpen)
     {
         if (NotificationPanel.Instance is not NotificationPanel panel || panel == null) return;
         panel.TakeBack(asked);
@@ -79,7 +80,7 @@ public sealed class MarketplaceUIController : Component
             return;
         }
         string listing = vehicle.SaleListingId;
-        Ask("Buy this car?", price, isWanted => answered(isWanted && IsAsShown()), IsAsShown);
+        Ask(ref buying, "Buy this car?", price, isWanted => answered(isWanted && IsAsShown()), IsAsShown);
 
         bool IsAsShown() => !IsInEvent && vehicle != null && vehicle.IsForSale && (vehicle.SalePriceCash, vehicle.SaleListingId) == (price.amount, listing);
     }
