@@ -34,6 +34,9 @@ public sealed partial class CharacterManager
     public bool isDriver => IsInVehicle && seatIndex == VehicleManager.DriverSeatIndex;
     public int GetCurrentSeatIndex() => seatIndex;
 
+    /// <summary>He has left his seat, and is not through the door yet.</summary>
+    public bool IsGettingOut => IsInVehicle && seatIndex < 0;
+
     public NetworkedObject? CurrentVehicleNetworkObject => IsInVehicle ? currentVehicle!.NetworkedObject : null;
 
     /// <summary>He is on his way into a car or out of it.</summary>

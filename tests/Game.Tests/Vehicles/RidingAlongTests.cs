@@ -173,6 +173,20 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_presses_twice_to_get_out_of_a_standing_car_is_not_told_to_slow_down()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        Ann.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
+        Ann.Do(PressDoorKey);
+        town.Run(0.3);
+        Assert.True(Ann.Ask(static () => Me.IsInVehicle), "He is out before he presses again.");
+        Ann.Do(PressDoorKey);
+        Assert.Equal("", Ann.Ask(static () => InfoToast.Instance!.infoToastText.Content));
+        Assert.True(town.RunUntil(() => !Ann.Ask(static () => Me.IsInVehicle), 5));
+    }
+
+    [Fact]
     public void Between_two_parked_cars_one_gets_into_the_one_at_whose_door_one_stands()
     {
         Ann.Do(static () => { _ = Park("saloon", 0); _ = Park("hatch", 3.4f); });
