@@ -36,13 +36,13 @@ public sealed class StoreItemDatabase
             results.Add(levelUnlockItems[i]);
     }
 
-    /// <summary>What a player reads of it: only what he can have from now on, the most valuable first. Some things lie in crates alone.</summary>
+    /// <summary>What a player reads of it: only what he can have from now on, the most valuable first, then the newest. Some lie in crates alone.</summary>
     public List<StoreItem> FindNews(int oldLevel, int newLevel)
     {
         var news = new List<StoreItem>();
         GetUnlocksBetweenLevels(oldLevel, newLevel, news);
         return [.. news.Where(item => InventoryService.GetCount(item) == 0 && ItemLocks.ResolveStoreLockBadge(item, newLevel) == ItemLockBadge.None)
-            .OrderByDescending(static item => item.GetItemValue())];
+            .OrderByDescending(static item => item.GetItemValue()).ThenByDescending(static item => item.requiredLevel)];
     }
 
     public int FindFirstUnlockAboveLevel(int level)
