@@ -58,6 +58,6 @@ public sealed class TabsLook : Graphic, IContent
             }
             x += width + Gap;
         }
-        if (Keys.Length > 0 && x + Surfaces.KeyWidth(Keys) <= pen.Width) pen.Key(Keys, x, middle, Ink.Light.WithAlpha(140));
+        if (Keys.Length > 0 && x + Surfaces.KeyWidth(Keys) <= pen.Width + 0.5f) pen.Key(Keys, x, middle, Ink.Light.WithAlpha(140));
     }
 }
