@@ -92,12 +92,13 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     static IEnumerable<RaceResultEntry> InOrder(IEnumerable<RaceResultEntry> results) => results
         .OrderByDescending(static result => result.Score).ThenBy(static result => result.FinishTime).ThenBy(static result => result.PlayerRef.Number);
 
-    protected override (string Name, int Points)[] FindPoints(RaceSessionInstance session)
+    protected override (string Name, int Points)[] FindPoints(SessionContext context)
     {
+        var session = context.NetworkSession;
         // whoever was not home in time has told nobody his points
         var results = InOrder(session.FinalResults.ToArray().Take(session.FinalResultCount).Where(static result => result.HasFinished)).ToList();
         var rival = results.Find(static result => result.PlayerRef != RoomRunner.LocalPlayer);
         return [.. results.Where(result => result.PlayerRef == RoomRunner.LocalPlayer || result.PlayerRef == rival.PlayerRef)
-            .Select(static result => (RoomRunner.NameOf(result.PlayerRef, "Somebody"), result.Score))];
+            .Select(result => (context.Racers.GetValueOrDefault(result.PlayerRef).Name ?? "Somebody", result.Score))];
     }
 }

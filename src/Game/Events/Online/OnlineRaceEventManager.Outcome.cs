@@ -170,11 +170,11 @@ public abstract partial class OnlineRaceEventManager
             : place.Result == RaceOutcomeResult.Win ? new Reward(context.NetworkSession.bettingState.TotalPot, 0, 0, 0) : default;
         return new(place.Result, place.Placement, place.TotalParticipants, reward)
         {
-            IsTooLate = !context.HasFinished, Pot = place.Result == RaceOutcomeResult.Win ? pot : null, Points = FindPoints(context.NetworkSession),
+            IsTooLate = !context.HasFinished, Pot = place.Result == RaceOutcomeResult.Win ? pot : null, Points = FindPoints(context),
         };
     }
 
-    protected virtual (string Name, int Points)[]? FindPoints(RaceSessionInstance session) => null;
+    protected virtual (string Name, int Points)[]? FindPoints(SessionContext context) => null;
 
     /// <summary>The room, his line or he himself has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
     static Reward LeastReward(SessionContext context) =>
@@ -208,13 +208,13 @@ public abstract partial class OnlineRaceEventManager
         JudgeFinishes(context);
         var winner = context.NetworkSession.Winner;
         if (winner.IsNone || !context.NetworkSession.NetworkedObject.IsTold) return;
-        context.Stake.NameWinner(context.SeenAtTheLine.Contains(winner) ? context.Racers.GetValueOrDefault(winner, "") : "");
+        context.Stake.NameWinner(context.SeenAtTheLine.Contains(winner) ? context.Racers.GetValueOrDefault(winner).UserId ?? "" : "");
     }
 
     /// <summary>Whoever goes before the places are known has seen who was first. The others may have a broken line, or never come home.</summary>
     void NameFirst(SessionContext context)
     {
-        if (IsWonAtTheLine && context.Racers.GetValueOrDefault(context.First.Who) is { Length: > 0 } first) context.Stake.NameWinner(first);
+        if (IsWonAtTheLine && context.Racers.GetValueOrDefault(context.First.Who).UserId is { Length: > 0 } first) context.Stake.NameWinner(first);
     }
 
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>

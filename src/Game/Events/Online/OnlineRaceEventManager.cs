@@ -47,7 +47,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public double BeganAt; // s, as this player saw it: whoever holds the race may write any time
         public float OwnTime; // s from there to the finish
         public OnlineRaceOutcome Outcome;
-        public readonly Dictionary<PlayerRef, string> Racers = []; // with their user ids: they may leave before the places are known
+        public readonly Dictionary<PlayerRef, (string UserId, string Name)> Racers = []; // they may leave before the places are known
         public readonly HashSet<PlayerRef> SeenAtTheLine = [];
         public int JudgedResults, Drivers; // who stood on the grid
         public float CutOffUntil; // s since the start
@@ -172,8 +172,11 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (!context.IsLocalParticipant && !context.IsLeaving && !context.IsRacing && RoomRunner.IsRunning)
                 InfoToast.Show("You lost the connection."); // so the room missed him
             if (!context.IsLocalParticipant || context.IsLeaving) yield break; // with his money
-            foreach (var driver in session.GetParticipantSnapshot()) context.Racers[driver.PlayerRef] = RoomRunner.UserIdOf(driver.PlayerRef);
-            if (context.IsRacing) context.Stake.Follow(BetOf(context), isClosed: true, [.. context.Racers.Values.Where(static user => user.Length > 0)]);
+            foreach (var driver in session.GetParticipantSnapshot())
+                context.Racers[driver.PlayerRef] = (RoomRunner.UserIdOf(driver.PlayerRef), RoomRunner.NameOf(driver.PlayerRef, "Somebody"));
+            if (context.IsRacing)
+                context.Stake.Follow(BetOf(context), isClosed: true,
+                    [.. context.Racers.Values.Select(static racer => racer.UserId).Where(static user => user.Length > 0)]);
 
             BeginRace(context);
             for (int shown = int.MaxValue; context.IsLocalParticipant && SecondsToStart(context) is > 0 and var left;)
