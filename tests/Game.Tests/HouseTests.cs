@@ -52,6 +52,7 @@ public sealed class HouseTests
         ["Menus.Loading.LoadingScreenSingleton"] = "covers what is not ready",
         ["Events.Frame.EventStateController"] = "knows whether an event is running",
         ["Events.Online.RaceSessionTracker"] = "knows who races against whom",
+        ["Social.Chat.ChatService"] = "knows whom the player does not want to hear",
         ["Sessions.NetworkConnectionManager"] = "knows whether anybody in the room hears the player",
     };
 

@@ -7,6 +7,7 @@ using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Clans;
 using Kestrava.Game.Social.Friends;
 using SkiaSharp;
@@ -48,7 +49,7 @@ public sealed class InboxPanel : Component
     /// <param name="asker">his user id</param>
     public static void Ask(string? asker, string main, string small, Action onAccept, Action onDecline, Func<bool> isWaiting)
     {
-        if (NotificationPanel.Instance == null || !questions.Allows(asker ?? "")) return;
+        if (NotificationPanel.Instance == null || ChatService.Instance?.IsMuted(asker) == true || !questions.Allows(asker ?? "")) return;
         NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1, main, small, NotificationIcon.Player, showDeclineButton: true,
             onAccept: onAccept, onDecline: onDecline, isOpen: () => !IsOpen && isWaiting());
     }

@@ -8,6 +8,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
@@ -67,32 +68,53 @@ public sealed class ArrivalTests : IDisposable
     public void Who_has_had_his_answer_often_enough_does_not_ask_again_by_coming_back()
     {
         using var room = new PeerTown();
-        PeerWorld ann = Enter("ann", 0), bob = Enter("bob", 8);
+        PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 8);
         ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
         for (int i = 0; i < 5; i++)
         {
-            Assert.True(IsAsked(bob));
+            Assert.True(IsAsked(room, ann, bob));
             ann.Do(static () => NotificationPanel.Instance!.TriggerDecline());
             room.Run(1);
         }
-        Assert.False(IsAsked(bob));
+        Assert.False(IsAsked(room, ann, bob));
         room.Vanish(bob);
-        Assert.False(IsAsked(Enter("bob", 8)));
+        Assert.False(IsAsked(room, ann, EnterByCar(room, "bob", 8)));
+    }
 
-        PeerWorld Enter(string name, float x)
+    [Fact]
+    public void Whoever_is_muted_asks_nothing_until_he_is_heard_again()
+    {
+        using var room = new PeerTown();
+        PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 8), cem = EnterByCar(room, "cem", 16);
+        ann.Do(static () =>
         {
-            var player = room.EnterOnFoot(name, x, static () => Walkers.Prepare());
-            player.Do(Walkers.BringCar);
-            player.Do(static () => new SceneObject("ways").Add<TeleportManager>());
-            Assert.True(room.RunUntil(() => player.Ask(static () => VehicleManager.UsedInstance != null), 10));
-            return player;
-        }
+            NotificationPanel.Build(Canvas.New("notices").Area);
+            new SceneObject("chat").Add<ChatService>().Mute("bob");
+        });
+        Assert.False(IsAsked(room, ann, bob));
+        Assert.True(IsAsked(room, ann, cem));
+        ann.Do(static () =>
+        {
+            NotificationPanel.Instance!.TriggerDecline();
+            ChatService.Instance!.Unmute("bob");
+        });
+        room.Run(8); // his first question is over
+        Assert.True(IsAsked(room, ann, bob));
+    }
 
-        bool IsAsked(PeerWorld by)
-        {
-            by.Do(static () => TeleportManager.Instance!.RequestTeleportTo(new(1), 5, 0));
-            return room.RunUntil(() => ann.Ask(static () => NotificationPanel.Instance!.Current is not null), 3);
-        }
+    static PeerWorld EnterByCar(PeerTown room, string name, float x)
+    {
+        var player = room.EnterOnFoot(name, x, static () => Walkers.Prepare());
+        player.Do(Walkers.BringCar);
+        player.Do(static () => new SceneObject("ways").Add<TeleportManager>());
+        Assert.True(room.RunUntil(() => player.Ask(static () => VehicleManager.UsedInstance != null), 10));
+        return player;
+    }
+
+    static bool IsAsked(PeerTown room, PeerWorld first, PeerWorld by)
+    {
+        by.Do(static () => TeleportManager.Instance!.RequestTeleportTo(new(1), 5, 0));
+        return room.RunUntil(() => first.Ask(static () => NotificationPanel.Instance!.Current is not null), 3);
     }
 
     [Fact]

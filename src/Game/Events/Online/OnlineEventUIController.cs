@@ -19,6 +19,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 
@@ -372,8 +373,9 @@ public sealed class OnlineEventUIController : EventUIController
         var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
         string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
-        if (!isFree || binding is null || NotificationPanel.Instance == null || !invitations.Allows(session.NetworkedObject.StateAuthority)) return null;
-        string inviter = RoomRunner.NameOf(session.NetworkedObject.StateAuthority, "Somebody");
+        var host = session.NetworkedObject.StateAuthority;
+        if (!isFree || binding is null || NotificationPanel.Instance == null || ChatService.IsUnheard(host) || !invitations.Allows(host)) return null;
+        string inviter = RoomRunner.NameOf(host, "Somebody");
         return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
             $"{inviter}: {binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
             RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite,

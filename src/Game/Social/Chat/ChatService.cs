@@ -56,6 +56,9 @@ public sealed partial class ChatService : Component
 
     public bool IsMuted(string? userId) => !string.IsNullOrWhiteSpace(userId) && _mutedUserIds.Contains(userId);
 
+    /// <summary>Nor does the player want to be asked anything by him.</summary>
+    public static bool IsUnheard(PlayerRef player) => Instance?.IsMuted(RoomRunner.UserIdOf(player)) == true;
+
     public void ToggleMute(string? userId)
     {
         if (IsMuted(userId)) Unmute(userId);

@@ -10,6 +10,7 @@ using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Realtime;
@@ -87,7 +88,8 @@ public sealed partial class TeleportManager
     static void ReceiveTeleportRequest(PlayerRef senderRef, int requestId, CallInfo call)
     {
         var live = Instance;
-        if (call.Sender == senderRef && live != null && live.requests.Allows(senderRef)) live.PromptTeleportRequest(senderRef, requestId);
+        if (call.Sender != senderRef || live == null || ChatService.IsUnheard(senderRef)) return;
+        if (live.requests.Allows(senderRef)) live.PromptTeleportRequest(senderRef, requestId);
     }
 
     void PromptTeleportRequest(PlayerRef senderRef, int requestId)
