@@ -38,6 +38,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
         Draw(panel);
         if (IsForThisCar) AddOffer(panel);
         Car.carValuesManager!.OnMaintenanceChanged += Update;
+        Car.carInternalState.OnAuthorityChanged += Update; // whoever takes the wheel here may write the car's state only a moment later
         Update();
     }
 
@@ -61,10 +62,12 @@ public abstract class ServiceStation(CarManager car, string? advert)
     public void Hide()
     {
         Car.carValuesManager!.OnMaintenanceChanged -= Update;
+        Car.carInternalState.OnAuthorityChanged -= Update;
         if (advert is not null) AdsManager.CancelRewardedWaitIfAny(advert);
     }
 
     void Update(CarValuesManager values) => Update();
+    void Update(CarInternalState telemetry) => Update();
 
     protected void Update()
     {
