@@ -38,7 +38,7 @@ public static class RaceScreens
     // ---- the way in
 
     /// <param name="lobby">how it stands with a lobby that is open already; its host has chosen the prize</param>
-    /// <param name="isUnearned">the player has not earned the fee, and reads so in its place</param>
+    /// <param name="isUnearned">the player has not earned the fee, and reads so below it</param>
     public static Area AddEntrance(
         Area screen, Icon icon, string race, string course, bool isPot, string fee, bool canPay, string? lobby, bool isUnearned, bool canGo,
         Action<RacePress> pressed)
@@ -48,9 +48,9 @@ public static class RaceScreens
         Mode("POT RACE", "Everybody pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);
         var below = panel.Row();
-        var says = below.Text(isUnearned ? Ledger.OnlyEarned : fee, isUnearned ? Letters.Label : Letters.BodyBold, isUnearned || !canPay ? Ink.Falling : null);
-        (says.SmallestSize, says.Area.Grow) = (10, 1);
-        if (lobby is not null && !isUnearned) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
+        below.Text(fee, Letters.BodyBold, canPay ? null : Ink.Falling).Area.Grow = 1;
+        if (lobby is not null) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
+        if (isUnearned) panel.Text(Ledger.OnlyEarned, Letters.Label, Ink.Falling).SmallestSize = 10;
         bool isNew = lobby is null;
         EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
             () => pressed(RacePress.Go), () => pressed(RacePress.Exit)).IsInteractable = canGo;
