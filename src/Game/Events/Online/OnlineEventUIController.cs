@@ -216,9 +216,9 @@ public sealed class OnlineEventUIController : EventUIController
         if (lobbyView.IsVisible && _trackedSession != null && _trackedSession.HasSpawned)
         {
             if (isLobbyOld) DrawLobby();
-            bool hasBegun = _trackedSession.LobbyCountdownEndTick > 0;
-            int seconds = hasBegun ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // until the host's word is here
-            lobbyView.ShowSeconds(seconds, WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
+            bool isCounting = _trackedSession.LobbyCountdownEndTick > 0 && !_trackedSession.IsStartOverdue;
+            int seconds = isCounting ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // until the host's word is here
+            lobbyView.ShowSeconds(seconds, _trackedSession.IsStartOverdue ? OnlineRaceEventManager.Waits : WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
             if (goesOver is not { IsDone: false } && RaceSessionTracker.Instance?.ShouldGoOver(_trackedSession) == true
                 && _committedRaceBinding is { } course && ManagerOf(course) is var host && host != null) goesOver = StartRoutine(Follow(course, host));
         }

@@ -28,7 +28,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     const float StartsWithin = 1; // s beyond the countdown
     const float HeirJudgesWithin = 30; // s; the room has missed him by then
     const float PlacedWithin = 1; // s; it takes longer only when somebody's line is broken, or his points count
-    const string Waits = "Waiting for the other drivers"; // until the result
+    internal const string Waits = "Waiting for the other drivers"; // until the start, or the result
 
     /// <summary>s, as a guest: no countdown takes so long, whoever comes and raises.</summary>
     public float longestLobbySeconds = 180;

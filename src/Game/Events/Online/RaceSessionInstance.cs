@@ -14,6 +14,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
 {
     public const string Template = "race session";
     const int InviteCapacity = 32;
+    const float HostStartsWithin = 1.5f; // s; the last second is read for so long
 
     [Needed] public RaceSessionBettingState bettingState = null!;
 
@@ -136,6 +137,10 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     /// <summary>Never more than it lasts, though this player's clock may be a little behind: he would read one second too many.</summary>
     public float SecondsToStart => Math.Min(SecondsUntil(RaceStartTick), preRaceCountdownSeconds);
     public float SecondsInLobby => Math.Min(SecondsUntil(LobbyCountdownEndTick), lobbyCountdownSeconds);
+
+    /// <summary>The countdown has run out, and its host says nothing: his game may have died.</summary>
+    public bool IsStartOverdue => SessionState == RaceSessionState.Waiting && LobbyCountdownEndTick > 0
+        && RoomRunner.CurrentTick > LobbyCountdownEndTick + SecondsToTicks(HostStartsWithin);
 
     // ---- life
 

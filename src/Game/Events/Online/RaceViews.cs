@@ -52,20 +52,20 @@ public sealed class OnlineEventEntranceView : EventUIPanel
 public sealed class OnlineEventLobbyView : EventUIPanel
 {
     (Text Says, Text Seconds) countdown;
-    int shownSeconds = -1;
+    (int Seconds, string WaitsFor) shown;
 
     public event Action<RacePress>? Pressed;
 
     public void Show(LobbyPage lobby)
     {
         Draw(screen => countdown = RaceScreens.AddLobby(screen, lobby, press => Pressed?.Invoke(press)), goesOn: true);
-        shownSeconds = -1;
+        shown = default;
     }
 
     public void ShowSeconds(int seconds, string waitsFor)
     {
-        if (seconds == shownSeconds) return;
-        shownSeconds = seconds;
+        if ((seconds, waitsFor) == shown) return;
+        shown = (seconds, waitsFor);
         RaceScreens.ShowCountdown(countdown, seconds, waitsFor);
     }
 }
