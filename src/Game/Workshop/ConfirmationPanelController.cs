@@ -184,9 +184,10 @@ public sealed class ConfirmationPanelController : Component
         else if (main != null) main.Press(); // a level that isn't reached has no answer
     }
 
-    /// <summary>Keys or pad have gone on from the card in question.</summary>
+    /// <summary>Keys or pad have gone on from the card in question. What has a <see cref="ButtonLook"/> is a tool: it may delete something.</summary>
     static bool IsAnotherCard(Button button)
     {
+        if (button.Get<ButtonLook>() != null) return false;
         var cards = new List<Control>();
         button.Object.Parent!.FindInChildren(cards);
         return !button.IsChosen && cards.Exists(static card => card.IsChosen);
