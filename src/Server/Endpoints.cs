@@ -212,6 +212,7 @@ static class Endpoints
     static void MapClans(RouteGroupBuilder game)
     {
         game.MapGet("/users/me/clan", (Player me, ClanBook clans) => clans.Of(me.Id));
+        game.MapDelete("/users/me/clan", (Player me, ClanBook clans) => Done(clans.Leave(me.Id)));
         game.MapPost("/clans", async (Player me, ClanEdit clan, ClanBook clans) =>
             new { Success = true, Message = "", ClanId = await clans.Found(me.Id, clan.Name, clan.Description, clan.PrivacyLevel ?? 0) });
         game.MapGet("/clans/invites", (Player me, ClanBook clans) => clans.Invites(me.Id));

@@ -457,6 +457,15 @@ public sealed class CompanyTests : Town
         var shown = await eve.Get($"/clans/{clan}");
         Assert.Equal(("Night Drivers", "Lights on", 1, 2), (shown["name"]!.GetValue<string>(), shown["description"]!.GetValue<string>(),
             shown["privacy_level"]!.GetValue<int>(), shown["member_count"]!.GetValue<int>()));
+
+        await ann.Post("/clans/invites", new { receiver_id = eve.Id, clan_id = clan });
+        Assert.Equal(200, (await bob.Call("DELETE", "/users/me/clan")).Status);
+        Assert.Equal(404, (await bob.Call("GET", "/users/me/clan")).Status);
+        Assert.Equal(2, (await ann.Get("/users/me/clan"))["role"]!.GetValue<int>()); // somebody has to lead
+        Assert.Equal(200, (await ann.Call("DELETE", "/users/me/clan")).Status);
+        Assert.Equal(404, (await eve.Call("GET", $"/clans/{clan}")).Status);
+        Assert.Empty((await eve.Get("/clans/invites")).AsArray());
+        await ann.Post("/clans", new { name = "Night Drivers" });
     }
 
     /// <summary>A newcomer has invited everybody whom he could find, and none of them ever answers.</summary>

@@ -132,6 +132,20 @@ sealed class ClanBook(Database database, Inbox inbox)
         await change.Run($"UPDATE clan_members SET role = {role} WHERE clan_id = {clan} AND user_id = {member}");
     });
 
+    /// <summary>The next in rank leads if no leader is left; with its last member a clan ends. Who is in none has left before.</summary>
+    public Task Leave(string user) => database.Write(async change =>
+    {
+        if (await change.Text($"SELECT clan_id FROM clan_members WHERE user_id = {user}") is not { } clan) return;
+        await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {clan}"); // one at a time, or two leaders could leave none
+        await change.Run($"DELETE FROM clan_members WHERE user_id = {user}");
+        if (await change.Run($"""
+            UPDATE clan_members SET role = {Leader}
+            WHERE id = (SELECT id FROM clan_members WHERE clan_id = {clan} ORDER BY role DESC, joined_at LIMIT 1)
+            """) > 0) return;
+        await change.Run($"DELETE FROM clan_invites WHERE clan_id = {clan}");
+        await change.Run($"DELETE FROM clans WHERE id = {clan}");
+    });
+
     static async Task<int> RoleOf(Change change, string clan, string user)
     {
         var roles = await change.All($"SELECT role FROM clan_members WHERE clan_id = {clan} AND user_id = {user}", row => row.GetInt32(0));

@@ -118,6 +118,14 @@ public sealed class ClanManager : Component
         OnClanInvitesChanged?.Invoke();
     }
 
+    public async Task Leave()
+    {
+        if (APIManager.Instance == null) return;
+        var response = await APIManager.Instance.LeaveClanAsync();
+        if (!response.IsSuccess) InfoToast.Show(response.Reason);
+        await RefreshClanInfo(); // he may be out although no answer came
+    }
+
     async Task<bool> Answer(string inviteId, bool accept)
     {
         if (APIManager.Instance == null) return false;

@@ -16,7 +16,7 @@ public sealed class ClanPage : Component
 
     [Needed] public SceneObject outside = null!, inside = null!;
     [Needed] public InputField nameField = null!;
-    [Needed] public Button createButton = null!;
+    [Needed] public Button createButton = null!, leaveButton = null!;
     [Needed] public Text nameText = null!, membersText = null!;
     [Needed] public Area people = null!, invites = null!;
 
@@ -44,14 +44,16 @@ public sealed class ClanPage : Component
         var words = head.Column(3);
         words.Grow = 1;
         var title = words.Text("", Letters.Title);
-        (title.IsLiteral, title.Cuts) = (true, true);
+        (title.IsLiteral, title.Cuts, title.SmallestSize) = (true, true, 15);
         var members = words.Text("", Letters.Label, Ink.Soft);
+        var leave = head.RowButton("Leave");
         var list = inside.List(8);
         Area.Of(list).Grow = 1;
         page.Object.Add<ClanPage>(clan =>
         {
             (clan.outside, clan.inside, clan.nameField, clan.createButton) = (outside.Object, inside.Object, name, create);
-            (clan.nameText, clan.membersText, clan.people, clan.invites) = (title, members, list.Content, invites.Content);
+            (clan.nameText, clan.membersText, clan.leaveButton) = (title, members, leave);
+            (clan.people, clan.invites) = (list.Content, invites.Content);
         });
     }
 
@@ -59,6 +61,7 @@ public sealed class ClanPage : Component
     {
         createButton.Clicked += () => _ = Create();
         nameField.Submitted += name => _ = Create();
+        leaveButton.Clicked += AskToLeave;
     }
 
     protected override void Enabled()
@@ -163,6 +166,11 @@ public sealed class ClanPage : Component
         if (!response.IsSuccess) InfoToast.Show(response.Reason);
         if (button != null) Mark(button, response.IsSuccess);
     }
+
+    void AskToLeave() => ConfirmationDialog.Show($"Leave the clan {nameText.Content}?", "Leave", "Cancel", isSure =>
+    {
+        if (isSure && ClanManager.Instance != null) _ = Object.ShieldWhile(ClanManager.Instance.Leave());
+    });
 
     async Task Create()
     {
