@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
+using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Drone;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
@@ -105,14 +106,19 @@ public sealed partial class ScreenTests
         Press(PadButton.East);
         Assert.False(road.IsMinimapVisible);
 
-        // who is here, from the phone: it makes room for them
-        Press(PadButton.RightStick);
+        // who is here, from the phone, also behind the wheel: it makes room for them
         var players = ButtonWith(Game.Interface.Style.Icons.Players);
-        for (int i = 0; i < 5 && Focus.Current != players; i++) Press(PadButton.Left);
-        Press(PadButton.South);
-        Assert.Equal((false, true), (road.phoneUIVisible, Shown<PlayerListController>() != null));
-        Press(PadButton.East);
-        Assert.Null(Shown<PlayerListController>());
+        foreach (bool isInside in (bool[])[true, false])
+        {
+            for (int i = 0; i < 8 && CameraManager.Instance!.IsInside != isInside; i++) Press(PadButton.North, 60);
+            Assert.Equal(isInside, CameraManager.Instance!.IsInside);
+            Press(PadButton.RightStick);
+            for (int i = 0; i < 5 && Focus.Current != players; i++) Press(PadButton.Left);
+            Press(PadButton.South);
+            Assert.Equal((false, true), (road.phoneUIVisible, Shown<PlayerListController>() != null));
+            Press(PadButton.East);
+            Assert.Null(Shown<PlayerListController>());
+        }
 
         road.OpenDroneMode();
         Steps(30);

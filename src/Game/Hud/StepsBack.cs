@@ -10,7 +10,7 @@ namespace Kestrava.Game.Hud;
 
 /// <summary>
 /// Leaves the picture to the road: behind the wheel, where the car has dials of its own, and, for what one learns once, after two minutes.
-/// Holding Alt brings it back. Fingers need their buttons always.
+/// Holding Alt brings it back, and so does a screen from which keys and pad come to it. Fingers need their buttons always.
 /// </summary>
 public sealed class StepsBack : Component
 {
@@ -32,7 +32,8 @@ public sealed class StepsBack : Component
         bool isInside = cameras != null && cameras.IsInside;
         bool isShown = !EventUIController.ShowsResult // its sheet would cut them in two
             && !(namesKeys && Focus.HasPanel)
-            && (DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || !isInside && !(isLearnt && shownFor > Learnt));
+            && (DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || Focus.HasPanel && Focus.IsOnTop(Object)
+                || !isInside && !(isLearnt && shownFor > Learnt));
         group.Alpha = Maths.MoveTowards(group.Alpha, isShown ? 1 : 0, Speed * Clock.UnscaledFrameTime);
         group.CatchesTouches = group.IsInteractable = isShown;
     }

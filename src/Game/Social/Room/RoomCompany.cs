@@ -19,7 +19,7 @@ public static class RoomCompany
         screen.Object.Add<NameTags>();
         StepsBack.Add(chat.buttons);
         chat.buttons.Object.Add<FocusFrame>(); // a pad comes to them from the phone
-        var emoji = EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, RoadKeys.Emoji));
+        var emoji = EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, new("T", "")));
         chat.hideOnChatNoRestore.Add(emoji.panelRoot.Object);
         if (screen.Object.FindInParents<GameplayScreen>() is not GameplayScreen road) return;
         chat.hideOnChatRestore.Add(road.places.Left.Object);
