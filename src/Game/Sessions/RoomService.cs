@@ -17,6 +17,9 @@ public abstract class RoomService
     /// <param name="lost">the connection to a room that has ended under the player: he goes on in the next one of its name, with all he holds</param>
     public abstract Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null);
 
+    /// <summary>Whether a server can be reached now. Known within a second or two.</summary>
+    public abstract Task<bool> IsServerThereAsync();
+
     /// <summary>
     /// True when the room's machine answers that no server runs there, or is silent while others answer. A cable that is out leaves the question open, and
     /// the seat is kept.

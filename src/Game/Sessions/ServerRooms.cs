@@ -58,6 +58,8 @@ sealed class ServerRooms : RoomService
         }
     }
 
+    public override Task<bool> IsServerThereAsync() => APIManager.FindServerAsync();
+
     public override async Task<bool> HasServerEndedAsync() => await APIManager.TryDoorAsync($"{place!.Address}", place.Port) switch
     {
         APIManager.Door.Open => false,

@@ -69,6 +69,8 @@ public sealed class SessionRunner : Component
     async Task<StartGameResult> EnterRoomAsync()
     {
         var seat = await FindSeatAsync(wish, Clock.SinceStart + PatienceForSeat);
+        if (seat.Result.ShutdownReason == ShutdownReason.ServerGone && this != null && await service.IsServerThereAsync() && this != null)
+            seat = await service.TakeSeatAsync(wish); // a wish that went out with the line outlasts the patience, and the line may be back
         if (this == null) seat.Connection?.Leave();
         if (this == null || seat.Connection is not { } connection) return seat.Result;
         hasRoom = true;

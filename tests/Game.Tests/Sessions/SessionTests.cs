@@ -104,6 +104,18 @@ public sealed class SessionTests : Stage
         Assert.Equal(looks, Rooms.LobbiesEntered.Count); // nobody picks a room while he drives
     }
 
+    [Fact]
+    public void Whose_line_breaks_as_he_presses_play_drives_with_the_others_when_it_is_back()
+    {
+        Rooms.Listed = [Room("quay", 7)];
+        Rooms.LostWishes = 1;
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.True(Manager.IsMultiplayer);
+        Assert.Equal(["quay", "quay"], Rooms.SeatsAsked);
+    }
+
     /// <summary>As in a network that lets nothing through but pages.</summary>
     [Theory]
     [InlineData(true)]

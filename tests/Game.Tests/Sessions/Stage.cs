@@ -106,6 +106,7 @@ public sealed class ScriptedRooms : RoomService
     public Dictionary<string, Queue<StartGameResult>> Refusals = [];
     public readonly HashSet<string> Closed = []; // until somebody opens them again
     public bool IsDown, IsOutOfReach; // the second one leaves open whether anything runs there
+    public int LostWishes; // for a seat, with the line
     public Signal? LobbyAnswersAfter;
     public StartGameArgs? LastWish;
 
@@ -118,16 +119,21 @@ public sealed class ScriptedRooms : RoomService
         return IsDown ? new(new(ShutdownReason.ServerGone), []) : new(StartGameResult.Success, Listed);
     }
 
-    public override Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null)
+    public override async Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null)
     {
         SeatsAsked.Add(args.SessionName);
         LastWish = args;
-        if (IsDown || IsOutOfReach) return Task.FromResult(new Seat(new(ShutdownReason.ServerGone)));
-        if (Refusals.TryGetValue(args.SessionName, out var refusals) && refusals.TryDequeue(out var refusal)) return Task.FromResult(new Seat(refusal));
-        if (!args.MayCreate && Closed.Contains(args.SessionName)) return Task.FromResult(new Seat(new(ShutdownReason.GameNotFound)));
+        if (SeatsAsked.Count <= LostWishes)
+        {
+            await Until.Passed(8); // as long as the game waits for an answer
+            return new(new(ShutdownReason.ServerGone));
+        }
+        if (IsDown || IsOutOfReach) return new(new(ShutdownReason.ServerGone));
+        if (Refusals.TryGetValue(args.SessionName, out var refusals) && refusals.TryDequeue(out var refusal)) return new(refusal);
+        if (!args.MayCreate && Closed.Contains(args.SessionName)) return new(new(ShutdownReason.GameNotFound));
         var connection = Open(args.SessionName).Join("ann", lost?.Peer);
         taken.Add(connection);
-        return Task.FromResult(new Seat(StartGameResult.Success, connection, args.Settings!.FixedRegion));
+        return new(StartGameResult.Success, connection, args.Settings!.FixedRegion);
     }
 
     public LocalRoom Open(string name)
@@ -135,6 +141,8 @@ public sealed class ScriptedRooms : RoomService
         if (!open.TryGetValue(name, out var room)) open.Add(name, room = new(NetworkedKind.Vocabulary));
         return room;
     }
+
+    public override Task<bool> IsServerThereAsync() => Task.FromResult(!IsDown && !IsOutOfReach);
 
     public override Task<bool> HasServerEndedAsync() => Task.FromResult(IsDown);
 
