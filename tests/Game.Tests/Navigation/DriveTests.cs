@@ -131,6 +131,36 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
+    public void Whoever_turns_round_before_his_line_does_is_led_on_from_there()
+    {
+        const float back = 60, speed = 10, step = 1 / 30f; // metres, m/s, s
+        var network = Island();
+        RouteFollower follower = new(network, 16) { autoRepath = true }, asked = new(network, 16);
+        int ways = 0;
+        for (int edge = 0; edge < network.edges.Length; edge++)
+        {
+            float from = network.edges[edge].length - 40;
+            if ((network.edges[edge].flags & NavEdgeFlags.Road) == 0 || from < 3 * back) continue;
+            var car = NavQuery.SampleFrame(network, new(edge, from, 0, 0));
+            var goal = NavQuery.SamplePosition(network, new(edge, from - 2.5f * back, 0, 0));
+            follower.Clear();
+            follower.SetPose(car.worldPosition, car.tangent);
+            if (!follower.SetDestination(new RoutePointQuery(goal.X, goal.Z))) continue;
+            for (float driven = 0; driven < back; driven += speed * step)
+            {
+                car = NavQuery.SampleFrame(network, new(edge, from - driven, -5.5f, 0)); // on the other lane
+                follower.Update(car.worldPosition, -car.tangent, -car.tangent * speed, step);
+            }
+            asked.SetPose(car.worldPosition, -car.tangent);
+            Assert.True(asked.SetDestination(new RoutePointQuery(goal.X, goal.Z)));
+            Assert.True(follower.RemainingDistance < asked.RemainingDistance + back,
+                $"{follower.RemainingDistance:0} m instead of {asked.RemainingDistance:0} m at {car.worldPosition:0}");
+            ways++;
+        }
+        Assert.True(ways > 50, $"only {ways} ways");
+    }
+
+    [Fact]
     public void A_developer_can_read_why_a_route_has_changed()
     {
         List<string> lines = [];

@@ -12,6 +12,7 @@ public sealed partial class RouteFollower
     const float NearlyThere = 50;          // metres of route that may be left on arrival
     const float ShortestEpisode = 0.05f;   // seconds
     const float MostAstray = 60;           // metres driven away from the line
+    const float MostBack = 20;             // metres driven back along it
     const float LastMetres = 5;            // whoever leaves the road there for a goal beside it has arrived
     const float Beside = 30;               // metres from the road to such a goal
     const float CloseBy = 200;             // metres; whoever has driven past a destination turns round by himself
@@ -110,15 +111,24 @@ public sealed partial class RouteFollower
     /// <summary>The line begins where the car left it long ago: whatever the tracker still holds on to, a new one has to begin here.</summary>
     bool HasGoneAstray(Vector3 previousPosition)
     {
-        bool isAstray = _tracker.isApproachingRoute ? HasDivergedFromApproach
+        bool hasTurnedBack = HasTurnedBack;
+        bool isAstray = hasTurnedBack || (_tracker.isApproachingRoute ? HasDivergedFromApproach
             : !(_recoveryAttempt.rejectedByNearTap && TapHorizontalDistance() < CloseBy)
             && TrySampleVisualRouteDistance(VisualRouteDistance, out var line)
-            && RouteTracker.HorizontalDistance(_worldPosition, line.worldPosition) > 2 * _network.endpointPreferenceRadius;
+            && RouteTracker.HorizontalDistance(_worldPosition, line.worldPosition) > 2 * _network.endpointPreferenceRadius);
         _astrayTravel = isAstray ? _astrayTravel + Vector3.Distance(_worldPosition, previousPosition) : 0;
-        if (_astrayTravel < MostAstray) return false;
+        if (_astrayTravel < (hasTurnedBack ? MostBack : MostAstray)) return false;
         _astrayTravel = 0;
         return true;
     }
+
+    /// <summary>
+    /// Where the line turns round further on and comes back by the same road, the tracker takes a car that has turned at once for one that reverses.
+    /// </summary>
+    bool HasTurnedBack =>
+        _status.IsFollowing && !_tracker.isApproachingRoute && !_tracker.IsLatched && _tracker.location.IsValid
+        && Vector3.Dot(_lastVelocity, _heading) > 0
+        && Vector3.Dot(_heading, NavQuery.SampleTangent(_network, _tracker.location.ToEdgeLocation())) < -0.5f;
 
     bool HasDivergedFromApproach =>
         Vector3.Distance(_worldPosition, _tracker.approachWorldPosition) > _tracker.initialSnapDistance + _network.endpointPreferenceRadius;
