@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Rooms;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Saves;
@@ -74,6 +75,21 @@ public sealed class ChatTests : IDisposable
         Assert.Equal("dm:ann:bob/ann: ready?; global/bob*: in the tunnel; dm:ann:bob/ann: where are you?", Heard(bob));
         Assert.Equal("dm:ann:bob/ann*: ready?; dm:ann:bob/ann*: where are you?; global/bob: in the tunnel", Heard(ann));
         Assert.Equal("global/bob: in the tunnel", Heard(cem));
+    }
+
+    [Fact]
+    public void Who_comes_back_through_the_menu_hears_once_what_was_said_into_his_broken_line()
+    {
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "ready?"));
+        town.Run(0.3);
+        PeerTown.Interrupt(bob, 100);
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "where are you?"));
+        town.Run(1);
+        bob.Do(static () => RoomRunner.Leave());
+        town.Run(1);
+        bob.Do(static (Connection next) => RoomRunner.Join(next), town.Room.Join("bob"));
+        town.Run(1);
+        Assert.Equal("dm:ann:bob/ann: ready?; dm:ann:bob/ann: where are you?", Heard(bob));
     }
 
     [Fact]

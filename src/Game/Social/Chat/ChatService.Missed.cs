@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Realtime;
 
@@ -8,9 +9,11 @@ namespace Kestrava.Game.Social.Chat;
 // What is said into a broken line nobody hears. Whoever is back says his own again, and asks the others for what he has missed.
 public sealed partial class ChatService
 {
-    const int Remembered = 60; // seconds, as long as a room keeps the seat of somebody whose line broke
+    const int Remembered = 120; // seconds; enough to be sent back to the menu and to join the others again
 
-    DateTime entered; // this room, UTC
+    string room = ""; // in which he is, or was last
+    DateTime entered; // that room, UTC
+    bool wasCutOff; // when he was last in it
     bool isOut;
 
     protected override void Enabled() => RoomRunner.PlayerJoined += NoteEntrance;
@@ -18,17 +21,24 @@ public sealed partial class ChatService
 
     void NoteEntrance(PlayerRef player)
     {
-        if (player == RoomRunner.LocalPlayer) entered = Clock.UtcNow;
+        if (player != RoomRunner.LocalPlayer) return;
+        string next = NetworkConnectionManager.Instance is { Runner: var runner } && runner != null ? runner.SessionName : "";
+        isOut = wasCutOff && next == room;
+        room = next;
+        if (!isOut) entered = Clock.UtcNow;
     }
 
     protected override void Frame()
     {
-        if (isOut && RoomRunner.IsRunning && !RoomRunner.IsBetweenRooms)
+        if (!RoomRunner.IsRunning) return;
+        if (isOut && !RoomRunner.IsBetweenRooms && !RoomRunner.IsHeld)
         {
             Rpc_AskAgain();
             foreach (var player in RoomRunner.Players) SayAgain(player);
+            isOut = false;
         }
-        isOut = RoomRunner.IsBetweenRooms;
+        isOut |= RoomRunner.IsBetweenRooms;
+        wasCutOff = RoomRunner.IsCutOff;
     }
 
     [RemoteCall(Senders.Anyone, Receivers.All)]
