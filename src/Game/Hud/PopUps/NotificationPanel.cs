@@ -215,7 +215,7 @@ public sealed class NotificationPanel : HudEntity
             if (GameState.IsInMenu) return (At.Top, 0, BelowHead);
             if (CanvasElementsManager.IsSettingsPanelVisible) return (At.Top, 0, 20);
             if (CanvasElementsManager.Instance?.droneUIVisible == true) return (At.TopLeft, Surfaces.Margin, BelowHead);
-            if (PersistentMenuBackButton.IsOverRoad)
+            if (PersistentMenuBackButton.IsOverRoad || CanvasElementsManager.HasOwnHead)
                 return (IsRightTaken ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
             if (EventUIController.ShowsResult) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, 28);
             return ChatUIController.IsOpen ? (At.TopLeft, ChatUIController.RightEdge + 12, 28)
