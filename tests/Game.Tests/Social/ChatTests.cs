@@ -200,6 +200,7 @@ public sealed class ChatTests : IDisposable
         town.Run(0.5);
         Assert.Equal("bob 1, cem 0", ann.Ask(static () =>
         {
+            ChatUIController.Instance!.OnRemotePlayerLeft(default, "bob"); // he has gone home, and his line still waits
             ChatUIController.Instance!.SetChatVisibility(true);
             return string.Join(", ", ChatUIController.Instance.chatTargetSelector.Items.Where(static tab => tab.UserId.Length > 0)
                 .Select(static tab => $"{tab.UserId} {tab.UnreadCount}"));

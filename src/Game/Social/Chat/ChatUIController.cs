@@ -248,9 +248,10 @@ public sealed partial class ChatUIController : Component
             character != null ? character.NetworkedObject.InputAuthority : PlayerRef.None, partner);
     }
 
-    /// <summary>Whoever talks to him stays with him: what he writes next would go to everybody.</summary>
+    /// <summary>Whoever talks to him stays with him: what he writes next would go to everybody. What he said last waits until it is read.</summary>
     public void OnRemotePlayerLeft(PlayerRef playerRef, string userId)
     {
+        if (userId.Length > 0 && chatTargetSelector.Items.Any(item => item.UserId == userId && item.UnreadCount > 0)) return;
         if ((_isVisible || inputField.Text.Length > 0) && _currentChannel.OtherThan(LocalUserId) == userId) return;
         if (userId.Length > 0) chatTargetSelector.RemoveDirectTarget(userId);
         else chatTargetSelector.RemoveDirectTarget(playerRef);
