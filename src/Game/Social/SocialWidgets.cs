@@ -5,6 +5,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Social;
@@ -52,7 +53,9 @@ public static class SocialWidgets
         protected override void Frame()
         {
             bool isReached = IsAsked ? APIManager.IsLoggedIn : APIManager.ShouldRunBackgroundOnlineTasks;
-            Shown.Content = isReached ? Known : "No connection";
+            Shown.Content = isReached ? Known
+                : APIManager.IsLoggedIn && NetworkConnectionManager.Instance?.IsSingleplayer == true
+                    ? "You drive alone. \"Drive\" in the main menu looks for the others again." : "No connection";
             if (Help != null) Help.Object.SetActive(isReached);
         }
     }
