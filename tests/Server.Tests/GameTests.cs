@@ -1233,6 +1233,10 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         Do(() => APIManager.Instance!.SendCarAsync(car));
         Assert.Equal(1L, Write("SELECT count(*) FROM cars WHERE data LIKE '%looksChosen%'"));
+
+        Assert.True(CarJsonHandler.TryPatchDocument(car, static document => document.NoteChosenBuild(), createIfMissing: false)); // later than there
+        Do(() => APIManager.Instance!.SendCarAsync(car));
+        Assert.Equal(1L, Write("SELECT count(*) FROM cars WHERE data LIKE '%looksChosen%'"));
     }
 
     /// <summary>It stands there as from the factory until the server has answered, but nobody took its parts off.</summary>

@@ -44,8 +44,7 @@ public sealed partial class APIManager
     List<UserCarData> LoadCars(IReadOnlySet<string>? wanted = null)
     {
         var cars = CarJsonHandler.LoadAllLocalCarsForSync(wanted);
-        foreach (var car in cars) // when the server could not tell, nothing newer than this one
-            car.Known = choicesThere.TryGetValue(car.CarName, out long known) ? known : SumOfChoices(car.CarData!);
+        foreach (var car in cars) car.Known = choicesThere.GetValueOrDefault(car.CarName); // nothing, when the server could not tell
         return cars;
     }
 
