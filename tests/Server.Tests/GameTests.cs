@@ -649,6 +649,21 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void Whoever_leaves_his_clan_finds_no_invitation_that_ended_when_he_came()
+    {
+        var friend = Wait(() => Enter("Friend"));
+        StartOnline();
+        string me = UserDetails.Instance!.Account.UserId!, clan = Wait(() => friend.Post("/clans", new { name = "Wolves" }))["clan_id"]!.GetValue<string>();
+        Wait(() => friend.Post("/clans/invites", new { receiver_id = me, clan_id = clan }));
+        var clans = ClanManager.Instance!;
+        Until(() => clans.OpenInvites.Any(), seconds: 5);
+        Do(() => APIManager.Instance!.CreateClanAsync("Owls", null, 0));
+        Do(clans.RefreshClanInfo);
+        Do(clans.Leave);
+        Assert.Equal((null, 0), (clans.GetCurrentClanInfo(), clans.OpenInvites.Count()));
+    }
+
+    [Fact]
     public void A_list_of_friends_is_drawn_once_for_all_who_came_and_also_when_the_last_of_them_has_gone()
     {
         foreach (string name in (string[])["One", "Two", "Three"]) Wait(() => Enter(name));

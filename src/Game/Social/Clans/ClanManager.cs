@@ -70,9 +70,16 @@ public sealed class ClanManager : Component
     {
         if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
         var response = await APIManager.Instance.GetUserClanInfoAsync();
-        if (response.IsSuccess) _currentClan = response.Data;
+        if (response.IsSuccess) Enter(response.Data!);
         else if (response.StatusCode == (long)HttpStatusCode.NotFound) _currentClan = null; // any other refusal has not thrown him out
         OnClanInfoChanged?.Invoke();
+    }
+
+    /// <summary>The server drops the other invitations: they must not come up again when he leaves.</summary>
+    void Enter(UserClanInfo clan)
+    {
+        _currentClan = clan;
+        _invites.Clear();
     }
 
     public void AddOrUpdateInvite(ClanInvitePayload? payload)
@@ -103,7 +110,7 @@ public sealed class ClanManager : Component
         if (!await Answer(inviteId, accept: true)) return;
         if (_invites.Find(held => held.InviteId == inviteId) is { } invite)
         {
-            _currentClan = new() { ClanId = invite.ClanId, Name = invite.ClanName, JoinedAt = Clock.UtcNow };
+            Enter(new() { ClanId = invite.ClanId, Name = invite.ClanName, JoinedAt = Clock.UtcNow });
             OnClanInfoChanged?.Invoke();
             InfoToast.Show($"You belong to {PlayerText.HarmlessName(invite.ClanName)} now", sign: Icons.Clan);
         }
