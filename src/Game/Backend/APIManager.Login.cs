@@ -33,8 +33,8 @@ public sealed partial class APIManager
         SendLoginRequestWithRetryAsync(AutomaticLogin(null), AutomaticLoginMaxAttempts, "Automatic login", cancellation);
 
     /// <summary>The same at any later time, to come back online.</summary>
-    public Task<ApiResponse<UnifiedLoginResponse>> AttemptAutomaticLoginAsync(string? username = null) =>
-        LogInAsync(AutomaticLogin(username), "automatic login", "manual automatic login");
+    public Task<ApiResponse<UnifiedLoginResponse>> AttemptAutomaticLoginAsync(string? username = null, CancellationToken patience = default) =>
+        LogInAsync(AutomaticLogin(username), "automatic login", "manual automatic login", patience);
 
     /// <summary>Registers when the address is new.</summary>
     public Task<ApiResponse<UnifiedLoginResponse>> LoginOrRegisterWithPasswordAsync(string email, string password, string? username = null) =>
@@ -47,9 +47,11 @@ public sealed partial class APIManager
         return response;
     }
 
-    async Task<ApiResponse<UnifiedLoginResponse>> LogInAsync(Func<string, object> payload, string context, string reason)
+    async Task<ApiResponse<UnifiedLoginResponse>> LogInAsync(
+        Func<string, object> payload, string context, string reason, CancellationToken patience = default)
     {
-        var response = await SendLoginRequestWithRetryAsync(payload, InteractiveLoginMaxAttempts, context, Lifetime);
+        using var end = CancellationTokenSource.CreateLinkedTokenSource(patience, Lifetime);
+        var response = await SendLoginRequestWithRetryAsync(payload, InteractiveLoginMaxAttempts, context, end.Token);
         if (response is { IsSuccess: true, Data: { } answer }) await FinalizeSuccessfulLoginAsync(answer, invokeLifecycleEvents: true, reason);
         return response;
     }

@@ -18,7 +18,8 @@ public abstract class OnlineAccount
     public abstract bool IsReconnectAllowed { set; }
 
     /// <summary>Takes the account from whichever device has it.</summary>
-    public abstract Task<bool> LogInAgainAsync();
+    /// <param name="patience">once it has ended, a failed attempt is the last: a late one would take the account from where he plays by then</param>
+    public abstract Task<bool> LogInAgainAsync(CancellationToken patience = default);
 
     /// <summary>For a game that goes on by itself after a long silence: it may have been replaced meanwhile.</summary>
     public virtual Task<bool> RenewLoginAsync() => LogInAgainAsync();
@@ -40,7 +41,8 @@ public sealed class ServerAccount(APIManager api) : OnlineAccount
         set => api.SetRealtimeReconnectAllowed(value);
     }
 
-    public override async Task<bool> LogInAgainAsync() => (await api.AttemptAutomaticLoginAsync()).IsSuccess;
+    public override async Task<bool> LogInAgainAsync(CancellationToken patience = default) =>
+        (await api.AttemptAutomaticLoginAsync(patience: patience)).IsSuccess;
     public override Task<bool> RenewLoginAsync() => api.HasSession ? api.RefreshTokenAsync(tokenOnly: true) : LogInAgainAsync();
 
     public override Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason) =>

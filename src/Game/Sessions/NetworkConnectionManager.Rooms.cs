@@ -27,7 +27,6 @@ public sealed partial class NetworkConnectionManager
     /// <summary>The fullest room that speaks the player's language, any other, or a new one. Each is tried once.</summary>
     async Task<bool> FindCompanyAsync(CancellationToken stop)
     {
-        LoadingScreenSingleton.Instance?.Show(); // a server may take seconds to answer
         if (lobby.Rooms.Joinable.Count == 0) await lobby.LookAgainAsync(); // friends press Play together
         var attempted = new HashSet<string>(StringComparer.OrdinalIgnoreCase);
         while (lobby.Rooms.FindAvailableRoom(Language, attempted) is { } room)

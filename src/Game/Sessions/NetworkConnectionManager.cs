@@ -68,6 +68,7 @@ public sealed partial class NetworkConnectionManager : Component
             return;
         }
         recovery.StopTrying();
+        LoadingScreenSingleton.Instance?.Show(); // a dead line takes seconds to tell
         var own = start = new();
         OnConnectionVisualStateChanged?.Invoke();
         bool hasArrived = false;
@@ -96,11 +97,10 @@ public sealed partial class NetworkConnectionManager : Component
     string? WhyNotNow => IsStartingOperation ? "Starting game, please wait..." : IsMenuTransitionInProgress ? "Returning to menu, please wait..."
         : Runner != null ? "Already in a game session." : null;
 
-    /// <summary>A seat in a room, behind the loading screen.</summary>
+    /// <summary>A seat in a room.</summary>
     async Task<StartGameResult> TakeSeatAsync(StartGameArgs wish, CancellationToken stop)
     {
         stop.ThrowIfCancellationRequested();
-        LoadingScreenSingleton.Instance?.Show();
         var session = Runner = SessionRunner.New(Rooms, wish);
         session.Lost += HandleLostSession;
         var result = await session.StartGameAsync(UserId);
@@ -116,6 +116,7 @@ public sealed partial class NetworkConnectionManager : Component
     {
         stop.ThrowIfCancellationRequested();
         if (!line.EnterOfflineMode(NeedsInternet)) return false;
+        if (line.IsTakenOver) Say("Playing in offline mode."); // in the menu he only read that he plays elsewhere
         await line.CloseChannelAsync();
         return (await TakeSeatAsync(new(GameMode.Single, "OfflineRoom"), stop)).Ok;
     }

@@ -41,7 +41,8 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         if (account is { IsLoggedIn: false, IsOfflineFallback: false } && (isPatient || account.HasTokenRunOut))
         {
             say("Connecting to online services...");
-            await WaitForLoginAsync(account);
+            if (account.HasTokenRunOut) _ = LogInAsync(account); // anybody else is on his way in already
+            await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback, PlayNowAuthSessionWait);
         }
         if (!IsLoggedIn) return OnlineStartupResult.SessionUnavailable;
         if (IsReady) return OnlineStartupResult.Ready;
@@ -54,24 +55,29 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         return IsReady ? OnlineStartupResult.Ready : IsInLobby ? OnlineStartupResult.RealtimeUnavailable : OnlineStartupResult.LobbyUnavailable;
     }
 
-    /// <summary>Whoever was logged in too long ago is logged in anew; anybody else is on his way in already.</summary>
-    static async Task WaitForLoginAsync(OnlineAccount account)
+    /// <summary>The network may be back a moment later, as on a laptop that has just been opened.</summary>
+    static async Task<bool> LogInAsync(OnlineAccount account)
     {
-        bool isWaiting = true;
-        if (account.HasTokenRunOut) _ = LogInAsync();
-        await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback, PlayNowAuthSessionWait);
-        isWaiting = false;
-
-        async Task LogInAsync() // the network may be back a moment later, as on a laptop that has just been opened
+        var patience = new CancellationTokenSource();
+        _ = LosePatienceAsync();
+        while (!patience.IsCancellationRequested)
         {
-            while (isWaiting && !await account.LogInAgainAsync()) await Until.Passed(1);
+            if (await account.LogInAgainAsync(patience.Token)) return true;
+            await Until.So(() => patience.IsCancellationRequested, 1);
+        }
+        return false;
+
+        async Task LosePatienceAsync()
+        {
+            await Until.Passed(PlayNowAuthSessionWait);
+            patience.Cancel();
         }
     }
 
     async Task<bool> TakeBackAsync()
     {
         IsTakenOver = false;
-        if (await account!.LogInAgainAsync() && await RestoreAsync()) return true; // the newest login has the account
+        if (await LogInAsync(account!) && await RestoreAsync()) return true; // the newest login has the account
         IsTakenOver = true;
         return false;
     }

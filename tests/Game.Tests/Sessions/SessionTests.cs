@@ -670,4 +670,22 @@ public sealed class SessionTests : Stage
         RunUntil(() => IsInWorld && IsCalm);
         Assert.True(Manager.IsMultiplayer && !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect);
     }
+
+    [Theory]
+    [InlineData(3, false)] // a laptop needs a moment for its network
+    [InlineData(60, true)]
+    public void Who_wants_his_account_back_without_a_line_sees_that_drive_works_and_reads_how_it_ended(double secondsWithout, bool isAlone)
+    {
+        Drive();
+        NetworkCoordinationBus.RaiseSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
+        RunUntil(() => IsInMenu && IsCalm);
+        var loading = new SceneObject("loading").Add<LoadingScreenSingleton>(static screen => screen.canvas = new("cover"));
+        Account.CanConnect = false;
+        Manager.StartPlayNow();
+        Assert.True(loading.isVisible);
+        Run(Math.Min(secondsWithout, 20));
+        Account.CanConnect = !isAlone;
+        RunUntil(() => IsInWorld && IsCalm, most: 5);
+        Assert.Equal((isAlone, isAlone), (Manager.IsSingleplayer, Told[^1] == "Playing in offline mode."));
+    }
 }

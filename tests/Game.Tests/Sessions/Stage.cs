@@ -172,7 +172,7 @@ public sealed class ScriptedAccount : OnlineAccount
     public override bool IsOfflineFallback => !IsIn && !HasRunOut;
     public override bool IsReconnectAllowed { set { } }
 
-    public override Task<bool> LogInAgainAsync() => Task.FromResult(IsIn = CanConnect);
+    public override Task<bool> LogInAgainAsync(CancellationToken patience) => Task.FromResult(IsIn = CanConnect);
 
     public override Task<Connect> EnsureRealtimeConnectedForMenuRetryAsync(string reason)
     {
