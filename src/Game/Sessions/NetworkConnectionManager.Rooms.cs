@@ -11,6 +11,7 @@ public sealed partial class NetworkConnectionManager
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
     const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
+    const double PatienceForRooms = 2; // s
     const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
     const int GeneratedNameLetters = 6;
     const string NameLetters = "abcdefghijklmnopqrstuvwxyz0123456789";
@@ -27,7 +28,11 @@ public sealed partial class NetworkConnectionManager
     /// <summary>The fullest room that speaks the player's language, any other, or a new one. Each is tried once.</summary>
     async Task<bool> FindCompanyAsync(CancellationToken stop)
     {
-        if (lobby.Rooms.Joinable.Count == 0) await lobby.LookAgainAsync(); // friends press Play together
+        if (lobby.Rooms.Joinable.Count == 0) // friends press Play together
+        {
+            var look = lobby.LookAgainAsync();
+            await Until.So(() => look.IsCompleted, PatienceForRooms, stop); // the server knows them too when it gives the seat
+        }
         var attempted = new HashSet<string>(StringComparer.OrdinalIgnoreCase);
         while (lobby.Rooms.FindAvailableRoom(Language, attempted) is { } room)
         {

@@ -116,6 +116,16 @@ public sealed class SessionTests : Stage
         Assert.Equal(["quay", "quay"], Rooms.SeatsAsked);
     }
 
+    [Fact]
+    public void Nobody_waits_long_for_a_list_of_rooms()
+    {
+        Open();
+        Rooms.LobbyAnswersAfter = new();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm, most: 4);
+        Assert.True(Manager.IsMultiplayer);
+    }
+
     /// <summary>As in a network that lets nothing through but pages.</summary>
     [Theory]
     [InlineData(true)]
