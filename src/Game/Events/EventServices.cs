@@ -8,6 +8,7 @@ using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Emoji;
 
 namespace Kestrava.Game.Events;
 
@@ -42,6 +43,7 @@ public static class EventServices
         road.gameObjectsToHideForDroneUI = [.. road.gameObjectsToHideForDroneUI, .. cards];
         if (road.Object.FindInChildren<ChatUIController>() is ChatUIController chat)
             chat.hideOnChatRestore.AddRange(cards); // where one talks, Enter shall not pay for a race
+        if (road.genericUI is SceneObject company && company.FindInChildren<EmojiPickerUI>() is EmojiPickerUI emoji) emoji.cards = cards;
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }
 

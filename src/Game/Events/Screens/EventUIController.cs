@@ -9,6 +9,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Social.Emoji;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Screens;
@@ -58,6 +59,7 @@ public abstract class EventUIController : Component
     {
         bool hasReadAnother = ShowsAnother(hologram) || other != null && other.ShowsAnother(hologram);
         if (other != null) other.HandleHologramExit(null);
+        EmojiPickerUI.Instance?.HidePanel(); // it would lie over the card, and take its Enter
         HandleHologramEnter(hologram);
         if (hasReadAnother) Entrance.ToggleRoot.Shield(DoubleClick.Unread);
     }

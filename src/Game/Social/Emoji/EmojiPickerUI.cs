@@ -9,6 +9,7 @@ using Kestrava.Game.Social.Chat;
 namespace Kestrava.Game.Social.Emoji;
 
 /// <summary>All emoji, six in a row; the rest is pulled up. It stays open, so that one can send several.</summary>
+[OnlyOne]
 public sealed class EmojiPickerUI : Component
 {
     const float Cell = 54, Padding = 10;
@@ -19,8 +20,11 @@ public sealed class EmojiPickerUI : Component
     [Needed] public EmojiEffectManager effectManager = null!;
     public int columns = 6;
     public SceneObject[] hideWhileOpen = []; // stands where the emoji do
+    public SceneObject[] cards = [];         // so do those of events, which make room for the chat too
 
-    bool _built;
+    bool _built, _coversCards;
+
+    public static EmojiPickerUI? Instance => Only<EmojiPickerUI>.Living;
 
     /// <summary>Places the picker above the button that opens it.</summary>
     public static EmojiPickerUI Build(Area screen, Button toggle)
@@ -41,6 +45,9 @@ public sealed class EmojiPickerUI : Component
     {
         bool isOpen = panelRoot.Object.IsActive;
         foreach (var other in hideWhileOpen) other.SetActive(!isOpen);
+        if (isOpen || _coversCards)
+            foreach (var card in cards) card.SetActive(!isOpen && !ChatUIController.IsOpen);
+        _coversCards = isOpen;
         if (Devices.WasPressed(Key.T) && Focus.Reaches(isOpen ? panelRoot.Object : Object)) TogglePanel();
         else if (isOpen && (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) && Focus.Reaches(panelRoot.Object)) HidePanel();
     }
