@@ -664,6 +664,21 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void Whoever_wants_to_join_a_clan_that_has_ended_reads_so()
+    {
+        var friend = Wait(() => Enter("Friend"));
+        StartOnline();
+        InfoToast.Build(Canvas.New("toast").Area);
+        string me = UserDetails.Instance!.Account.UserId!, clan = Wait(() => friend.Post("/clans", new { name = "Wolves" }))["clan_id"]!.GetValue<string>();
+        Wait(() => friend.Post("/clans/invites", new { receiver_id = me, clan_id = clan }));
+        var clans = ClanManager.Instance!;
+        Until(() => clans.OpenInvites.Any(), seconds: 5);
+        Wait(() => friend.Call("DELETE", "/users/me/clan"));
+        Do(() => clans.AcceptInvite(clans.OpenInvites.Single().InviteId!));
+        Assert.Equal("This invitation is no longer there.", InfoToast.Instance!.infoToastText.Content);
+    }
+
+    [Fact]
     public void A_list_of_friends_is_drawn_once_for_all_who_came_and_also_when_the_last_of_them_has_gone()
     {
         foreach (string name in (string[])["One", "Two", "Three"]) Wait(() => Enter(name));

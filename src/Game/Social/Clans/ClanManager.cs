@@ -145,7 +145,8 @@ public sealed class ClanManager : Component
             return false;
         }
         LoadInvites(); // it was answered before, and we did not hear what the server said
-        LoadClanInfo();
+        await RefreshClanInfo();
+        if (accept && _currentClan is null) InfoToast.Show(response.Reason); // or its clan has ended
         return false;
     }
 }
