@@ -1251,14 +1251,7 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         string car = Mint();
         Do(() => APIManager.Instance!.SendCarAsync(car));
-        EndGame();
-        var laptop = ReadSaves();
-        PlayOn(laptop, isOnline: true, () =>
-        {
-            Assert.True(CarJsonHandler.TryPatchDocument(car, static document => document.NoteChosenLooks(), createIfMissing: false));
-            Do(() => APIManager.Instance!.SendCarAsync(car));
-        });
-        PutSavesBack(laptop);
+        ChooseLooksElsewhere(car);
         Write("UPDATE cars SET updated_at = ''"); // the server cannot show them
         StartOnline();
         Do(() => APIManager.Instance!.SendCarAsync(car));
@@ -1267,6 +1260,19 @@ public sealed class GameTests : Town, IDisposable
         Assert.True(CarJsonHandler.TryPatchDocument(car, static document => document.NoteChosenBuild(), createIfMissing: false)); // later than there
         Do(() => APIManager.Instance!.SendCarAsync(car));
         Assert.Equal(1L, Write("SELECT count(*) FROM cars WHERE data LIKE '%looksChosen%'"));
+    }
+
+    /// <summary>This game ends, and on another computer the car gets new looks, of which the server hears.</summary>
+    void ChooseLooksElsewhere(string car)
+    {
+        EndGame();
+        var here = ReadSaves();
+        PlayOn(here, isOnline: true, () =>
+        {
+            Assert.True(CarJsonHandler.TryPatchDocument(car, static document => document.NoteChosenLooks(), createIfMissing: false));
+            Do(() => APIManager.Instance!.SendCarAsync(car));
+        });
+        PutSavesBack(here);
     }
 
     /// <summary>It stands there as from the factory until the server has answered, but nobody took its parts off.</summary>
@@ -1286,15 +1292,7 @@ public sealed class GameTests : Town, IDisposable
         }, createIfMissing: false)));
         Do(Ledger.Settle);
         Do(() => APIManager.Instance!.SendCarAsync(car));
-        EndGame();
-        var laptop = ReadSaves();
-        PlayOn(laptop, isOnline: true, () =>
-        {
-            Assert.True(CarJsonHandler.TryPatchDocument(car, static document => document.NoteChosenLooks(), createIfMissing: false));
-            Do(() => APIManager.Instance!.SendCarAsync(car));
-        });
-
-        PutSavesBack(laptop);
+        ChooseLooksElsewhere(car);
         StartGame(server: null);
         CarJsonHandler.DeleteCarFile(car);
         GameState.IsInMenu = true;
