@@ -179,6 +179,8 @@ public sealed class ClanPage : Component
         var response = await APIManager.Instance.CreateClanAsync(nameField.Text.Trim(), null, 0);
         if (!response.IsSuccess) InfoToast.Show(response.Reason);
         if (ClanManager.Instance != null) await ClanManager.Instance.RefreshClanInfo(); // it may be there although no answer came
-        if (this != null) createButton.IsInteractable = true;
+        if (this == null) return;
+        createButton.IsInteractable = true;
+        if (response.IsSuccess) nameField.Text = ""; // he may leave it, and come back here
     }
 }
