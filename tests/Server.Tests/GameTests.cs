@@ -659,6 +659,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => clans.OpenInvites.Any(), seconds: 5);
         Do(() => APIManager.Instance!.CreateClanAsync("Owls", null, 0));
         Do(clans.RefreshClanInfo);
+        APIManager.Instance!.SetRealtimeReconnectAllowed(false); // he drives alone
         Do(clans.Leave);
         Assert.Equal((null, 0), (clans.GetCurrentClanInfo(), clans.OpenInvites.Count()));
     }

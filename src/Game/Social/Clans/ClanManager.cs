@@ -50,7 +50,11 @@ public sealed class ClanManager : Component
     // ---- from the server
 
     public void LoadInvites() => _ = RefreshInvites();
-    public void LoadClanInfo() => _ = RefreshClanInfo();
+
+    public void LoadClanInfo()
+    {
+        if (ShouldRunBackgroundOnlineTasks) _ = RefreshClanInfo();
+    }
 
     public async Task RefreshInvites()
     {
@@ -66,9 +70,10 @@ public sealed class ClanManager : Component
         OnClanInvitesChanged?.Invoke();
     }
 
+    /// <summary>Also while he drives alone: he may just have left his clan.</summary>
     public async Task RefreshClanInfo()
     {
-        if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
+        if (APIManager.Instance == null) return;
         var response = await APIManager.Instance.GetUserClanInfoAsync();
         if (response.IsSuccess) Enter(response.Data!);
         else if (response.StatusCode == (long)HttpStatusCode.NotFound) _currentClan = null; // any other refusal has not thrown him out
