@@ -123,6 +123,9 @@ static class Commands
         new("meet pot|prizes RACE", "into its lobby", static words => Competitor.Meet(forPot: words.Next() == "pot", name: words.Rest())),
         new("race RACE", "from the lobby to its result", static words => Competitor.Race(words.Rest())),
 
+        new("random SECONDS [SEED]", "presses anything, as a toddler would, until something is wrong", static words =>
+            new Toddler(words.Number(), (int)words.Number(otherwise: Random.Shared.Next(1000))).Play()),
+
         new("quit", "closes the window; everything is saved", static _ =>
         {
             GameWindow.Close();

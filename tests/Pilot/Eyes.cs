@@ -26,13 +26,13 @@ static class Eyes
     const int LineHeight = 8; // pixels; what differs by less stands in one line
     const char Icon = '\uFFFC'; // where a text shows a picture
 
-    readonly record struct Sight(string Name, Vector2 At);
+    public readonly record struct Sight(string Name, Vector2 At);
 
     public static void ListTexts() => List(Texts());
     public static bool Reads(string text) => Find(Texts(), text) is not null;
     public static Vector2 FindText(string text) => Find(Texts(), text) ?? throw new Failure($"Nowhere stands \"{text}\"");
 
-    static List<Sight> Texts()
+    public static List<Sight> Texts()
     {
         var seen = new List<Sight>();
         Canvases.Read((text, at) => seen.Add(new(text.Replace('\n', ' ').Replace(Icon, ' ').Trim(), at)));
@@ -44,7 +44,7 @@ static class Eyes
     public static Vector2 FindButton(string name) => Find(Buttons(), name) ?? throw new Failure($"No button \"{name}\" can be pressed");
 
     /// <summary>Whatever answers a click in its middle, sliders and the like too, with what is written on it.</summary>
-    static List<Sight> Buttons()
+    public static List<Sight> Buttons()
     {
         var texts = Texts();
         var controls = new List<Control>();
@@ -125,7 +125,7 @@ static class Eyes
     }
 
     /// <summary>A clock or a purse that runs is no news.</summary>
-    static string WithoutDigits(string text) => string.Concat(text.Where(static letter => !char.IsDigit(letter)));
+    public static string WithoutDigits(string text) => string.Concat(text.Where(static letter => !char.IsDigit(letter)));
 
     // ---- where the player is
 

@@ -1,0 +1,112 @@
+using System.Numerics;
+using System.Text.RegularExpressions;
+using Kestrava.Engine;
+using Kestrava.Engine.Time;
+using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Saves;
+
+namespace Kestrava.Pilot;
+
+/// <summary>Presses whatever there is, and stops as soon as the game does what it never may. He only never says yes to leaving it.</summary>
+sealed partial class Toddler(float seconds, int seed)
+{
+    const int Remembers = 20;               // steps
+    const double LongestPage = 60;          // s that it stays the same, whatever he presses
+    const float LongestHold = 3, Deep = 50; // s; m below the sea, where no ground is
+
+    static readonly string[] keys = // those with which he gets somewhere stand there more often
+    [
+        .. "W W W W W+A W+D W+A W+D S S+A Space E F B C R LeftShift LeftCtrl L Z X V I K G H O M Y Q U J N P T Tab Enter Enter".Split(' '),
+        .. "Escape Escape Backspace Left Right Up Down 1 2 3 MouseLeft MouseRight PadSouth PadEast PadStart PadUp PadDown".Split(' '),
+    ];
+    static readonly string[] words = ["hi", "Bo", "0", "-1", "1000", "99999999999", "#ff0000", "Über uns", "🚗", "the quick brown fox jumps over the lazy dog"];
+
+    readonly Random chance = new(seed);
+    readonly Queue<string> steps = new();
+    string? complaint;
+    Balances earned; // in this step; the player sees it fly in
+    string page = "";
+    double pageSince = Clock.UnscaledTime;
+
+    public void Play()
+    {
+        Log.Written += HearLog;
+        CurrencyManager.OnCurrencyAdded += HearEarned;
+        try
+        {
+            string read = Read();
+            for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end;)
+            {
+                var had = CurrencyManager.Wallet;
+                earned = default;
+                DoAnything();
+                string readBefore = read;
+                read = Read();
+                if ((FindFault(read) ?? FindMoneyFault(CurrencyManager.Wallet - had - earned, readBefore + read)) is { } fault)
+                    throw new Failure($"{fault}\n  seed {seed}, after {string.Join(", ", steps)}");
+            }
+        }
+        finally
+        {
+            Log.Written -= HearLog;
+            CurrencyManager.OnCurrencyAdded -= HearEarned;
+        }
+    }
+
+    void HearLog(LogLevel level, string line) => complaint ??= level == LogLevel.Error ? line : null;
+    void HearEarned(CurrencyType type, int amount, RewardHudEventType _) => earned += Balances.Of(type, amount);
+
+    void DoAnything()
+    {
+        var buttons = Eyes.Buttons().GroupBy(static button => button.Name).ToArray(); // a hundred colours are as likely as one way out
+        float time = chance.NextSingle() * LongestHold;
+        int wish = chance.Next(24);
+        if (ConfirmationDialog.IsOpen && ConfirmationDialog.Instance!.titleText.Content.Contains("quit")) Do("no", static () => Hands.Tap("Escape"));
+        else if (wish < 12 && buttons.Length > 0)
+        {
+            var (name, at) = Any([.. Any(buttons)]);
+            Do($"[{name}]", () => Hands.Click(at));
+        }
+        else if (wish == 12 && Any(words) is var word) Do($"\"{word}\"", () => Hands.Write(word));
+        else if (wish == 13) Do($"waits {time:0.0} s", () => PlayedGame.Run(time));
+        else if (Any(keys) is var key) Do($"{key} {time:0.0} s", () => Hands.Hold(key, time));
+    }
+
+    void Do(string step, Action act)
+    {
+        Console.WriteLine($"  {step}");
+        steps.Enqueue(step);
+        if (steps.Count > Remembers) steps.Dequeue();
+        act();
+    }
+
+    T Any<T>(IReadOnlyList<T> list) => list[chance.Next(list.Count)];
+
+    static string Read() => string.Join(" | ", Eyes.Texts().Select(static text => text.Name));
+
+    string? FindFault(string read)
+    {
+        if (complaint is not null) return complaint;
+        if (Traveller.CarOrNone is not null && !(Traveller.Place.Y > -Deep)) return $"The car is at {Traveller.Place}";
+        if (RawText().Match(read) is { Success: true } raw) return $"There stands \"{raw.Value}\" in {read}";
+        if (Eyes.WithoutDigits(read) is var now && now != page) (page, pageSince) = (now, Clock.UnscaledTime);
+        return Clock.UnscaledTime - pageSince > LongestPage ? $"Nothing leads on from {read}" : null;
+    }
+
+    /// <summary>Money that is owed, that nobody could see come or go, or that a restart would bring back.</summary>
+    static string? FindMoneyFault(Balances change, string read)
+    {
+        string figures = string.Concat(read.Where(char.IsDigit).Select(char.GetNumericValue));
+        foreach (int amount in (int[])[change.Cash, change.Gold, change.Gem])
+            if (amount != 0 && !figures.Contains($"{Math.Abs((long)amount)}")) return $"{change} came without a word";
+        PlayedGame.Until(static () => UserDetailsJsonHandler.FinishSaving().IsCompleted, LongestPage);
+        var (has, saved) = (CurrencyManager.Wallet with { Xp = 0 }, UserDetailsJsonHandler.LoadUserDetails()!.Progress);
+        var kept = new Balances(saved.Cash, saved.Gold, saved.Gem, Xp: 0);
+        return has.HasDebt() || has != kept ? $"He has {has}, and {kept} is saved" : null;
+    }
+
+    /// <summary>What only a program should read: a gap to fill, a mark of the layout, a name from the code, or no number.</summary>
+    [GeneratedRegex(@"\{\w*\}|</?\w+[=>]|\b[a-z]+_[a-z_]+\b|Kestrava\.|\b(NaN|null|Infinity)\b|∞")]
+    private static partial Regex RawText();
+}
