@@ -1,6 +1,8 @@
 using System.Text.RegularExpressions;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -45,6 +47,18 @@ public sealed class WordsTests
             where Regex.IsMatch(Regex.Replace(line, "<[^>]*>", ""), "[a-z]{3}") && !names.Contains(line) && Wording.Of(line).All(char.IsAscii)
             select line;
         string[] english = [.. forgotten];
+        Wording.Speak(null);
+        Assert.Empty(english);
+    }
+
+    /// <summary>These names come from lists, not from a screen's own lines.</summary>
+    [Fact]
+    public void What_can_be_painted_bears_a_translated_name()
+    {
+        string[] names = [.. Enum.GetValues<PaintCategory>().Except([PaintCategory.None]).Select(CarPaintManager.GetCategoryDisplayName),
+            .. CustomPaintParts.OrderedKeys.Select(CustomPaintParts.DisplayNameOf)];
+        Wording.Speak(Words.In("ko"));
+        string[] english = [.. names.Where(static name => Wording.Of(name).All(char.IsAscii))];
         Wording.Speak(null);
         Assert.Empty(english);
     }
