@@ -1,7 +1,10 @@
 using System.Numerics;
+using Kestrava.Engine.Interface;
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Navigation.RoadLines;
 
 namespace Kestrava.Game.Tests.Events;
 
@@ -20,6 +23,23 @@ public sealed class CourseTests
             site.Object.FindInChildren(gates);
             Assert.True(gates.Single(static gate => gate.IsFinishLine).Order > 1, plan.Name);
         }
+    }
+
+    /// <summary>Posts and arches stand on the road; arrows, light and what a gate pays only show the way.</summary>
+    [Theory, InlineData(EventMode.TimeTrial), InlineData(EventMode.DriftChallenge), InlineData(EventMode.OnlineSpeedRace)]
+    public void Photos_of_a_race_show_no_signs_for_its_drivers(EventMode mode)
+    {
+        GameLoop.Begin();
+        var (plans, courses) = EventPlaces.Load();
+        var plan = plans.First(plan => plan.Mode == mode);
+        var site = new SceneObject(plan.Name).Add<CourseSite>(site => (site.Course, site.Plan) = (courses[plan.Course], plan));
+        var lines = new List<RoadLineRenderer>();
+        var signs = new List<WorldCanvas>();
+        site.Object.FindInChildren(lines);
+        site.Object.FindInChildren(signs);
+        Assert.Equal(Layers.Marker, Assert.Single(lines).Object.Layer);
+        Assert.Contains(signs, static sign => sign.FacesCamera);
+        Assert.All(signs.Where(static sign => sign.FacesCamera), static sign => Assert.Equal(Layers.Marker, sign.Object.Layer));
     }
 
     /// <summary>The navigation may lead a driver round at a crossing; a course that did would come back on the same road, against those behind.</summary>

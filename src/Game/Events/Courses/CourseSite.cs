@@ -103,6 +103,7 @@ public sealed class CourseSite : Component
     {
         var guidance = Place("line", Course.Grid[0] with { Yaw = 0 }, Object);
         guidance.SetActive(false);
+        guidance.Layer = Layers.Marker;
         var origin = Course.Grid[0].Position;
         var road = Course.Line.Select((_, index) => (Course.Line[index] - origin, UpAt(index))).ToArray();
         var line = guidance.Add<RoadLineRenderer>(line => line._materialTemplate = RoadLineLook.ForCourse());
