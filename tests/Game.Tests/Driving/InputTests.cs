@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Foundation;
@@ -135,6 +136,23 @@ public sealed class InputTests : SaveFolder
         Devices.ReportKey(Key.W, false);
         Run(0.1f);
         Devices.ReportKey(Key.W, true);
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
+    }
+
+    [Fact]
+    public void Nobody_drives_blind_behind_an_advert()
+    {
+        Action<bool> end = static _ => { };
+        AdvertService.Screen = finished => end = finished;
+        new SceneObject("adverts").Add<AdsManager>();
+        Devices.ReportKey(Key.W, true);
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
+        AdsManager.ShowRewardedAd("fuel", static () => { }, null);
+        Run(0.1f);
+        Assert.Equal(0, Axes.Gas);
+        end(true);
         Run(0.1f);
         Assert.Equal(1, Axes.Gas);
     }

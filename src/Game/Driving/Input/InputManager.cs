@@ -5,6 +5,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
@@ -130,7 +131,8 @@ public sealed partial class InputManager : Component
     protected override void Frame()
     {
         if (GameState.IsInMenu) holders.Clear(); // whoever had the car went with the road
-        if (isInputLocked || GameState.IsInMenu || CanvasElementsManager.CoversRoad) // or the car would drive off the menu's stage
+        if (isInputLocked || GameState.IsInMenu // or the car would drive off the menu's stage
+            || CanvasElementsManager.CoversRoad || AdsManager.IsRewardedAdShowing)
         {
             LetGo();
             Release();
