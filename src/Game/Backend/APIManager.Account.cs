@@ -249,12 +249,12 @@ public sealed partial class APIManager
     /// Sends something until somebody answers it. The key lets the server see that it has done it already. What moves the player's own money goes through
     /// the <see cref="Ledger"/>, which also lives through the end of the game.
     /// </summary>
-    async Task<ApiResponse<T>> SendOnceAsync<T>(string endpoint, object? payload = null)
+    async Task<ApiResponse<T>> SendOnceAsync<T>(string endpoint, object? payload = null, HttpMethod? method = null)
     {
         string key = NewKey();
         for (int sending = 1, pause = FirstPause; ; sending++, pause *= 2)
         {
-            var response = await SendRequestAsync<T>(HttpMethod.Post, endpoint, payload, key: key);
+            var response = await SendRequestAsync<T>(method ?? HttpMethod.Post, endpoint, payload, key: key);
             if (!IsRetryableAuthFailure(response) || sending == MostSendings || !IsRunning) return response;
             await WaitAsync(ApplySmallRetryJitterMs(pause));
         }

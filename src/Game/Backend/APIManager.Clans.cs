@@ -101,7 +101,7 @@ public sealed partial class APIManager
     public Task<ApiResponse<SuccessResponse>> UpdateClanMemberRoleAsync(string clanId, string userId, UpdateClanMemberRoleRequest request) =>
         SendRequestAsync<SuccessResponse>(HttpMethod.Put, $"/clans/{Escape(clanId)}/members/{Escape(userId)}/role", request);
 
-    public Task<ApiResponse<SuccessResponse>> LeaveClanAsync() => SendRequestAsync<SuccessResponse>(HttpMethod.Delete, "/users/me/clan");
+    public Task<ApiResponse<SuccessResponse>> LeaveClanAsync() => SendOnceAsync<SuccessResponse>("/users/me/clan", method: HttpMethod.Delete);
 
     /// <summary>Fails for a player in no clan.</summary>
     public Task<ApiResponse<UserClanInfo>> GetUserClanInfoAsync() => SendRequestAsync<UserClanInfo>(HttpMethod.Get, "/users/me/clan");
