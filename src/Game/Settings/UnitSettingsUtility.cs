@@ -7,7 +7,7 @@ public enum UnitSystem { Metric, Imperial }
 /// <summary>Speeds and distances in the units that the player has chosen.</summary>
 public static class UnitSettingsUtility
 {
-    public const float MsToKph = 3.6f, MsToMph = 2.236936f, MetersToKm = 0.001f, MetersToMiles = 0.000621371f;
+    public const float MsToKph = 3.6f, MsToMph = 2.236936f, MetersToKm = 0.001f, MetersToMiles = 0.000621371f, MetersToFeet = 3.28084f;
 
     public static UnitSystem GetCurrentUnitSystem() => GeneralSettingsRuntime.GetSpeedUnit() == 1 ? UnitSystem.Imperial : UnitSystem.Metric;
     public static bool IsMetric() => GetCurrentUnitSystem() == UnitSystem.Metric;
@@ -27,9 +27,10 @@ public static class UnitSettingsUtility
     public static string GetSpeedUnitLabel() => IsMetric() ? "KPH" : "MPH";
     public static string GetDistanceUnitLabel() => IsMetric() ? "KM" : "MI";
 
-    /// <summary>"1.6 km", as it stands on maps and signs.</summary>
+    /// <summary>"1.6 km", as it stands on maps and signs; the last bit as "80 m", or in feet.</summary>
     public static string FormatDistance(float distanceMeters) =>
-        $"{GetDisplayDistance(distanceMeters):0.0} {GetDistanceUnitLabel().ToLowerInvariant()}";
+        GetDisplayDistance(distanceMeters) is var distance and >= 0.1f ? $"{distance:0.0} {GetDistanceUnitLabel().ToLowerInvariant()}"
+        : IsMetric() ? $"{distanceMeters:0} m" : $"{distanceMeters * MetersToFeet:0} ft";
 
     public static string FormatSpeed(float speedMetersPerSecond, string format) =>
         $"{GetDisplayedSpeed(speedMetersPerSecond).ToString(format)} {GetSpeedUnitLabel()}";
