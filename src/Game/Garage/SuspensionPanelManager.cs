@@ -118,7 +118,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     void ShowSliders()
     {
         bool isByAxle = currentCategory is SuspensionCategory.Alignment or SuspensionCategory.Damping;
-        axle.Object.SetActive(isByAxle);
+        axle.Object.Parent!.SetActive(isByAxle);
         (car.IsFront, car.IsBoth) = (axle.Chosen == 0, !isByAxle);
         sliders.Clear();
         foreach (var setting in SliderData.For(currentCategory, isFront: axle.Chosen == 0)) AddSlider(setting);

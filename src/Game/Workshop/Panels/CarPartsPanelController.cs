@@ -29,8 +29,8 @@ public sealed class CarPartsPanelController : WorkshopPanel
     [
         ("Exhaust", exhaust, CustomizationViewType.CloseRear, CameraFocusAnchor.Exhaust),
         ("Towbar", towbar, CustomizationViewType.CloseRear, CameraFocusAnchor.Towbar),
-        ("Front hood", frontHood, CustomizationViewType.TopFront, CameraFocusAnchor.FrontHood),
-        ("Roof hood", roofHood, CustomizationViewType.Top, CameraFocusAnchor.HeadHood),
+        ("Front Hood", frontHood, CustomizationViewType.TopFront, CameraFocusAnchor.FrontHood),
+        ("Head Hood", roofHood, CustomizationViewType.Top, CameraFocusAnchor.HeadHood),
         ("Flag", flag, CustomizationViewType.SideFront, CameraFocusAnchor.Flag),
     ];
 
