@@ -265,8 +265,10 @@ public static partial class NavQuery
         float? maximumHeightDifference = null)
     {
         const float SameWay = 90; // degrees
+        const NavEdgeFlags Across = NavEdgeFlags.UTurn | NavEdgeFlags.Internal; // ways that turn round or off lead into a wall
         (middle, way) = (worldPosition, heading);
-        if (!TrySnapNearby(network, worldPosition, heading, within, maximumHeightDifference ?? within, SameWay, out var nearest)) return false;
+        if (!TrySnapNearby(network, worldPosition, heading, within, maximumHeightDifference ?? within, SameWay, out var nearest,
+            excludedFlags: Across)) return false;
         int edge = nearest.location.edgeId, lanes = network!.edges[edge].laneCount, lane = NearestLaneIndex(network, edge, lanes, nearest.location.t);
         middle = SamplePosition(network, nearest.location with { t = LaneCenterT(network, edge, lanes, lane) });
         way = nearest.tangent;

@@ -164,6 +164,25 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         Assert.True(wrong.Count <= tried / 50, $"{wrong.Count} of {tried}: {string.Join(", ", wrong.Take(9))}"); // a few lie at corners and under bridges
     }
 
+    /// <summary>The way to turn round there leads across it, from wall to wall.</summary>
+    [Fact]
+    public void Whoever_is_put_back_onto_a_road_stands_along_it()
+    {
+        var network = world.Network;
+        int tried = 0;
+        var across = new List<Vector3>();
+        foreach (var turn in network.edges.Where(static edge => (edge.flags & NavEdgeFlags.UTurn) != 0))
+        {
+            var lost = network.samples[turn.firstSample + turn.sampleCount / 2].worldPosition;
+            var heading = network.samples[turn.firstSample + turn.sampleCount / 2 + 1].worldPosition - lost;
+            Assert.True(NavQuery.TryFindLane(network, lost, heading, 200, out var lane, out var way));
+            tried++;
+            if (!NavQuery.TrySnapNearby(network, lane, way, 2, 2, 15, out _, NavEdgeFlags.Road, NavEdgeFlags.Entry | NavEdgeFlags.Exit)) across.Add(lane);
+        }
+        Assert.True(tried > 200, $"only {tried} places");
+        Assert.Empty(across);
+    }
+
     [Fact]
     public void Arrivals_courses_and_traps_lie_where_the_game_can_use_them() =>
         Assert.Empty(PlacementCheck.Faults(world.Island, world.Network, world.Placements));
