@@ -92,10 +92,11 @@ public sealed partial class VinylSceneController
 
     /// <summary>
     /// A motif may come from a car whose skin lies where this one has panes: the shortest way from there onto its skin. None for what goes round the car.
+    /// One that would miss all panes comes onto that which the player sees.
     /// </summary>
     public Vector2 FindWayOntoSkin(IReadOnlyList<VinylDecalData> decals)
     {
-        if (target != VinylTarget.CarBody || decals.Count == 0) return default;
+        if (target == VinylTarget.LicensePlate || decals.Count == 0) return default;
         Vector2 low = new(float.MaxValue), high = new(float.MinValue);
         foreach (var decal in decals)
         {
@@ -103,6 +104,8 @@ public sealed partial class VinylSceneController
             (low, high) = (Vector2.Min(low, Middle(decal) - half), Vector2.Max(high, Middle(decal) + half));
         }
         Vector2 middle = (low + high) / 2, quarter = (high - low) / 4;
+        if (target == VinylTarget.Window)
+            return decals.Any(decal => skin?.Covers(Middle(decal)) == true) || FindNextPlace() is not { } pane ? default : pane - middle;
         var side = SideOf(middle);
         bool isMostlyThere = CornersOf(quarter).Count(corner => IsSkin(side, middle + corner)) > 2;
         return isMostlyThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);

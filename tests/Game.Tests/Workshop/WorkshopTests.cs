@@ -412,6 +412,32 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_design_of_the_body_comes_onto_a_pane()
+    {
+        Open("Vinyls");
+        var door = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide) + new Vector2(-0.25f, 0.35f);
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        SavedVinylGroupManager.SaveGroup([.. new[] { -0.05f, 0.05f }.Select(aside =>
+            new VinylDecalData { netId = shark, position = new(door.X + aside, door.Y, 0), scale = new(0.2f) })]);
+        Editor.Object.FindInChildren<Choice>()!.Chosen = 1;
+        Steps(2);
+        TapSaved();
+        var panes = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Window);
+        var decals = Enumerable.Range(0, 2).Select(static layer => Editor.GetVinylDataAtIndex(layer)!.position).ToArray();
+        Assert.False(panes.Covers(door));
+        Assert.All(decals, at => Assert.True(panes.Covers(new(at.X, at.Y)), $"{at}"));
+        Assert.Equal(0.1f, decals[1].X - decals[0].X, 3);
+    }
+
+    static void TapSaved()
+    {
+        var choices = new List<Choice>();
+        Workshop.Object.FindInChildren(choices);
+        choices.First(static choice => choice.Object.IsActive && choice.Options.Contains("Saved")).Chosen = 1;
+        Tap(SavedVinylGroupManager.GetAllGroups()[^1].name);
+    }
+
+    [Fact]
     public void New_words_hang_over_no_wheel_arch()
     {
         Open("Vinyls");
