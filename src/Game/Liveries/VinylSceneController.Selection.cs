@@ -77,15 +77,24 @@ public sealed partial class VinylSceneController
     }
 
     /// <summary>Adds decals of a saved group as they lie, or a little aside, not yet paid, and takes them in hand.</summary>
-    public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default)
+    /// <param name="bringsNumber">a plate's words take the place of those that it has</param>
+    public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default, bool bringsNumber = false)
     {
+        var number = bringsNumber ? vinylEntries.Find(static entry => entry.isCommitted && entry.data.isText) : null;
         int first = vinylEntries.Count;
         foreach (var decal in decals)
         {
             if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is null) continue;
             var copy = decal.Clone();
             copy.position += new Vector3(aside, 0);
-            vinylEntries.Add(new(copy, isCommitted: false));
+            VinylRuntimeEntry entry = new(copy, isCommitted: false);
+            if (copy.isText && number is not null)
+            {
+                entry.committedReplaceSnapshot = number.data;
+                vinylEntries.Remove(number);
+                (number, first) = (null, first - 1);
+            }
+            vinylEntries.Add(entry);
         }
         TakeInHand(Enumerable.Range(first, vinylEntries.Count - first));
     }

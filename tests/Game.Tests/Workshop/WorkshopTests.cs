@@ -429,6 +429,29 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal(0.1f, decals[1].X - decals[0].X, 3);
     }
 
+    [Fact]
+    public void A_saved_plate_takes_the_place_of_the_number_once_it_is_paid()
+    {
+        Open("Plate");
+        string number = Editor.GetVinylDataAtIndex(0)!.text!;
+        int square = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Square")!.netId;
+        var team = Editor.GetVinylDataAtIndex(0)!.Clone();
+        team.text = "TEAM 1";
+        SavedVinylGroupManager.SaveGroup([new() { netId = square }, team], isOfPlate: true);
+        TapSaved();
+        Assert.Equal(["TEAM 1"], Words(Layers));
+        Editor.CancelVinyl();
+        Assert.Equal([number], Words(Layers));
+        TapSaved();
+        Steps(2);
+        Answer("Buy");
+        Assert.Equal(["TEAM 1"], Words(Car.LicensePlateVinyls));
+
+        static IEnumerable<string?> Words(IEnumerable<VinylDecalData?> decals) => decals.Where(static decal => decal!.isText).Select(static decal => decal!.text);
+    }
+
+    static IEnumerable<VinylDecalData?> Layers => Enumerable.Range(0, Editor.GetVinylCount()).Select(Editor.GetVinylDataAtIndex);
+
     static void TapSaved()
     {
         var choices = new List<Choice>();
