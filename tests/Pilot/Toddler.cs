@@ -43,7 +43,7 @@ sealed partial class Toddler(float seconds, int seed)
                 DoAnything();
                 string readBefore = read;
                 read = Read();
-                if ((FindFault(read) ?? FindMoneyFault(CurrencyManager.Wallet - had - earned, readBefore + read)) is { } fault)
+                if ((FindFault(read) ?? FindLoss(CurrencyManager.Wallet - had - earned, readBefore + read)) is { } fault)
                     throw new Failure($"{fault}\n  seed {seed}, after {string.Join(", ", steps)}");
             }
         }
@@ -70,6 +70,8 @@ sealed partial class Toddler(float seconds, int seed)
         }
         else if (wish == 12 && Any(words) is var word) Do($"\"{word}\"", () => Hands.Write(word));
         else if (wish == 13) Do($"waits {time:0.0} s", () => PlayedGame.Run(time));
+        else if (wish < 17 && Eyes.Texts() is { Count: > 0 } texts && Any(texts) is var (text, place)) // a tab, a row, the end of a slider
+            Do($"'{text}'", () => Hands.Click(place));
         else if (Any(keys) is var key) Do($"{key} {time:0.0} s", () => Hands.Hold(key, time));
     }
 
@@ -94,17 +96,21 @@ sealed partial class Toddler(float seconds, int seed)
         return Clock.UnscaledTime - pageSince > LongestPage ? $"Nothing leads on from {read}" : null;
     }
 
-    /// <summary>Money that is owed, that nobody could see come or go, or that a restart would bring back.</summary>
-    static string? FindMoneyFault(Balances change, string read)
+    /// <summary>Money that is owed or that nobody could see come or go, and whatever a restart would take or bring back.</summary>
+    static string? FindLoss(Balances change, string read)
     {
         string figures = string.Concat(read.Where(char.IsDigit).Select(char.GetNumericValue));
         foreach (int amount in (int[])[change.Cash, change.Gold, change.Gem])
             if (amount != 0 && !figures.Contains($"{Math.Abs((long)amount)}")) return $"{change} came without a word";
         PlayedGame.Until(static () => UserDetailsJsonHandler.FinishSaving().IsCompleted, LongestPage);
-        var (has, saved) = (CurrencyManager.Wallet with { Xp = 0 }, UserDetailsJsonHandler.LoadUserDetails()!.Progress);
-        var kept = new Balances(saved.Cash, saved.Gold, saved.Gem, Xp: 0);
-        return has.HasDebt() || has != kept ? $"He has {has}, and {kept} is saved" : null;
+        var (player, saved) = (UserDetails.Instance!, UserDetailsJsonHandler.LoadUserDetails()!);
+        var (has, kept) = (CurrencyManager.Wallet with { Xp = 0 }, new Balances(saved.Progress.Cash, saved.Progress.Gold, saved.Progress.Gem, Xp: 0));
+        if (has.HasDebt() || has != kept) return $"He has {has}, and {kept} is saved";
+        var (things, keptThings) = (ThingsOf(player), ThingsOf(saved));
+        return things != keptThings ? $"He has {things}, and {keptThings} is saved" : null;
     }
+
+    static string ThingsOf(UserDetails player) => LocalSaveJsonSerializer.Serialize(new { player.OwnedCarKeys, player.Inventory, player.CrateInventory });
 
     /// <summary>What only a program should read: a gap to fill, a mark of the layout, a name from the code, or no number.</summary>
     [GeneratedRegex(@"\{\w*\}|</?\w+[=>]|\b[a-z]+_[a-z_]+\b|Kestrava\.|\b(NaN|null|Infinity)\b|∞")]
