@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -15,8 +16,9 @@ public sealed class BalanceText : Component
     [Needed] public Text Text = null!;
     public CurrencyType Currency;
 
-    int? displayed; // none before the first look
-    int? waiting;   // to be counted to as soon as somebody sees it
+    static readonly int?[] seen = new int?[3]; // what the player has last read of each, wherever it stood
+
+    int? waiting; // to be counted to as soon as somebody sees it
     Canvas? canvas;
     MiniTween? counting;
 
@@ -37,8 +39,8 @@ public sealed class BalanceText : Component
         canvas = Object.FindInParents<Canvas>();
         CurrencyManager.OnCurrencyChanged += OnCurrencyChanged;
         int balance = CurrencyManager.GetBalance(Currency);
-        if (displayed is null) UpdateCurrencyDisplay(balance);
-        else waiting = balance;
+        Text.Content = FormatCurrencyText((int)Currency, seen[(int)Currency] ?? balance);
+        waiting = balance;
     }
 
     protected override void Disabled()
@@ -62,7 +64,7 @@ public sealed class BalanceText : Component
     void AnimateCurrency(int target)
     {
         Stop();
-        int start = displayed ?? target;
+        int start = seen[(int)Currency] ?? target;
         if (start == target)
         {
             UpdateCurrencyDisplay(target);
@@ -83,10 +85,12 @@ public sealed class BalanceText : Component
 
     void UpdateCurrencyDisplay(int amount, string? color = null)
     {
-        displayed = amount;
+        seen[(int)Currency] = amount;
         Text.Content = FormatCurrencyText((int)Currency, amount, color);
     }
 
     internal static string FormatCurrencyText(int spriteIndex, int amount, string? color = null) =>
         color is null ? $"<sprite={spriteIndex}> {amount:N0}" : $"<sprite={spriteIndex}> <color={color}>{amount:N0}</color>";
+
+    static BalanceText() => Statics.ResetWith(static () => Array.Clear(seen));
 }

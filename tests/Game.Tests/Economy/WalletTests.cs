@@ -1,7 +1,10 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Economy;
@@ -43,6 +46,27 @@ public sealed class WalletTests : PlayerWithMoney
         Assert.False(CurrencyManager.TryRemoveCurrency(CurrencyType.Gold, -1, queueServerDelta: true));
         Assert.False(CurrencyManager.TryRemoveCurrency(CurrencyType.Token, 1, queueServerDelta: true));
         Assert.Equal(0, CurrencyManager.Gold);
+    }
+
+    [Fact]
+    public void A_change_is_counted_where_it_is_first_seen_and_nowhere_again()
+    {
+        static Text ShowOn(string screen)
+        {
+            var text = Canvas.New(screen).Area.Text("", Letters.Body);
+            text.Object.Add<BalanceText>(balance => balance.Text = text);
+            return text;
+        }
+        Text[] balances = [ShowOn("road"), ShowOn("page")];
+        GameLoop.Step(0.01f);
+        balances[1].Object.SetActive(false);
+        Assert.True(new CurrencyAmount(21500, CurrencyType.Cash).TrySpend());
+        for (int i = 0; i < 5; i++) GameLoop.Step(0.01f);
+        Assert.Contains("color", balances[0].Content);
+        for (int i = 0; i < 100; i++) GameLoop.Step(0.01f);
+        balances[1].Object.SetActive(true);
+        for (int i = 0; i < 5; i++) GameLoop.Step(0.01f);
+        Assert.Equal(["<sprite=0> 18,500", "<sprite=0> 18,500"], balances.Select(static text => text.Content));
     }
 
     [Fact]
