@@ -17,6 +17,7 @@ public static class OnFootHud
         var words = button.Area.Column(0);
         words.Text("Get in", Letters.BodyBold);
         var car = words.Text("", Letters.Label, Ink.Soft);
+        car.IsLiteral = true; // a player's name may stand in it
         button.Area.Cap(RoadKeys.InAndOut);
         button.Clicked += InputManager.InOutVehicle;
         button.Object.SetActive(false);

@@ -11,6 +11,8 @@ using Kestrava.Game.Driving.Wheels;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Vehicles;
@@ -172,6 +174,29 @@ public sealed class BoardingTests : IDisposable
         bob.Do(static () => NetworkTimeController.Instance!.startTimeOfDay = 9);
         town.Run(0.2);
         Assert.False(bob.Ask(static () => Car.carManager.Headlight));
+    }
+
+    /// <summary>Two newcomers have the same car in the same colour.</summary>
+    [Fact]
+    public void At_the_door_of_somebody_elses_car_stands_his_name()
+    {
+        static void PrepareWithScreen()
+        {
+            Prepare();
+            new SceneObject("road").Add<CanvasElementsManager>(static road => road.getInOutCar = Canvas.New("door").Area.Text("", Letters.Label));
+        }
+        static string Door() => CanvasElementsManager.Instance!.getInOutCar!.Content;
+        PeerWorld ann = town.Enter("ann", PrepareWithScreen), bob = town.Enter("bob", PrepareWithScreen);
+        town.Run(0.5);
+        ann.Do(static () => UserDetails.Instance = new() { Account = new() { UserId = "ann", Username = "Ann" } });
+        ann.Do(Arrive, 0f);
+        bob.Do(Arrive, 3f);
+        ann.Do(BringCar);
+        Everybody("ann - at ann", ann, bob);
+        ann.Do(static () => Me.ExitVehicle());
+        bob.Do(static () => Me.Transform.Position = Car.Transform.Position + new System.Numerics.Vector3(1.6f, 0, 0));
+        Assert.True(town.RunUntil(() => ann.Ask(Door).Length > 0 && bob.Ask(Door).Length > 0), $"'{ann.Ask(Door)}' '{bob.Ask(Door)}'");
+        Assert.Equal($"{ann.Ask(Door)}, Ann", bob.Ask(Door));
     }
 
     [Fact]
