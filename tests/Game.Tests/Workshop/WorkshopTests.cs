@@ -447,7 +447,8 @@ public sealed class WorkshopTests : WholeGame
         Answer("Buy");
         Assert.Equal(["TEAM 1"], Words(Car.LicensePlateVinyls));
 
-        static IEnumerable<string?> Words(IEnumerable<VinylDecalData?> decals) => decals.Where(static decal => decal!.isText).Select(static decal => decal!.text);
+        static IEnumerable<string?> Words(IEnumerable<VinylDecalData?> decals) =>
+            decals.Where(static decal => decal!.isText).Select(static decal => decal!.text);
     }
 
     static IEnumerable<VinylDecalData?> Layers => Enumerable.Range(0, Editor.GetVinylCount()).Select(Editor.GetVinylDataAtIndex);
