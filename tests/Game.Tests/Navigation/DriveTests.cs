@@ -131,6 +131,30 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
+    public void Whoever_walks_is_led_straight_back_to_what_he_has_passed()
+    {
+        const float past = 60, detour = 20; // metres
+        var network = Island();
+        var follower = new RouteFollower(network, 16);
+        List<Vector3> wrong = [];
+        int ways = 0;
+        for (int edge = 0; edge < network.edges.Length; edge++)
+        {
+            float middle = network.edges[edge].length / 2;
+            if ((network.edges[edge].flags & NavEdgeFlags.Road) == 0 || middle < 2 * past) continue;
+            var here = NavQuery.SampleFrame(network, new(edge, middle, 0, 0));
+            if (!NavQuery.TrySnapNearby(network, here.worldPosition, -here.tangent, 10, 2, 30, out _, NavEdgeFlags.Road)) continue; // one-way
+            var goal = NavQuery.SamplePosition(network, new(edge, middle - past, 0, 0));
+            follower.SetPose(here.worldPosition, heading: default);
+            Assert.True(follower.SetDestination(new RoutePointQuery(goal.X, goal.Z)));
+            if (follower.RemainingDistance > past + detour) wrong.Add(here.worldPosition);
+            ways++;
+        }
+        Assert.True(ways > 50, $"only {ways} ways");
+        Assert.True(wrong.Count == 0, $"{wrong.Count} of {ways}: {string.Join(", ", wrong.Take(9))}");
+    }
+
+    [Fact]
     public void Whoever_turns_round_before_his_line_does_is_led_on_from_there()
     {
         const float back = 60, speed = 10, step = 1 / 30f; // metres, m/s, s

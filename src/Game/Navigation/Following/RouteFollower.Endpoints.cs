@@ -26,6 +26,7 @@ public sealed partial class RouteFollower
             }
         }
         (_startCandidates.items[0], _startCandidates.count) = (nearby, 1);
+        if (query.headingYaw is null) AddOtherDirection(_startCandidates, nearby, query); // whoever walks goes either way
         return true;
     }
 

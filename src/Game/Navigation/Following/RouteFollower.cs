@@ -73,6 +73,9 @@ public sealed partial class RouteFollower
     public Vector3 DestinationWorldPosition =>
         new(_destination.x, _hasFrozenDestination ? _frozenDestinationCandidate[0].worldPosition.Y : _destination.y ?? 0, _destination.z);
 
+    /// <summary>A car has one; whoever walks turns as he likes.</summary>
+    public bool HasHeading => _heading != default;
+
     public void SetPose(Vector3 worldPosition, Vector3 heading) => (_worldPosition, _heading, _hasPose) = (worldPosition, heading, true);
 
     // ---- a new destination

@@ -130,11 +130,11 @@ public sealed class PlayerRouteNavigation : Component
         if (_ribbon != null) _ribbon.OnRouteProgress(_follower.VisualRouteDistance, _follower.VisualRouteSpeed, _follower.Version);
     }
 
-    /// <summary>His way begins where he is, and not at the car that he has left.</summary>
+    /// <summary>His way begins where he is, and not at the car that he has left, nor in its direction.</summary>
     void LeadWalker(Vector3 place)
     {
         if (_follower!.HasRoute && _follower.HasReachedDestination(place)) Clear();
-        if (RouteTracker.HorizontalDistance(place, _follower.WorldPosition) < Stroll) return;
+        if (!_follower.HasHeading && RouteTracker.HorizontalDistance(place, _follower.WorldPosition) < Stroll) return;
         _follower.SetPose(place, heading: default);
         RepathFromCurrentPose();
     }
