@@ -100,9 +100,10 @@ public sealed partial class APIManager
             var login = _loggedInAt;
             var response = await SendWithSecretAsync<RefreshTokenResponse>(
                 "/auth/refresh", secret => new { DeviceId = secret, LoginAt = login }, RefreshAuthRequestTimeoutSeconds);
+            if (login != _loggedInAt) return IsLoggedIn; // anew, meanwhile: that login has the account, whatever becomes of the old one
             if (response is { IsSuccess: true, Data.Token: { } token })
             {
-                if (login == _loggedInAt) ApplySessionToken(token); // else he has logged in anew meanwhile, and that login has the account
+                ApplySessionToken(token);
                 HttpLogInfo($"token_refresh_done | status=ok attempt={attempt}");
                 return true;
             }
