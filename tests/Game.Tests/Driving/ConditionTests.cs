@@ -6,7 +6,9 @@ using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Gauges;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Roadside;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
@@ -110,6 +112,23 @@ public sealed class ConditionTests : IDisposable
         car.NetworkedObject.ReleaseAuthority(); // he gets out
         drive.Run(0.1f);
         Assert.Null(panel.Current);
+    }
+
+    /// <summary>A dry car rolls back to the pump that it stands at; with worn-out oil as well it never gets there.</summary>
+    [Theory]
+    [InlineData(1, false)]
+    [InlineData(0.25f, true)]
+    public void At_a_pump_only_who_cannot_move_is_towed(float oil, bool isAsked)
+    {
+        var panel = new SceneObject("notices").Add<NotificationPanel>();
+        new SceneObject("maps").Add<MapRegistry>();
+        new SceneObject("map").Add<MapLayoutData>().FuelStations.Add(new SceneObject("pump").Add<TuningHologram>());
+        drive.Car.SetPerformanceModifier("oil of the test", oil);
+        drive.Car.fuelSystem.SetFuelTypeAndAmount(drive.Car.fuelSystem.GetCurrentFuelType(), 0);
+        drive.Run(0.5f);
+        Assert.Null(panel.Current);
+        drive.Run(0.5f, () => new(Gas: 1));
+        Assert.Equal(isAsked, panel.Current is { Main: "OUT OF FUEL" });
     }
 
     /// <summary>Whoever reads that his tank is nearly empty looks at the instruments.</summary>

@@ -155,10 +155,12 @@ public sealed class FuelSystem : EngineCondition
             carManager.SetPerformanceModifier(PerformanceKey, outOfFuel ? OutOfFuelPerformance : 1);
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
-        bool isStranded = outOfFuel && carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true && !IsAtStation;
+        bool isAtStation = outOfFuel && IsAtStation;
+        bool isStranded = outOfFuel && carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true
+            && (!isAtStation || carManager.performanceScale < OutOfFuelPerformance / 2); // with old oil as well, it never gets off the forecourt
         if (!isStranded) TakeQuestionBack();
         else if (NotificationPanel.Instance is NotificationPanel { IsAsking: false } panel
-            && (!_emptyFuelNotified || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
+            && (!_emptyFuelNotified && !isAtStation || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
             // another notice may have taken its place: whoever steps on the gas is asked again
             question = panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "The engine barely runs. Tow the car to a station?", NotificationIcon.Fuel,
