@@ -8,6 +8,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Tests.Saves;
+using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
 
@@ -155,6 +156,22 @@ public sealed class InputTests : SaveFolder
         end(true);
         Run(0.1f);
         Assert.Equal(1, Axes.Gas);
+    }
+
+    [Fact]
+    public void Cruise_control_ends_where_an_advert_hides_the_road()
+    {
+        var drive = new TestDrive("coupe");
+        new SceneObject("input").Add<InputManager>();
+        AdvertService.Screen = static _ => { };
+        new SceneObject("adverts").Add<AdsManager>();
+        Manoeuvres.Reach(drive, 60);
+        drive.Car.carController.ActivateCruiseControl();
+        Run(0.1f);
+        Assert.True(drive.Car.carController.IsCruiseControlActive);
+        AdsManager.ShowRewardedAd("fuel", static () => { }, null);
+        Run(0.1f);
+        Assert.False(drive.Car.carController.IsCruiseControlActive);
     }
 
     [Fact]

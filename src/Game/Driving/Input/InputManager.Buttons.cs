@@ -82,7 +82,7 @@ public sealed partial class InputManager
         vehicle.StopHorn();
         var pedals = vehicle.carManager.carController;
         if (pedals.IsHandbrakeActive) pedals.ReleaseHandbrake();
-        if (CanvasElementsManager.CoversRoad) pedals.DeactivateCruiseControl(); // nobody sees where it goes
+        if (IsRoadHidden) pedals.DeactivateCruiseControl(); // nobody sees where it goes
     }
 
     public void ToggleCruiseControl() => TellPedals(static pedals =>

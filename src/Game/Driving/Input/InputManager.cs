@@ -131,8 +131,7 @@ public sealed partial class InputManager : Component
     protected override void Frame()
     {
         if (GameState.IsInMenu) holders.Clear(); // whoever had the car went with the road
-        if (isInputLocked || GameState.IsInMenu // or the car would drive off the menu's stage
-            || CanvasElementsManager.CoversRoad || AdsManager.IsRewardedAdShowing)
+        if (isInputLocked || GameState.IsInMenu || IsRoadHidden) // or the car would drive off the menu's stage
         {
             LetGo();
             Release();
@@ -165,6 +164,8 @@ public sealed partial class InputManager : Component
                 break;
         }
     }
+
+    static bool IsRoadHidden => CanvasElementsManager.CoversRoad || AdsManager.IsRewardedAdShowing;
 
     /// <summary>The stick steers, and would wander over the phone at every bend. In a car that stands it is free to choose.</summary>
     static bool IsRolling => VehicleManager.UsedInstance is var car && car != null && car.vehicleRigidbody.Velocity.Length() > Crawl;
