@@ -77,10 +77,10 @@ public sealed partial class VinylSceneController
     }
 
     /// <summary>Adds decals of a saved group as they lie, or a little aside, not yet paid, and takes them in hand.</summary>
-    /// <param name="bringsNumber">a plate's words take the place of those that it has</param>
-    public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default, bool bringsNumber = false)
+    /// <param name="bringsWords">a plate's words take the place of those that it has</param>
+    public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default, bool bringsWords = false)
     {
-        var number = bringsNumber ? vinylEntries.Find(static entry => entry.isCommitted && entry.data.isText) : null;
+        var words = new Queue<VinylRuntimeEntry>(bringsWords ? vinylEntries.Where(static entry => entry.isCommitted && entry.data.isText) : []);
         int first = vinylEntries.Count;
         foreach (var decal in decals)
         {
@@ -88,11 +88,11 @@ public sealed partial class VinylSceneController
             var copy = decal.Clone();
             copy.position += new Vector3(aside, 0);
             VinylRuntimeEntry entry = new(copy, isCommitted: false);
-            if (copy.isText && number is not null)
+            if (copy.isText && words.TryDequeue(out var replaced))
             {
-                entry.committedReplaceSnapshot = number.data;
-                vinylEntries.Remove(number);
-                (number, first) = (null, first - 1);
+                entry.committedReplaceSnapshot = replaced.data;
+                vinylEntries.Remove(replaced);
+                first--;
             }
             vinylEntries.Add(entry);
         }

@@ -446,6 +446,16 @@ public sealed class WorkshopTests : WholeGame
         Steps(2);
         Answer("Buy");
         Assert.Equal(["TEAM 1"], Words(Car.LicensePlateVinyls));
+        foreach (string slogan in (string[])["CLUB", "CREW"])
+        {
+            var below = team.Clone();
+            below.text = slogan;
+            SavedVinylGroupManager.SaveGroup([new() { netId = square }, team, below], isOfPlate: true);
+            TapSaved();
+            Steps(2);
+            Answer("Buy");
+            Assert.Equal(["TEAM 1", slogan], Words(Car.LicensePlateVinyls));
+        }
 
         static IEnumerable<string?> Words(IEnumerable<VinylDecalData?> decals) =>
             decals.Where(static decal => decal!.isText).Select(static decal => decal!.text);
@@ -457,7 +467,9 @@ public sealed class WorkshopTests : WholeGame
     {
         var choices = new List<Choice>();
         Workshop.Object.FindInChildren(choices);
-        choices.First(static choice => choice.Object.IsActive && choice.Options.Contains("Saved")).Chosen = 1;
+        var source = choices.First(static choice => choice.Object.IsActive && choice.Options.Contains("Saved"));
+        source.Chosen = 0;
+        source.Chosen = 1; // the list anew
         Tap(SavedVinylGroupManager.GetAllGroups()[^1].name);
     }
 

@@ -232,7 +232,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     {
         if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.CancelVinyl();
         if (!isPlate) Look(CustomizationViewType.SideFront);
-        scene.PlaceGroup(group.vinyls, scene.FindWayOntoSkin(group.vinyls), bringsNumber: isPlate);
+        scene.PlaceGroup(group.vinyls, scene.FindWayOntoSkin(group.vinyls), bringsWords: isPlate);
     }
 
     static IEnumerable<StoreItem?> ItemsOf(SavedVinylGroup group) =>
