@@ -411,8 +411,8 @@ public sealed class WorkshopTests : WholeGame
         Assert.InRange(way.Length(), 0, 0.5f);
     }
 
-    [Fact]
-    public void A_design_of_the_body_comes_onto_a_pane()
+    [Theory, InlineData(90), InlineData(180)]
+    public void A_design_of_the_body_comes_onto_the_pane_that_the_player_sees(float side)
     {
         Open("Vinyls");
         var door = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide) + new Vector2(-0.25f, 0.35f);
@@ -420,10 +420,17 @@ public sealed class WorkshopTests : WholeGame
         SavedVinylGroupManager.SaveGroup([.. new[] { -0.05f, 0.05f }.Select(aside =>
             new VinylDecalData { netId = shark, position = new(door.X + aside, door.Y, 0), scale = new(0.2f) })]);
         Editor.Object.FindInChildren<Choice>()!.Chosen = 1;
-        Steps(2);
+        var (view, car) = (References.vehicleOrbitMode!, References.CurrentVehicle.VehicleManager!.Transform);
+        view.FocusOnPointWithDirection(car.TransformPoint(Vector3.UnitY), Vector3.Transform(car.Forward, Maths.Euler(0, side, 0)) + Vector3.UnitY * 0.2f, 4);
+        Steps(120);
         TapSaved();
+        Steps(120);
         var panes = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Window);
         var decals = Enumerable.Range(0, 2).Select(static layer => Editor.GetVinylDataAtIndex(layer)!.position).ToArray();
+        Assert.True(Editor.TryFindPoint(new(decals[0].X, decals[0].Y), out var point));
+        var seen = Camera.Main!.WorldToViewport(point);
+        bool isHit = Editor.HitTestUVPosition(new(seen.X, seen.Y), out var there);
+        Assert.True(isHit && Vector2.Distance(there, new(decals[0].X, decals[0].Y)) < 0.05f, $"{decals[0]} is not seen, but {isHit} {there} at {seen}");
         Assert.False(panes.Covers(door));
         Assert.All(decals, at => Assert.True(panes.Covers(new(at.X, at.Y)), $"{at}"));
         Assert.Equal(0.1f, decals[1].X - decals[0].X, 3);

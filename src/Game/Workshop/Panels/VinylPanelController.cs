@@ -227,12 +227,13 @@ public sealed partial class VinylPanelController : WorkshopPanel
         });
     }
 
-    /// <summary>It may lie all over the car, and takes the place of what was tried before.</summary>
+    /// <summary>It takes the place of what was tried before. On the body it may lie all over the car; on glass the player looks at the pane.</summary>
     void OnSavedVinylGroupSelected(SavedVinylGroup group)
     {
         if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.CancelVinyl();
-        if (!isPlate) Look(CustomizationViewType.SideFront);
         scene.PlaceGroup(group.vinyls, scene.FindWayOntoSkin(group.vinyls), bringsWords: isPlate);
+        if (scene.target == VinylTarget.CarBody) Look(CustomizationViewType.SideFront);
+        else FocusCameraOnHit();
     }
 
     static IEnumerable<StoreItem?> ItemsOf(SavedVinylGroup group) =>
