@@ -24,6 +24,7 @@ public sealed partial class CarVinylManager : Component
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
     readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
     bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin, isLineOut;
+    VinylTarget? edited; // wears the editor's picture
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
     sealed class Layer(VinylTarget target, int ownPixels, int othersPixels)
@@ -85,10 +86,18 @@ public sealed partial class CarVinylManager : Component
         else if (layer.Shown is not null) Show(layer, null, null);
     }
 
+    /// <summary>What the editor tries out. No picture of what is saved covers it meanwhile.</summary>
+    public void ShowEdited(VinylTarget target, Texture picture)
+    {
+        edited = target;
+        Wear(target, picture);
+    }
+
     /// <summary>The editor has ended: back to what is saved.</summary>
     /// <param name="last">its picture, which stays on the car until the saved decals are painted</param>
     public void ShowOwnLivery(VinylTarget target, Texture? last)
     {
+        edited = null;
         if (target == VinylTarget.LicensePlate) carManager.carLicensePlateManager.SetPreviewVinylTexture(null);
         else
         {
@@ -110,9 +119,14 @@ public sealed partial class CarVinylManager : Component
 
     void Wear(Layer layer)
     {
-        if (layer.Target == VinylTarget.CarBody) carManager.carPaintManager.SetOverlayTexture(layer.Picture);
-        else if (layer.Target == VinylTarget.Window) carManager.carPaintManager.SetWindowOverlayTexture(layer.Picture);
-        else carManager.carLicensePlateManager.SetPreviewVinylTexture(layer.Picture);
+        if (layer.Target != edited) Wear(layer.Target, layer.Picture);
+    }
+
+    void Wear(VinylTarget target, Texture? picture)
+    {
+        if (target == VinylTarget.CarBody) carManager.carPaintManager.SetOverlayTexture(picture);
+        else if (target == VinylTarget.Window) carManager.carPaintManager.SetWindowOverlayTexture(picture);
+        else carManager.carLicensePlateManager.SetPreviewVinylTexture(picture);
     }
 
     // ---- one's own

@@ -132,9 +132,7 @@ public sealed partial class VinylSceneController : Component
                 await Renderer.Send(picture);
                 if (this == null || carManager != car || target != layer) continue;
                 worn = picture;
-                if (layer == VinylTarget.CarBody) car.carPaintManager.SetOverlayTexture(picture);
-                else if (layer == VinylTarget.Window) car.carPaintManager.SetWindowOverlayTexture(picture);
-                else car.carLicensePlateManager.SetPreviewVinylTexture(picture);
+                car.carVinylManager.ShowEdited(layer, picture);
             }
         }
         finally { isPainting = false; } // the editor may close, and its pictures go, before the worker begins

@@ -604,6 +604,31 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void What_is_not_paid_yet_stays_on_the_car_when_a_part_of_it_is_bought()
+    {
+        const int LongEnough = 100; // for the picture of what is saved
+        Open("Vinyls");
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        Editor.PlaceGroup([new() { netId = shark }, new() { netId = shark, position = new(0.6f, 0.1f, 0) }]);
+        Until(static () => Seen().Length > 0, "the decals");
+        byte[] both = Seen();
+        Editor.SelectVinylAtIndex(0);
+        Steps(2);
+        Answer("Buy");
+        Car.ApplyVisualData(Car.CopyLiveVisual(), notify: true); // as among others on the road, where every change is told
+        for (int i = 0; i < LongEnough; i++)
+        {
+            Steps(1);
+            Thread.Sleep(5);
+        }
+        Assert.Single(Car.Vinyls);
+        Assert.True(both.AsSpan().SequenceEqual(Seen()), "the decal that is not paid yet is gone from the car");
+
+        static byte[] Seen() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture is var picture && picture != null
+            && picture.Pixels.AsSpan().ContainsAnyExcept((byte)0) ? [.. picture.Pixels] : [];
+    }
+
+    [Fact]
     public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
     {
         Open("Vinyls");
