@@ -13,6 +13,9 @@ public sealed partial class VinylSceneController
 
     public bool CanUndo => steps.Count > 1 && !IsInteracting;
 
+    /// <summary>Since it was opened or saved, and perhaps on a decal that is no longer in hand.</summary>
+    public bool IsChanged => steps.Count > 1 && steps[^1].Livery != steps[0].Livery;
+
     public void Undo()
     {
         if (!CanUndo) return;

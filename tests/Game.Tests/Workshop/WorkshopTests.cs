@@ -629,6 +629,30 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_changed_decal_is_asked_about_even_when_it_is_no_longer_in_hand()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Answer("Buy");
+        Steps(2);
+        Assert.Null(Workshop.QuestionBeforeBack);
+        Flip();
+        Assert.NotNull(Workshop.QuestionBeforeBack);
+        Flip();
+        Assert.Null(Workshop.QuestionBeforeBack); // as it was
+
+        static void Flip()
+        {
+            Editor.SelectVinylAtIndex(0);
+            Editor.OnFlipHorizontal();
+            Editor.ToggleGroupSelection(0);
+            Editor.ToggleGroupSelection(0);
+            Assert.False(Editor.HasSelection);
+        }
+    }
+
+    [Fact]
     public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
     {
         Open("Vinyls");

@@ -101,7 +101,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
     // ---- the decal in hand
 
-    public override bool IsHalfDone => IsInWork || scene.HasAnyUnpaidVinyl;
+    public override bool IsHalfDone => scene.IsChanged || scene.HasAnyUnpaidVinyl;
     bool IsInWork => scene.HasSelection && scene.CanUndo;
 
     void OnColorChanged(NetworkColor color) => scene.EditSelected(decal => decal.color = color.ToColor());
