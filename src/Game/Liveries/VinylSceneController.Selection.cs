@@ -293,9 +293,9 @@ public sealed partial class VinylSceneController
     /// <summary>All in hand once more, a little aside, and lying on each other as before.</summary>
     public VinylDecalData[] CopySelection()
     {
-        const float Aside = 0.06f; // metres
+        float aside = target == VinylTarget.LicensePlate ? 0.6f : 0.06f; // units of a plate; metres
         VinylDecalData[] copies = [.. SelectedIndices.Order().Select(index => vinylEntries[index].data.Clone())];
-        foreach (var copy in copies) copy.position += new Vector3(Aside, -Aside, 0);
+        foreach (var copy in copies) copy.position += new Vector3(aside, -aside, 0);
         return copies;
     }
 }
