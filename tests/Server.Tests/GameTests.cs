@@ -129,6 +129,15 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal(340_000, CurrencyManager.Cash);
     }
 
+    [Fact]
+    public void Whom_the_server_does_not_let_in_hears_why()
+    {
+        Wait(() => Task.WhenAll(Enumerable.Range(0, 100).Select(number => Enter($"Guest{number}")))); // as many as come from one place in an hour
+        StartGame(Address);
+        var account = new ServerAccount(APIManager.Instance!);
+        Until(() => account.Refusal == "Too many new players from one place. Please try again later.", seconds: 20);
+    }
+
     async Task<WebApplication> ShowPage(int port, int status, Action noteVisit, string type = "text/html")
     {
         await using var database = new Database(Book.Place);

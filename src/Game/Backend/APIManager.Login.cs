@@ -26,6 +26,9 @@ public sealed partial class APIManager
         public StartupResponse? Startup { get; set; }
     }
 
+    /// <summary>Why the server does not let him in, for the player; null when it did, or said nothing.</summary>
+    internal string? LoginRefusal { get; private set; }
+
     // ---- logging in
 
     /// <summary>The login at the start of the game.</summary>
@@ -70,6 +73,7 @@ public sealed partial class APIManager
         {
             GameLog.Info($"[APIManager] POST /login | timeout={AuthRequestTimeoutSeconds}s");
             var response = await SendWithSecretAsync<UnifiedLoginResponse>("/login", payload, AuthRequestTimeoutSeconds);
+            LoginRefusal = response is { IsSuccess: false, StatusCode: > 0 } ? response.Reason : null;
             if (!IsRetryableAuthFailure(response) || attempt == maxAttempts || !IsRunning || cancellation.IsCancellationRequested) return response;
             int wait = ApplySmallRetryJitterMs(pause);
             GameLog.Warn($"[APIManager] {context} attempt {attempt}/{maxAttempts} failed (HTTP {response.StatusCode}, Error: {response.Error}). "

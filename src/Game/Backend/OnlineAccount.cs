@@ -14,6 +14,9 @@ public abstract class OnlineAccount
     /// <summary>The login has failed for now; the player goes on as a guest.</summary>
     public abstract bool IsOfflineFallback { get; }
 
+    /// <summary>Why the server does not let him in, for the player; null when he is in, or nothing answers.</summary>
+    public abstract string? Refusal { get; }
+
     /// <summary>Whether the notification channel may come back by itself.</summary>
     public abstract bool IsReconnectAllowed { set; }
 
@@ -35,6 +38,7 @@ public sealed class ServerAccount(APIManager api) : OnlineAccount
     public override bool HasTokenRunOut => api.HasSession && !IsLoggedIn;
     public override bool IsRealtimeReady => APIManager.IsRealtimeReady;
     public override bool IsOfflineFallback => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback;
+    public override string? Refusal => api.LoginRefusal;
 
     public override bool IsReconnectAllowed
     {

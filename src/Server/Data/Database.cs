@@ -20,6 +20,7 @@ sealed class Database : IAsyncDisposable
 
     readonly string place;
     readonly Scribe? scribe;
+    bool isFull;
 
     /// <param name="place">a file, or how to reach a PostgreSQL: "Host=…;Database=…"</param>
     public Database(string place)
@@ -86,8 +87,11 @@ sealed class Database : IAsyncDisposable
     /// <summary>The last room on the disk is for what must go on: money, purchases, logins. Whoever brings new accounts, cars or pictures asks first.</summary>
     public void AskForRoom()
     {
-        if (IsEmbedded && new DriveInfo(Path.GetDirectoryName(Path.GetFullPath(place))!).AvailableFreeSpace < Reserve)
-            throw new Refused(503, "The server is full. Please tell its owner.");
+        bool wasFull = isFull;
+        isFull = IsEmbedded && new DriveInfo(Path.GetDirectoryName(Path.GetFullPath(place))!).AvailableFreeSpace < Reserve;
+        if (!isFull) return;
+        if (!wasFull) Console.Error.WriteLine($"Less than 1 GB is free beside {place}: new players, cars and pictures are refused until there is more.");
+        throw new Refused(503, "The server is full. Please tell its owner.");
     }
 
     public async Task<DbConnection> Open()

@@ -142,6 +142,18 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
+    public void Whom_the_server_does_not_let_in_reads_why_and_drives_alone()
+    {
+        const string Full = "The server is full. Please tell its owner.";
+        (Account.IsIn, Account.CanConnect, Account.Refused) = (false, false, Full);
+        Open();
+        Manager.StartPlayNow();
+        RunUntil(() => IsInWorld && IsCalm);
+        Assert.True(Manager.IsSingleplayer);
+        Assert.Equal([Full], Told);
+    }
+
+    [Fact]
     public void Who_has_another_version_than_the_server_reads_so_and_drives_alone()
     {
         Rooms.Listed = [Room("quay", 7)];

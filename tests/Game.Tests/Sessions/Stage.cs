@@ -165,8 +165,10 @@ public sealed class ScriptedAccount : OnlineAccount
 {
     public bool IsIn = true, CanConnect = true, IsOpen, HasRunOut;
     public int Attempts;
+    public string? Refused;
 
     public override bool IsLoggedIn => IsIn;
+    public override string? Refusal => Refused;
     public override bool IsRealtimeReady => IsOpen;
     public override bool HasTokenRunOut => !IsIn && HasRunOut;
     public override bool IsOfflineFallback => !IsIn && !HasRunOut;
