@@ -96,7 +96,12 @@ public sealed class ClanPage : Component
         outside.SetActive(clan is null);
         inside.SetActive(clan is not null);
         ShowInvites();
-        if (clan?.ClanId is not { } id) return;
+        if (clan?.ClanId is not { } id)
+        {
+            people.Clear(); // the next clan has others
+            membersText.Content = "";
+            return;
+        }
         nameText.Content = clan.Name ?? "";
         _ = ShowMembers(id);
     }
