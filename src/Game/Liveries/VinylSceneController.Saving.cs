@@ -40,24 +40,18 @@ public sealed partial class VinylSceneController
     /// <summary>What is in hand becomes part of the livery, and the livery part of the car's save. Or all stays as it was.</summary>
     public bool CommitVinyl()
     {
-        var newly = SelectedEntries.Where(static entry => !entry.isCommitted).ToArray();
-        foreach (var entry in newly) entry.isCommitted = true;
-        if (TryBakeAndCommitCurrentTarget())
-        {
-            foreach (var entry in newly) entry.committedReplaceSnapshot = null;
-            ForgetSteps();
-            return true;
-        }
-        foreach (var entry in newly) entry.isCommitted = false;
+        var newly = SelectedEntries.Where(static entry => !entry.isCommitted).Select(static entry => (entry, entry.committedReplaceSnapshot)).ToArray();
+        foreach (var (entry, _) in newly) (entry.isCommitted, entry.committedReplaceSnapshot) = (true, null);
+        if (TryBakeAndCommitCurrentTarget()) return true;
+        foreach (var (entry, replaced) in newly) (entry.isCommitted, entry.committedReplaceSnapshot) = (false, replaced);
         return false;
     }
 
-    /// <summary>What is in hand leaves the car and its save. A step back would only show it again.</summary>
+    /// <summary>What is in hand leaves the car and its save.</summary>
     public bool TakeOff()
     {
         CancelVinyl();
         if (!TryBakeAndCommitCurrentTarget()) return false;
-        ForgetSteps();
         OnVinylsChanged?.Invoke();
         return true;
     }
@@ -74,6 +68,7 @@ public sealed partial class VinylSceneController
         if (SavedVinyls.Length > saved.Length && IsTooLong) InfoToast.Because("This car has no room for more decals.");
         else if (Values.CommitVinylAppearanceFromLive(target))
         {
+            ForgetSteps();
             if (carManager.carVinylManager != null) carManager.carVinylManager.RequestOwnedVinylSetSync();
             return true;
         }

@@ -1017,9 +1017,13 @@ public sealed class WorkshopTests : WholeGame
     public void The_design_of_a_plate_is_kept_when_it_is_chosen()
     {
         Open("Plate");
+        Editor.EditSelected(static decal => decal.text = "TEAM 1");
+        Editor.Remember();
         var designs = Tool<Choice>();
         designs.Chosen = (designs.Chosen + 3) % designs.Options.Count;
         Steps(2);
+        Editor.SelectVinylAtIndex(0);
+        Assert.Equal(("TEAM 1", null), (Car.LicensePlateVinyls[0]!.text, Workshop.QuestionBeforeBack)); // nothing is left to keep
         int chosen = Car.LicensePlateTemplateId;
         Assert.Equal(VinylSceneController.GetPlateTemplateDropdownData()[designs.Chosen].Id, chosen);
         Menu.GoToMainMenu();
