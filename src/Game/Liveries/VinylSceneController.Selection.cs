@@ -80,7 +80,7 @@ public sealed partial class VinylSceneController
     /// <param name="bringsWords">a plate's words take the place of those that it has</param>
     public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default, bool bringsWords = false)
     {
-        var words = new Queue<VinylRuntimeEntry>(bringsWords ? vinylEntries.Where(static entry => entry.isCommitted && entry.data.isText) : []);
+        var words = new Queue<VinylRuntimeEntry>(bringsWords ? vinylEntries.Where(static entry => entry.data.isText) : []);
         int first = vinylEntries.Count;
         foreach (var decal in decals)
         {
@@ -90,7 +90,7 @@ public sealed partial class VinylSceneController
             VinylRuntimeEntry entry = new(copy, isCommitted: false);
             if (copy.isText && words.TryDequeue(out var replaced))
             {
-                entry.committedReplaceSnapshot = replaced.data;
+                entry.committedReplaceSnapshot = replaced.isCommitted ? replaced.data : replaced.committedReplaceSnapshot;
                 vinylEntries.Remove(replaced);
                 first--;
             }

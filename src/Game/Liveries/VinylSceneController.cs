@@ -172,13 +172,13 @@ public sealed partial class VinylSceneController : Component
 
     int currentPlateTemplateId;
 
-    /// <summary>Letters that stand as their design wants them follow the new one.</summary>
+    /// <summary>Letters that stand as their design wants them follow the new one, also those in whose place others are tried.</summary>
     public void SetPlateTemplate(int templateId)
     {
         templateId = CarValuesManager.NormalizeLicensePlateTemplateId(templateId);
         if (CarValuesManager.NewPlateText(currentPlateTemplateId) is [{ } old] && CarValuesManager.NewPlateText(templateId) is [{ } wanted])
-            foreach (var decal in vinylEntries.Select(static entry => entry.data))
-                if (decal.isText && (decal.color, decal.position, decal.scale) == (old.color, old.position, old.scale))
+            foreach (var decal in vinylEntries.SelectMany(static entry => (VinylDecalData?[])[entry.data, entry.committedReplaceSnapshot]))
+                if (decal is { isText: true } && (decal.color, decal.position, decal.scale) == (old.color, old.position, old.scale))
                     (decal.color, decal.position, decal.scale) = (wanted.color, wanted.position, wanted.scale);
         currentPlateTemplateId = templateId;
         BakeVinyls();

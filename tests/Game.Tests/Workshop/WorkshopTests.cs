@@ -468,6 +468,31 @@ public sealed class WorkshopTests : WholeGame
             decals.Where(static decal => decal!.isText).Select(static decal => decal!.text);
     }
 
+    [Fact]
+    public void Whoever_tries_saved_plates_keeps_his_number_where_the_design_wants_it()
+    {
+        Open("Plate");
+        var team = Editor.GetVinylDataAtIndex(0)!.Clone();
+        team.text = "TEAM 1";
+        SavedVinylGroupManager.SaveGroup([team], isOfPlate: true);
+        for (int i = 0; i < 2; i++)
+        {
+            TapSaved();
+            Steps(2);
+            Editor.ClearSelection(); // it is not in hand any more when the next one comes
+        }
+        Assert.Single(Layers);
+        var designs = Tool<Choice>();
+        for (int i = 0; i < designs.Options.Count; i++)
+        {
+            designs.Chosen = i;
+            Steps(1);
+            var (wanted, number) = (CarValuesManager.NewPlateText(Car.LicensePlateTemplateId)[0]!, Assert.Single(Car.LicensePlateVinyls)!);
+            Assert.NotEqual(team.text, number.text);
+            Assert.Equal((wanted.color, wanted.position, wanted.scale), (number.color, number.position, number.scale));
+        }
+    }
+
     static IEnumerable<VinylDecalData?> Layers => Enumerable.Range(0, Editor.GetVinylCount()).Select(Editor.GetVinylDataAtIndex);
 
     static void TapSaved()
