@@ -138,5 +138,11 @@ public sealed class InboxPanel : Component
         panel.SizeDelta = new(Width, isEmpty ? EmptyHeight : Height);
     }
 
-    static string Tell(DateTime when) => Clock.UtcNow - when < TimeSpan.FromMinutes(2) ? "Just now" : $"{when.ToLocalTime():H:mm}";
+    static string Tell(DateTime when)
+    {
+        if (Clock.UtcNow - when < TimeSpan.FromMinutes(2)) return "Just now";
+        var local = when.ToLocalTime();
+        string day = local.Date == Clock.UtcNow.ToLocalTime().Date ? "" : $"{local.ToString("M", Wording.Culture)}  ";
+        return $"{day}{local:H:mm}";
+    }
 }

@@ -40,7 +40,7 @@ public sealed class NotificationManager : Component
 
     public static NotificationManager? Instance => Only<NotificationManager>.Living;
 
-    /// <summary>What was told since the game began, the latest first, with the time in UTC.</summary>
+    /// <summary>What was told since the game began, the latest first, with the time in UTC when it happened.</summary>
     public IReadOnlyList<(Icon Sign, string Text, DateTime When)> Recent => recent;
 
     public event Action? OnRecentChanged;
@@ -155,10 +155,11 @@ public sealed class NotificationManager : Component
 
     public void ProcessNotification(APIManager.UserNotification notification)
     {
+        var age = notification.CreatedAt == default ? default : APIManager.NetworkUtcNow - notification.CreatedAt; // the device's clock may be off
         switch (notification.Payload)
         {
-            case APIManager.CarSoldPayload { CarName: { } key } sale: HandleCarSoldNotification(key, sale.Price); break;
-            case APIManager.MoneyReceivedPayload gift: HandleMoneyReceivedNotification(gift); break;
+            case APIManager.CarSoldPayload { CarName: { } key } sale: HandleCarSoldNotification(key, sale.Price, age); break;
+            case APIManager.MoneyReceivedPayload gift: HandleMoneyReceivedNotification(gift, age); break;
             case APIManager.FriendUpdatePayload update: HandleFriendUpdateNotification(update); break;
             case APIManager.ClanUpdatePayload update: HandleClanUpdateNotification(update); break;
             case null when notification.Type is not ("car_sold" or "money_received" or "friend_update" or "clan_update"):
@@ -168,13 +169,13 @@ public sealed class NotificationManager : Component
     }
 
     /// <summary>The buyer has the car, so it goes from this device. The server has the price already.</summary>
-    void HandleCarSoldNotification(string key, int price)
+    void HandleCarSoldNotification(string key, int price, TimeSpan age)
     {
         _ = Ledger.Settle();
         CarJsonHandler.UnregisterOwnedCarKeyAndClearSelectionIfNeeded(key);
         CarJsonHandler.DeleteCarFile(key);
         ForgetCar(key);
-        TellSale(key, price);
+        TellSale(key, price, age);
     }
 
     /// <summary>It may stand in the room, and is no longer the one that the player came with.</summary>
@@ -201,20 +202,20 @@ public sealed class NotificationManager : Component
         return item is { category: not StoreCategory.Car } ? item.displayName : "";
     }
 
-    void TellSale(string key, int price)
+    void TellSale(string key, int price, TimeSpan age = default)
     {
         string name = NameOf(key);
         GameLog.Info($"[NotificationManager] NOTIFICATION: Your car '{name}' was sold for {price} cash!");
-        Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}");
+        Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}", age: age);
     }
 
     void TellSoldElsewhere(string key) => Tell($"{NameOf(key)} was sold on your other device.", Icons.Garage);
 
-    void HandleMoneyReceivedNotification(APIManager.MoneyReceivedPayload gift)
+    void HandleMoneyReceivedNotification(APIManager.MoneyReceivedPayload gift, TimeSpan age)
     {
         _ = Ledger.Settle(); // the server has it already
         GameLog.Info($"[NotificationManager] NOTIFICATION: You received {gift.Amount} {gift.CurrencyType} from {gift.SenderUsername}!");
-        Tell($"+{CurrencyManager.GetCurrencyIcon(gift.Currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}");
+        Tell($"+{CurrencyManager.GetCurrencyIcon(gift.Currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}", age: age);
     }
 
     void TellTakenBack(IReadOnlyList<Wish> claims)
@@ -236,9 +237,9 @@ public sealed class NotificationManager : Component
 
     void TellGarageFull() => Tell("The server has no room for all your cars. The latest are saved on this device only.", Icons.Garage);
 
-    void Tell(string news, Icon? sign = null)
+    void Tell(string news, Icon? sign = null, TimeSpan age = default)
     {
-        recent.Insert(0, (sign ?? Icons.Cash, news, Clock.UtcNow));
+        recent.Insert(0, (sign ?? Icons.Cash, news, Clock.UtcNow - age));
         if (recent.Count > MostRecent) recent.RemoveAt(MostRecent);
         OnRecentChanged?.Invoke();
         unread.Enqueue(news);

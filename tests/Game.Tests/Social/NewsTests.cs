@@ -33,6 +33,27 @@ public sealed class NewsTests
     }
 
     [Fact]
+    public void A_gift_from_the_time_away_bears_the_hour_when_it_came()
+    {
+        GameLoop.Begin();
+        UserDetails.Instance = new();
+        var news = new SceneObject("news").Add<NotificationManager>();
+        foreach (int days in (int[])[3, 0])
+        {
+            var gift = new APIManager.MoneyReceivedPayload { SenderUsername = "Ann", Amount = 100, CurrencyType = "cash" };
+            news.ProcessNotification(new() { Payload = gift, CreatedAt = APIManager.NetworkUtcNow.AddDays(-days) });
+        }
+        var came = news.Recent[1].When.ToLocalTime();
+        Assert.Equal(3, (DateTime.UtcNow - news.Recent[1].When).TotalDays, 0.01);
+        var screen = Canvas.New("inbox").Area;
+        InboxPanel.Build(screen);
+        GameLoop.Step(Frame);
+        var words = new List<Text>();
+        screen.Object.Get<InboxPanel>()!.content.Object.FindInChildren(words);
+        Assert.Equal(["Just now", $"{came.ToString("M", Wording.Culture)}  {came:H:mm}"], words.Where((_, i) => i % 2 == 1).Select(word => word.Content));
+    }
+
+    [Fact]
     public void Whoever_is_about_to_answer_a_question_finds_it_where_it_was_when_another_comes()
     {
         GameLoop.Begin();
