@@ -83,7 +83,7 @@ public sealed partial class UpgradePanelManager
         InfoToast.Show(toast);
         bool isOnStep = Focus.Current is Button here && steps.Contains(here);
         SetupUpgradesForCategory();
-        int shown = FirstUnboughtTier() is > 0 and var next ? next : tier;
+        int shown = selectedUpgrade!.isSequential && FirstUnboughtTier() is > 0 and var next ? next : tier; // else a lesser one could follow
         if (isOnStep) Focus.Set(steps[shown]); // the next press buys what is shown
         OnTierSelected(shown);
     }

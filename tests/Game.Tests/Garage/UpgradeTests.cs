@@ -97,6 +97,23 @@ public sealed class UpgradeTests : WholeGame
     }
 
     [Fact]
+    public void Whoever_has_bought_the_best_of_several_kinds_is_not_led_to_a_lesser_one()
+    {
+        StartGameAsRichPlayer("hatch");
+        Open();
+        foreach (var (part, best) in new[] { (UpgradePartType.Differential, 3), (UpgradePartType.Drivetrain, 3) })
+        {
+            Buy(part, best);
+            Steps(60);
+            Devices.ReportKey(Key.F, true);
+            Steps(2);
+            Devices.ReportKey(Key.F, false);
+            Steps(2);
+            Assert.Equal(best, Saved.upgrades.GetEquippedTier(part));
+        }
+    }
+
+    [Fact]
     public void Whose_car_is_bought_while_he_improves_it_goes_on_with_the_parts_of_his_next_one()
     {
         StartGameAsRichPlayer("hatch");
