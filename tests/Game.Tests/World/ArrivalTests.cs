@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
@@ -116,6 +117,28 @@ public sealed class ArrivalTests : IDisposable
         by.Do(static () => TeleportManager.Instance!.RequestTeleportTo(new(1), 5, 0));
         return room.RunUntil(() => first.Ask(static () => NotificationPanel.Instance!.Current is not null), 3);
     }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Two_who_go_to_each_other_at_once_meet(bool haveAsked)
+    {
+        using var room = new PeerTown();
+        PeerWorld[] friends = [EnterByCar(room, "ann", 0), EnterByCar(room, "bob", 200)];
+        room.Run(1);
+        if (haveAsked)
+        {
+            foreach (var friend in friends) friend.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
+            foreach (var friend in friends) friend.Do(static () => TeleportManager.Instance!.RequestTeleportTo(Other, 5, 0));
+            Assert.True(room.RunUntil(() => friends.All(static friend => friend.Ask(static () => NotificationPanel.Instance!.Current is not null)), 3));
+            foreach (var friend in friends) friend.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
+        }
+        else foreach (var friend in friends) friend.Do(static () => TeleportManager.Instance!.TeleportToPlayerNow(CharacterManager.FindByPlayerRef(Other)));
+        room.Run(4);
+        Assert.InRange(Vector3.Distance(friends[0].Ask(static () => Mine.Transform.Position), friends[1].Ask(static () => Mine.Transform.Position)), 2, 15);
+    }
+
+    static PlayerRef Other => new(3 - RoomRunner.LocalPlayer.Number);
 
     [Fact]
     public void Who_comes_in_the_same_moment_stands_beside_the_others()

@@ -133,7 +133,7 @@ public sealed partial class TeleportManager
         live._hasActiveOutgoing = false;
         if (!approved) InfoToast.Show($"{ResolvePlayerName(responder)} declined your teleport request.");
         else if (IsPose(responderWorldPosition, responderRotation))
-            _ = TeleportMyVehicleNextTo(responderWorldPosition, responderRotation, live._activeOutgoing.sideOffset,
+            _ = TeleportMyVehicleNextTo(responder, responderWorldPosition, responderRotation, live._activeOutgoing.sideOffset,
                 live._activeOutgoing.backOffset, live._activeOutgoing.intangibleSeconds);
         else InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
@@ -149,10 +149,12 @@ public sealed partial class TeleportManager
     {
         if (targetCharacter == null) return;
         GetWorldPose(targetCharacter, out var place, out var rotation);
-        _ = TeleportMyVehicleNextTo(place, rotation, defaultSideOffset, defaultBackOffset, defaultIntangibleSeconds);
+        _ = TeleportMyVehicleNextTo(
+            targetCharacter.NetworkedObject.InputAuthority, place, rotation, defaultSideOffset, defaultBackOffset, defaultIntangibleSeconds);
     }
 
-    static Task TeleportMyVehicleNextTo(Vector3 targetWorldPos, Quaternion targetRot, float sideOffset, float backOffset, float intangibleSeconds)
+    static Task TeleportMyVehicleNextTo(
+        PlayerRef player, Vector3 targetWorldPos, Quaternion targetRot, float sideOffset, float backOffset, float intangibleSeconds)
     {
         if (WhyStay is { } reason) // an event may have begun since he asked
         {
@@ -160,9 +162,31 @@ public sealed partial class TeleportManager
             return Task.CompletedTask;
         }
         TryGetMyDrivenCar(out var car);
+        if (player.Number < RoomRunner.LocalPlayer.Number)
+            car!.StartRoutine(GoAfter(player, WorldOriginManager.WorldFromLocal(car.Transform.Position), targetWorldPos));
         var place = targetWorldPos + Vector3.Transform(new Vector3(sideOffset, 0, backOffset), targetRot);
         return TellIfFailed(TeleportVehicleToGroundedPoseWorldAsync(
             car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false, toWorld: targetWorldPos));
+    }
+
+    /// <summary>Two who set out to each other at once would only change places: the one who came into the room later goes after the other.</summary>
+    static IEnumerator<Wait> GoAfter(PlayerRef player, Vector3 home, Vector3 lastSeen)
+    {
+        const double Underway = 8; // s that either journey may take
+        const float Beside = 20;   // m
+        for (double until = Clock.Time + Underway; Clock.Time < until;)
+        {
+            var other = CharacterManager.FindByPlayerRef(player);
+            if (other == null || Instance is not TeleportManager live || live == null || WhyStay is not null) yield break;
+            GetWorldPose(other, out var place, out _);
+            if (Vector3.Distance(place, home) < Beside && Vector3.Distance(place, lastSeen) > 2 * Beside) // nobody drives so far in a frame
+            {
+                live.TeleportToPlayerNow(other);
+                yield break;
+            }
+            lastSeen = place;
+            yield return Wait.NextFrame;
+        }
     }
 
     static bool TryGetMyDrivenCar(out VehicleManager? myCar)
