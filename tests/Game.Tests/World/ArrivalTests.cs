@@ -138,6 +138,21 @@ public sealed class ArrivalTests : IDisposable
         Assert.InRange(Vector3.Distance(friends[0].Ask(static () => Mine.Transform.Position), friends[1].Ask(static () => Mine.Transform.Position)), 2, 15);
     }
 
+    [Fact]
+    public void Nobody_waits_for_the_answer_of_somebody_who_has_left()
+    {
+        using var room = new PeerTown();
+        PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 8);
+        bob.Do(static () => TeleportManager.Instance!.RequestTeleportTo(Other, 5, 0));
+        room.Run(0.5);
+        Assert.True(bob.Ask(IsWaiting));
+        room.Vanish(ann);
+        room.Run(0.5);
+        Assert.False(bob.Ask(IsWaiting));
+
+        static bool IsWaiting() => TeleportManager.Instance!.IsAwaitingResponseFrom(new(1));
+    }
+
     static PlayerRef Other => new(3 - RoomRunner.LocalPlayer.Number);
 
     [Fact]

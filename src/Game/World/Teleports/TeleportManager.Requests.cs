@@ -20,7 +20,7 @@ namespace Kestrava.Game.World.Teleports;
 // One player asks another whether he may come; the answer brings the place.
 public sealed partial class TeleportManager
 {
-    readonly record struct OutgoingRequest(int requestId, PlayerRef target, float sideOffset, float backOffset, float intangibleSeconds);
+    readonly record struct OutgoingRequest(int requestId, PlayerRef target, string name, float sideOffset, float backOffset, float intangibleSeconds);
 
     const string NotDriving = "You must be driving to teleport.";
 
@@ -58,8 +58,8 @@ public sealed partial class TeleportManager
             InfoToast.Show(reason);
             return;
         }
-        _activeOutgoing = new(_nextRequestId++, targetPlayer, sideOffset > 0 ? sideOffset : defaultSideOffset,
-            backOffset > 0 ? backOffset : defaultBackOffset, intangibleSeconds);
+        _activeOutgoing = new(_nextRequestId++, targetPlayer, ResolvePlayerName(targetPlayer),
+            sideOffset > 0 ? sideOffset : defaultSideOffset, backOffset > 0 ? backOffset : defaultBackOffset, intangibleSeconds);
         _hasActiveOutgoing = true;
         _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
         Rpc_ReceiveTeleportRequest(targetPlayer, RoomRunner.LocalPlayer, _activeOutgoing.requestId);
@@ -73,7 +73,7 @@ public sealed partial class TeleportManager
     {
         if (!_hasActiveOutgoing) return;
         if (!TryGetMyDrivenCar(out _)) GiveUp("Teleport request cancelled.");
-        else if (Clock.Time >= _outgoingDeadline) GiveUp($"No response from {ResolvePlayerName(_activeOutgoing.target)}.");
+        else if (Clock.Time >= _outgoingDeadline || !RoomRunner.IsHere(_activeOutgoing.target)) GiveUp($"No response from {_activeOutgoing.name}.");
     }
 
     void GiveUp(string message)
