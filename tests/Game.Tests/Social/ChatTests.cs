@@ -57,13 +57,18 @@ public sealed class ChatTests : IDisposable
         Assert.Equal("global/ann: a:b", Heard(cem));
     }
 
-    [Fact]
-    public void What_was_said_into_a_broken_line_is_heard_once_when_it_is_back()
+    void WriteToBobAsHisLineBreaks()
     {
         ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "ready?"));
         town.Run(0.3);
         PeerTown.Interrupt(bob, 100);
         ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "where are you?"));
+    }
+
+    [Fact]
+    public void What_was_said_into_a_broken_line_is_heard_once_when_it_is_back()
+    {
+        WriteToBobAsHisLineBreaks();
         bob.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "in the tunnel"));
         town.Run(0.3);
         PeerTown.Lose(bob);
@@ -80,10 +85,7 @@ public sealed class ChatTests : IDisposable
     [Fact]
     public void Who_comes_back_through_the_menu_hears_once_what_was_said_into_his_broken_line()
     {
-        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "ready?"));
-        town.Run(0.3);
-        PeerTown.Interrupt(bob, 100);
-        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "where are you?"));
+        WriteToBobAsHisLineBreaks();
         town.Run(1);
         bob.Do(static () => RoomRunner.Leave());
         town.Run(1);
