@@ -836,6 +836,22 @@ public sealed class RaceTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Nobody_takes_his_car_back_from_under_whoever_drives_an_event_alone_in_it()
+    {
+        Meet(Speed);
+        var (bob, cid) = (peers[1], peers[2]);
+        cid.Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
+        cid.Do(static () => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>());
+        bob.Do(static () => VehicleManager.UsedInstance!.VehicleOwnerUserId = "cid");
+        bob.Do(static () => (Screens.IsEnabled, CharacterManager.LocalInstance!.IsInOwnEvent) = (false, true));
+        town.Run(0.5);
+        Assert.True(cid.Ask(IsRefusedAnother), "The car goes, and the event with it");
+        bob.Do(static () => Screens.IsEnabled = true); // they say that it is over
+        town.Run(0.5);
+        Assert.False(cid.Ask(IsRefusedAnother), "He never has it back");
+    }
+
     /// <summary>The entrance lies on the grid, so latecomers drive right into those who wait.</summary>
     [Fact]
     public void Nobody_is_shoved_off_the_grid_before_the_start()
