@@ -28,7 +28,6 @@ public sealed class MainPlayPanelManager : Component
     protected override void Enabled()
     {
         APIManager.OnOnlinePlayerCountChanged += ShowCount;
-        ShowCount(APIManager.OnlinePlayerCount);
         playPanelManager.OnFilteredRoomsUpdated += ShowRooms;
         ShowRooms(playPanelManager.FilteredRooms);
         LobbyAccess.Follow(ShowAccess);
@@ -49,11 +48,12 @@ public sealed class MainPlayPanelManager : Component
         joinRoomButton.IsInteractable = createRoomButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
         retryButton.Object.SetActive(state == NetworkConnectionManager.ConnectionState.Offline && APIManager.ServerAddress is not null);
         ShowRooms(playPanelManager.FilteredRooms);
+        ShowCount(APIManager.OnlinePlayerCount);
     }
 
     void ShowCount(int count)
     {
-        onlinePlayerCountText.Object.SetActive(count > 0); // without a server there is nobody to count
+        onlinePlayerCountText.Object.SetActive(count > 0 && joinRoomButton.IsInteractable); // the last count outlives the connection
         _onlinePlayerCountDisplay.SetBaseCount(count, OnlinePlayerCountFormat);
     }
 
