@@ -619,8 +619,8 @@ public sealed class WorkshopTests : WholeGame
             Tap(design.name);
             Steps(2);
             Assert.Equal(design.vinyls.Count, editor.GetVinylCount());
+            editor.SelectVinylAtIndex(0); // to look at it, or to change it
         }
-        editor.SelectVinylAtIndex(0);
         Steps(2);
         Answer("Buy");
         Steps(2);

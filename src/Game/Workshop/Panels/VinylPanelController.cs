@@ -227,10 +227,17 @@ public sealed partial class VinylPanelController : WorkshopPanel
         });
     }
 
-    /// <summary>It takes the place of what was tried before. On the body it may lie all over the car; on glass the player looks at the pane.</summary>
+    /// <summary>
+    /// It takes the place of what was tried before, also when only a part of that is in hand. On the body it may lie all over the car; on glass the player
+    /// looks at the pane.
+    /// </summary>
     void OnSavedVinylGroupSelected(SavedVinylGroup group)
     {
-        if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.CancelVinyl();
+        if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted)
+        {
+            scene.SelectUnpaid();
+            scene.CancelVinyl();
+        }
         scene.PlaceGroup(group.vinyls, scene.FindWayOntoSkin(group.vinyls), bringsWords: isPlate);
         if (scene.target == VinylTarget.CarBody) Look(CustomizationViewType.SideFront);
         else FocusCameraOnHit();
