@@ -106,18 +106,39 @@ public sealed partial class VinylSceneController
     public Vector2 FindWayOntoSkin(IReadOnlyList<VinylDecalData> decals)
     {
         if (target == VinylTarget.LicensePlate || decals.Count == 0) return default;
+        var (middle, quarter) = FrameOf(decals);
+        quarter /= 4;
+        if (target == VinylTarget.Window)
+            return decals.Any(decal => skin?.Covers(Middle(decal)) == true) || FindNextPlace() is not { } pane ? default : pane - middle;
+        var side = SideOf(middle);
+        bool isMostlyThere = CornersOf(quarter).Count(corner => IsSkin(side, middle + corner)) > 2;
+        return isMostlyThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);
+    }
+
+    /// <summary>A motif from a car's body is measured in metres. On a plate it would be a speck, so it grows to the size of a shape there.</summary>
+    public static IReadOnlyList<VinylDecalData> FitOntoPlate(IReadOnlyList<VinylDecalData> decals)
+    {
+        const float Longest = PlateShape * VinylPainter.PlateAspect;
+        var (middle, size) = FrameOf(decals);
+        float times = MathF.Min(PlateShape / size.Y, Longest / size.X);
+        if (!(times > 1)) return decals; // one from a plate, which older games did not mark
+        return [.. decals.Select(decal =>
+        {
+            var fitting = decal.Clone();
+            (fitting.position, fitting.scale) = (new((Middle(decal) - middle) * times, decal.position.Z), decal.scale * times);
+            return fitting;
+        })];
+    }
+
+    static (Vector2 Middle, Vector2 Size) FrameOf(IReadOnlyList<VinylDecalData> decals)
+    {
         Vector2 low = new(float.MaxValue), high = new(float.MinValue);
         foreach (var decal in decals)
         {
             var half = VinylPainter.HalfSizeOf(decal);
             (low, high) = (Vector2.Min(low, Middle(decal) - half), Vector2.Max(high, Middle(decal) + half));
         }
-        Vector2 middle = (low + high) / 2, quarter = (high - low) / 4;
-        if (target == VinylTarget.Window)
-            return decals.Any(decal => skin?.Covers(Middle(decal)) == true) || FindNextPlace() is not { } pane ? default : pane - middle;
-        var side = SideOf(middle);
-        bool isMostlyThere = CornersOf(quarter).Count(corner => IsSkin(side, middle + corner)) > 2;
-        return isMostlyThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);
+        return ((low + high) / 2, high - low);
     }
 
     /// <summary>The shortest way after which a middle and the corners round it lie on the same side's skin. None where that is too far.</summary>

@@ -469,6 +469,22 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_motif_from_the_body_is_seen_on_the_plate_and_leaves_it_its_number()
+    {
+        Open("Plate");
+        string number = Editor.GetVinylDataAtIndex(0)!.text!;
+        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        var words = Editor.GetVinylDataAtIndex(0)!.Clone();
+        (words.text, words.position, words.scale) = ("CLUB", new(-1.5f, -2.1f, 0), new(0.1f));
+        SavedVinylGroupManager.SaveGroup([new() { netId = shark, position = new(-1.5f, -2, 0), scale = new(0.2f) }, words]);
+        TapSaved();
+        Assert.Equal([number, null, "CLUB"], Layers.Select(static decal => decal!.text));
+        var motif = Editor.GetVinylDataAtIndex(1)!;
+        Assert.InRange(motif.scale.X, 2, 3.4f);
+        Assert.InRange(new Vector2(motif.position.X, motif.position.Y).Length(), 0, 1);
+    }
+
+    [Fact]
     public void Whoever_tries_saved_plates_keeps_his_number_where_the_design_wants_it()
     {
         Open("Plate");

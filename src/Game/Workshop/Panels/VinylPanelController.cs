@@ -238,7 +238,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
             scene.SelectUnpaid();
             scene.CancelVinyl();
         }
-        scene.PlaceGroup(group.vinyls, scene.FindWayOntoSkin(group.vinyls), bringsWords: isPlate);
+        var decals = isPlate && !group.isOfPlate ? VinylSceneController.FitOntoPlate(group.vinyls) : group.vinyls;
+        scene.PlaceGroup(decals, scene.FindWayOntoSkin(decals), bringsWords: group.isOfPlate);
         if (scene.target == VinylTarget.CarBody) Look(CustomizationViewType.SideFront);
         else FocusCameraOnHit();
     }
