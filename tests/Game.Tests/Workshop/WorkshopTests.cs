@@ -507,6 +507,17 @@ public sealed class WorkshopTests : WholeGame
             Assert.NotEqual(team.text, number.text);
             Assert.Equal((wanted.color, wanted.position, wanted.scale), (number.color, number.position, number.scale));
         }
+        int kept = Car.LicensePlateTemplateId;
+        TapSaved();
+        string saves = Path.Combine(Folder, "CarConfigs");
+        Directory.Move(saves, saves + " gone");
+        designs.Chosen = 0;
+        Steps(2);
+        Directory.Move(saves + " gone", saves);
+        TapSaved();
+        Steps(2);
+        Answer("Apply");
+        Assert.Equal((kept, team.text), (Car.LicensePlateTemplateId, Car.LicensePlateVinyls[0]!.text)); // not the design that could not be saved
     }
 
     static IEnumerable<VinylDecalData?> Layers => Enumerable.Range(0, Editor.GetVinylCount()).Select(Editor.GetVinylDataAtIndex);

@@ -409,6 +409,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     /// <summary>What is not paid goes, and what was moved about goes back.</summary>
     void HandleCancel()
     {
+        if (isPlate) scene.SetPlateTemplate(Values.LicensePlateTemplateId); // another one may not have found room on the disk
         if (scene.IsAnySelectedVinylCommitted || !scene.HasSelection) scene.EnterLiveryMode(scene.target);
         else scene.CancelVinyl();
         LookAtWholeCar();
