@@ -77,7 +77,7 @@ public static class ProgressScreen
         {
             var buttons = card.Row(8);
             var take = buttons.Button("Claim", kind: ButtonKind.Paper);
-            (take.Area.Grow, take.Area.SizeDelta) = (1, new(0, 40));
+            (take.Area.Grow, take.Area.SizeDelta, take.IsFirst) = (1, new(0, 40), true); // the advert beside it may be nearer to what was just claimed
             take.Clicked += claim;
             if (claimDouble is null || !task.Reward.SupportsMultiplier) return;
             var twice = buttons.Button("x2", Icons.Watch);
