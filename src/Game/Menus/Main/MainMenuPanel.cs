@@ -17,8 +17,8 @@ public static class MainMenuPanel
         AddShades(screen);
         AddPlayer(screen);
         PlacesBoard.Build(screen);
-        var keys = screen.Hints((Hint.Confirm, "Select"), (new("R", "RT"), "Rev"));
-        StageCarCard.Build(screen, keys.KeyHint(new("TAB", "Y"), "Next car"));
+        var keys = screen.Hints((Hint.Confirm, "Select"));
+        StageCarCard.Build(screen, keys.KeyHint(new("R", "RT"), "Rev"), keys.KeyHint(new("TAB", "Y"), "Next car"));
         SocialFollowRewardButtons.Build(screen);
         MainMenuDailyTasksWidget.Build(screen);
         FriendListManager.Build(screen);

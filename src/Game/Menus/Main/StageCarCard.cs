@@ -20,10 +20,13 @@ public sealed class StageCarCard : Component
     [Needed] public SceneObject Card = null!;
     [Needed] public Text CarName = null!, Energy = null!, Dirt = null!;
     [Needed] public ScorePlate Score = null!;
-    [Needed] public KeyHint NextCar = null!;
+    [Needed] public IconSign EnergySign = null!;
+    [Needed] public MenuEngineRevButton Rev = null!;
+    [Needed] public KeyHint RevKey = null!, NextCar = null!;
 
+    /// <param name="revKey">what tells of the key that revs the engine</param>
     /// <param name="nextCar">what tells of the key that changes the car</param>
-    public static void Build(Area screen, KeyHint nextCar)
+    public static void Build(Area screen, KeyHint revKey, KeyHint nextCar)
     {
         var corner = screen.Row(24, name: "Car").Hang(At.BottomLeft, x: Surfaces.Margin, y: 56);
         var car = corner.Column(9);
@@ -31,13 +34,16 @@ public sealed class StageCarCard : Component
         name.HasShadow = true;
         var state = car.Row(8);
         var score = state.Plate(0);
-        state.Icon(Icons.Fuel, 14, Ink.Soft);
+        var energySign = state.Icon(Icons.Fuel, 14, Ink.Soft);
         var energy = state.Text("", Letters.Label, Ink.Soft);
         state.Icon(Icons.Wash, 14, Ink.Soft);
         var dirt = state.Text("", Letters.Label, Ink.Soft);
-        corner.Child<MenuEngineRevButton>("Rev");
+        var rev = corner.Child<MenuEngineRevButton>("Rev");
         screen.Object.Add<StageCarCard>(shown =>
-            (shown.Card, shown.CarName, shown.Energy, shown.Dirt, shown.Score, shown.NextCar) = (corner.Object, name, energy, dirt, score, nextCar));
+        {
+            (shown.Card, shown.CarName, shown.Energy, shown.Dirt, shown.Score) = (corner.Object, name, energy, dirt, score);
+            (shown.EnergySign, shown.Rev, shown.RevKey, shown.NextCar) = (energySign, rev, revKey, nextCar);
+        });
     }
 
     protected override void Enabled()
@@ -65,8 +71,11 @@ public sealed class StageCarCard : Component
         var saved = values.ownedCarKey.Length > 0 ? CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(values.ownedCarKey)) : null;
         Score.Score = GarageCarDataUtility.CalculateScore(saved ?? model.ToCarValuesData());
         Score.Tier = (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(model, Score.Score);
-        Energy.Content = values.FuelTankCapacity > 0
-            ? $"{Maths.RoundToInt(100 * Maths.Clamp01(values.CurrentFuelLiters / values.FuelTankCapacity))}%" : "Electric";
+        bool hasEngine = values.FuelTankCapacity > 0;
+        Energy.Content = hasEngine ? $"{Maths.RoundToInt(100 * Maths.Clamp01(values.CurrentFuelLiters / values.FuelTankCapacity))}%" : "Electric";
+        EnergySign.Icon = hasEngine ? Icons.Fuel : Icons.Charge;
+        Rev.Object.SetActive(hasEngine); // an electric car stands silent
+        RevKey.Object.SetActive(hasEngine);
         Dirt.Content = values.Grime01 switch { >= FilthyFrom => "Filthy", >= DirtyFrom => "Dusty", _ => "Clean" };
     }
 
