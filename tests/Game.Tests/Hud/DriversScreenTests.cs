@@ -430,16 +430,20 @@ public sealed class DriversScreenTests : SaveFolder
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Whoever_presses_just_as_somebody_opens_a_race_joins_it_only_for_the_stake_that_he_has_read(bool wantsPot)
+    [InlineData(false, true)]
+    public void Whoever_presses_just_as_somebody_opens_a_race_joins_it_only_for_the_stake_that_he_has_read(bool wantsPot, bool choosesLast = false)
     {
         var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
         var chat = new SceneObject("chat").Add<Chat>();
         int pressed = 0;
         card.CreateClicked += () => pressed++;
-        card.OfferAgain(wantsPot);
+        card.OfferAgain(wantsPot || choosesLast);
         Show(null);
         Run(0.6f);
-        Show(new SceneObject("lobby").Add<RaceSessionInstance>());
+        var lobby = new SceneObject("lobby").Add<RaceSessionInstance>();
+        card.PrizeModeChanged += () => Show(lobby);
+        if (choosesLast) Tap(Key.J);
+        else Show(lobby);
         Tap(Key.Enter);
         Assert.Equal(wantsPot ? 1 : 0, pressed);
         Run(0.6f);

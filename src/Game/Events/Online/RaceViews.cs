@@ -39,7 +39,7 @@ public sealed class OnlineEventEntranceView : EventUIPanel
             else if (press == RacePress.Exit) PressExit();
             else
             {
-                UsePotPrizeMode = press == RacePress.Pot;
+                isShownForPot = UsePotPrizeMode = press == RacePress.Pot; // also when somebody has just opened the other one
                 PrizeModeChanged?.Invoke();
             }
         }));
