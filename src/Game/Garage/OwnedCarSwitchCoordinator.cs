@@ -365,7 +365,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         }
         Replace(previous, car, local);
         bool hadPrevious = previous != null;
-        if (hadPrevious && !await RetirePrevious(previous)) return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp);
+        if (hadPrevious && previous!.IsLentToRacer) _ = RetirePrevious(previous); // it goes when his race is over
+        else if (hadPrevious && !await RetirePrevious(previous)) return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp);
         return sitsElsewhere ? OwnedCarSwitchResult.SucceededWithPassengerDrop
             : hadPrevious ? OwnedCarSwitchResult.SucceededWithRetirementPending : OwnedCarSwitchResult.Succeeded;
     }

@@ -839,6 +839,34 @@ public sealed class RaceTests : IDisposable
     [Fact]
     public void Nobody_takes_his_car_back_from_under_whoever_drives_an_event_alone_in_it()
     {
+        var (bob, cid) = LendForAnEvent();
+        Assert.True(cid.Ask(IsRefusedAnother), "The car goes, and the event with it");
+        bob.Do(static () => Screens.IsEnabled = true); // they say that it is over
+        town.Run(0.5);
+        Assert.False(cid.Ask(IsRefusedAnother), "He never has it back");
+    }
+
+    [Fact]
+    public void Whoever_buys_a_car_while_his_own_is_lent_for_an_event_has_it_at_once()
+    {
+        var (bob, cid) = LendForAnEvent();
+        cid.Do(static () =>
+        {
+            var bought = RoomRunner.Spawn(CarTemplate.NameOf("coupe"),
+                static car => car.Get<VehicleManager>()!.VehicleOwnerUserId = "cid", RoomRunner.LocalPlayer).Get<VehicleManager>()!;
+            enforcement = OwnedCarSwitchCoordinator.Instance!.EnforceSingleCarAfterPurchaseAsync(bought);
+        });
+        town.Run(1);
+        Assert.True(cid.Ask(static () => enforcement is { IsCompletedSuccessfully: true, Result: < OwnedCarSwitchResult.Busy }), "He reads that it failed");
+        Assert.True(bob.Ask(static () => VehicleManager.UsedInstance != null), "The lent car goes, and the event with it");
+        bob.Do(static () => Screens.IsEnabled = true);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.UsedInstance == null), 2), "It stays for ever");
+    }
+
+    static Task<OwnedCarSwitchResult>? enforcement;
+
+    (PeerWorld Friend, PeerWorld Owner) LendForAnEvent()
+    {
         Meet(Speed);
         var (bob, cid) = (peers[1], peers[2]);
         cid.Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
@@ -846,10 +874,7 @@ public sealed class RaceTests : IDisposable
         bob.Do(static () => VehicleManager.UsedInstance!.VehicleOwnerUserId = "cid");
         bob.Do(static () => (Screens.IsEnabled, CharacterManager.LocalInstance!.IsInOwnEvent) = (false, true));
         town.Run(0.5);
-        Assert.True(cid.Ask(IsRefusedAnother), "The car goes, and the event with it");
-        bob.Do(static () => Screens.IsEnabled = true); // they say that it is over
-        town.Run(0.5);
-        Assert.False(cid.Ask(IsRefusedAnother), "He never has it back");
+        return (bob, cid);
     }
 
     /// <summary>The entrance lies on the grid, so latecomers drive right into those who wait.</summary>
