@@ -34,9 +34,8 @@ public sealed partial class VehicleManager
     void RequestLobbyTradePurchase(int agreedPrice, CallInfo call)
     {
         string seller = VehicleOwnerUserId, buyer = RoomRunner.UserIdOf(call.Sender);
-        if (!HasRuntimeStateAuthority || activeTrade?.Buyer == call.Sender) return; // he asks again, or is being served
-        string refusal = activeTrade is not null ? "Trade already in progress."
-            : !IsForSale ? "Vehicle is not for sale."
+        if (!HasRuntimeStateAuthority || activeTrade is not null) return; // he is being served, or asks again: the one before him may not take it
+        string refusal = !IsForSale ? "Vehicle is not for sale."
             : SaleListingId.Length > 0 ? "Vehicle has an online listingId; lobby trade ignored."
             : agreedPrice != MarketPriceCash ? "The price has changed."
             : seller.Length == 0 || buyer.Length == 0 || seller == buyer ? $"ID mismatch: sellerId='{seller}', buyerId='{buyer}'"
@@ -181,6 +180,7 @@ public sealed partial class VehicleManager
     {
         if (sending is { } sale) _ = CarDeals.Settle(sale.Deal, isWanted: false);
         sending = null;
+        if (RoomRunner.IsRunning) LobbyTrade_Refused(); // it went with another buyer
     }
 
     /// <summary>
@@ -224,7 +224,7 @@ public sealed partial class VehicleManager
     {
         if (askedFor is null) return;
         (askedFor, receiving) = (null, null);
-        PurchaseRefused?.Invoke(this, "");
+        PurchaseRefused?.Invoke(this, IsForSale ? "" : "This car is no longer for sale.");
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]

@@ -309,6 +309,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     static int refusals;
+    static string refusal = "";
 
     [Fact]
     public void Whose_seller_leaves_in_the_middle_hears_it_at_once()
@@ -443,12 +444,17 @@ public sealed class CarTradeTests : IDisposable
         var (ann, bob) = WithAnOffer();
         var cid = Enter("cid", -9);
         Assert.True(Until(() => cid.Ask(IsOffered)));
-        bob.Do(static () => AnnsCar!.AskForPurchase());
-        cid.Do(static () => AnnsCar!.AskForPurchase());
+        foreach (var buyer in (PeerWorld[])[bob, cid])
+        {
+            buyer.Do(static () => VehicleManager.PurchaseRefused += static (_, why) => refusal = why);
+            buyer.Do(static () => AnnsCar!.AskForPurchase());
+        }
         Assert.True(Until(() => ann.Ask(static () => CurrencyManager.Cash) == 45000));
         town.Run(2);
-        string[] buyers = [bob.Ask(Purse), cid.Ask(Purse)];
-        Assert.Equal(["35000 1 1/1", "40000 0 0/0"], buyers.Order());
+        string[] buyers = [Look(bob), Look(cid)];
+        Assert.Equal(["35000 1 1/1 ", "40000 0 0/0 This car is no longer for sale."], buyers.Order());
+
+        static string Look(PeerWorld buyer) => $"{buyer.Ask(Purse)} {buyer.Ask(static () => refusal)}";
     }
 
     [Fact]
