@@ -24,7 +24,8 @@ sealed class Options
 
     const double FeltFrame = 16; // ms
 
-    public int Width = 1280, Height = 720, Frames = 60;
+    public (int Width, int Height)? Size;
+    public int Frames = 60;
     public bool Fullscreen;
     public string? Scene, At, Tour, Fleet, Picture;
 
@@ -88,7 +89,9 @@ sealed class Options
             case "--frames": return int.TryParse(value, out Frames) && Frames > 0;
             case "--size":
                 string[] sides = value.Split('x');
-                return sides.Length == 2 && int.TryParse(sides[0], out Width) && int.TryParse(sides[1], out Height) && Width > 0 && Height > 0;
+                bool isSize = sides.Length == 2 & int.TryParse(sides[0], out int width) & int.TryParse(sides[^1], out int height) && width > 0 && height > 0;
+                Size = (width, height);
+                return isSize;
             default: return false;
         }
     }

@@ -24,7 +24,7 @@ try
         return 2;
     }
     using var systemEnd = new SystemEnd();
-    using var window = new GameWindow("Kestrava", options.Width, options.Height, options.Fullscreen);
+    using var window = new GameWindow("Kestrava", options.Size, options.Fullscreen);
     Renderer.Open(window);
     Audio.OpenDevice();
     FlightCamera.StartsAt = options.At;

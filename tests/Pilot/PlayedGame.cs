@@ -44,7 +44,7 @@ static class PlayedGame
         IsLive = options.Server is not null;
         Worker.IsAwaited = !IsLive;
         GameStart.RegisterScenes();
-        window = new("Kestrava", options.Width, options.Height);
+        window = new("Kestrava", (options.Width, options.Height));
         Renderer.Open(window);
         Renderer.DrawsFrames = false;
         Audio.OpenDevice();

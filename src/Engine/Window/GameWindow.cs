@@ -12,7 +12,7 @@ namespace Kestrava.Engine.Window;
 /// <summary>The window, its graphics context, and the player's devices, whose events it hands to <see cref="Devices"/>.</summary>
 public sealed unsafe class GameWindow : IDisposable
 {
-    const string FullscreenKey = "fullscreen";
+    const string FullscreenKey = "fullscreen", MaximisedKey = "maximised", WidthKey = "window width", HeightKey = "window height";
 
     readonly SDL_Window* window;
     readonly SDL_GLContextState* context;
@@ -36,7 +36,8 @@ public sealed unsafe class GameWindow : IDisposable
     public bool IsMinimised => (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_MINIMIZED) != 0;
 
     /// <summary>Throws with one sentence for the player when there is no screen or the graphics driver is too old.</summary>
-    public GameWindow(string title, int width, int height, bool fullscreen = false, bool hidden = false)
+    /// <param name="size">null opens it as the player left it</param>
+    public GameWindow(string title, (int Width, int Height)? size = null, bool fullscreen = false, bool hidden = false)
     {
         SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // see SDL_EVENT_WINDOW_CLOSE_REQUESTED
         if (!SDL_Init(SDL_InitFlags.SDL_INIT_VIDEO | SDL_InitFlags.SDL_INIT_GAMEPAD))
@@ -49,7 +50,10 @@ public sealed unsafe class GameWindow : IDisposable
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         if (fullscreen || Preferences.GetInt(FullscreenKey) == 1) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
         if (hidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
-        float scale = FittingScale(width, height);
+        if (size is null && Preferences.GetInt(MaximisedKey) == 1) flags |= SDL_WindowFlags.SDL_WINDOW_MAXIMIZED;
+        bool isKept = size is null && Preferences.Has(WidthKey);
+        var (width, height) = size ?? (Math.Max(Preferences.GetInt(WidthKey, 1280), 320), Math.Max(Preferences.GetInt(HeightKey, 720), 180));
+        float scale = FittingScale(width, height, isKept ? 1 : float.MaxValue);
         window = SDL_CreateWindow(title, (int)(width * scale), (int)(height * scale), flags);
         context = window == null ? null : SDL_GL_CreateContext(window);
         if (context == null) throw new WindowException($"Kestrava needs a graphics driver with OpenGL 4.1: {SDL_GetError()}");
@@ -65,7 +69,7 @@ public sealed unsafe class GameWindow : IDisposable
     }
 
     /// <summary>Windows counts a window in pixels, however small they are. It grows as everything else there does, as far as the screen has room.</summary>
-    static float FittingScale(int width, int height)
+    static float FittingScale(int width, int height, float most)
     {
         const float Room = 0.9f; // of the screen, for the window's frame
         var screen = SDL_GetPrimaryDisplay();
@@ -74,7 +78,21 @@ public sealed unsafe class GameWindow : IDisposable
         if (mode == null || !SDL_GetDisplayUsableBounds(screen, &free)) return 1;
         float fits = Math.Min((float)free.w / width, (float)free.h / height);
         if (fits < 1 || mode->pixel_density > 1) return Math.Min(1, fits); // other systems count in larger units there
-        return Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * fits));
+        return Math.Min(most, Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * fits)));
+    }
+
+    /// <summary>As wide and high as it is without being maximised.</summary>
+    void KeepSize()
+    {
+        var flags = SDL_GetWindowFlags(window);
+        if ((flags & (SDL_WindowFlags.SDL_WINDOW_FULLSCREEN | SDL_WindowFlags.SDL_WINDOW_MINIMIZED)) != 0) return;
+        bool isMaximised = (flags & SDL_WindowFlags.SDL_WINDOW_MAXIMIZED) != 0;
+        Preferences.SetInt(MaximisedKey, isMaximised ? 1 : 0);
+        if (isMaximised) return;
+        int width, height;
+        SDL_GetWindowSize(window, &width, &height);
+        Preferences.SetInt(WidthKey, width);
+        Preferences.SetInt(HeightKey, height);
     }
 
     /// <summary>The next start begins as the player left it.</summary>
@@ -211,6 +229,9 @@ public sealed unsafe class GameWindow : IDisposable
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
                 Measure();
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_RESIZED:
+                KeepSize();
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST or SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED:
                 bool hasFocus = (SDL_EventType)e.type == SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED;

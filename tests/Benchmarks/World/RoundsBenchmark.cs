@@ -25,7 +25,7 @@ static class RoundsBenchmark
         if (OperatingSystem.IsLinux() && SDL_getenv("DISPLAY") is null && SDL_getenv("WAYLAND_DISPLAY") is null)
             SDL_setenv_unsafe("DISPLAY", HiddenScreen.Start("320x180", "-terminate").Name, 1); // it ends with the window
         GameLoop.Begin();
-        using var window = new GameWindow("Rounds", 320, 180);
+        using var window = new GameWindow("Rounds", (320, 180));
         Renderer.Open(window);
         Outing.Lived = () =>
         {
