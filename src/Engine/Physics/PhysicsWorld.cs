@@ -80,8 +80,8 @@ public static partial class PhysicsWorld
         foreach (var collider in still) collider.FollowTransform();
         foreach (var body in bodies) body.BeforeStep(seconds);
         world.Step(seconds, multiThread: false);
+        contacts.Read(bodies); // a kinematic body that is put in its place forgets what it touches
         foreach (var body in bodies) body.AfterStep();
-        contacts.Read(bodies);
         triggers.Read();
         contacts.Raise();
         triggers.Raise();

@@ -303,6 +303,17 @@ public class PhysicsTests
         Assert.Equal(0, mover.Velocity.X);
     }
 
+    [Fact]
+    public void Whoever_runs_into_a_kinematic_body_hears_how_hard_and_so_does_that_body()
+    {
+        var (wall, runner) = (Box(Vector3.Zero), Box(new(3, 0, 0)));
+        (wall.IsKinematic, runner.UsesGravity, runner.Velocity) = (true, false, new(-12, 0, 0));
+        var (met, ran) = (wall.Object.Add<Ear>(), runner.Object.Add<Ear>());
+        Run(30);
+        Assert.Equal((1, 1), (met.Touches, ran.Touches));
+        Assert.InRange(ran.HardestHit, 11, 12.1f);
+    }
+
     [Theory]
     [InlineData(4.9f)] // up to the other one
     [InlineData(5.5f)] // and into it
