@@ -143,7 +143,7 @@ public sealed class InventoryPanelManager : Component
                 .ThenBy(static entry => CompatibleCarName(entry.item) is null)
                 .ThenBy(static entry => CompatibleCarName(entry.item), StringComparer.OrdinalIgnoreCase),
         };
-        return sorted.ThenBy(static entry => entry.item.displayName, StringComparer.OrdinalIgnoreCase);
+        return sorted.ThenBy(static entry => Wording.Of(entry.item.displayName), StringComparer.Create(Wording.Culture, ignoreCase: true)); // as he reads it
     }
 
     static readonly StoreCategory[] categoryOrder =
