@@ -96,6 +96,7 @@ public sealed class CrateDetailsPanel : Component
 
     void AddFacts(CrateDefinition crate)
     {
+        if (store.ResolveFocusCar(crate) is { } car) AddFact("Car", car.carName);
         AddFact("Tiers", $"{crate.maxTier} – {crate.minTier}");
         AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0}");
         if (crate.freeClaim) AddFact("Free again after", CrateActions.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
