@@ -9,7 +9,7 @@ namespace Kestrava.Game.Backend;
 /// </summary>
 public sealed partial class APIManager
 {
-    const int DoorPatience = 1000; // ms
+    const int DoorPatience = 1500; // ms; on a bad line the first call is often lost, and the next one goes out a second later
 
     internal enum Door { Open, Closed, Silent }
 
