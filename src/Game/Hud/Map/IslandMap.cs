@@ -62,6 +62,7 @@ public sealed class IslandMap : Graphic
     readonly List<SKPoint> taken = [];
     readonly List<SKRect> covered = []; // by signs and names that stay where they are
     readonly List<MapPin> named = [];
+    readonly List<(SKRect Plate, Vector2 Place)> written = []; // names beside what they name
 
     /// <summary>Where a place of the world appears, in units from the upper left corner.</summary>
     public SKPoint Shown(Vector2 place)
@@ -77,6 +78,13 @@ public sealed class IslandMap : Graphic
         var (sin, cos) = MathF.SinCos(Up * MathF.PI / 180);
         var way = (part - new Vector2(0.5f)) * Area.Size / Zoom;
         return Centre + new Vector2(way.X * cos + way.Y * sin, way.Y * cos - way.X * sin);
+    }
+
+    /// <summary>Whoever taps a name means the place that has it, not the one under its letters.</summary>
+    public Vector2 PlaceMeantAt(Vector2 part)
+    {
+        var tapped = written.FindLast(name => name.Plate.Contains(part.X * Area.Width, (1 - part.Y) * Area.Height));
+        return tapped.Plate.IsEmpty ? PlaceAt(part) : tapped.Place;
     }
 
     protected override void Draw(Pen pen)
@@ -102,6 +110,7 @@ public sealed class IslandMap : Graphic
         taken.Clear();
         covered.Clear();
         named.Clear();
+        written.Clear();
         if (Destination is { } destination) DrawPin(pen, new(destination, Icons.Pin, routeColor));
         foreach (var pin in Pins) DrawPin(pen, pin);
         foreach (var name in Names) DrawName(pen, name);
@@ -198,7 +207,7 @@ public sealed class IslandMap : Graphic
         var (at, style) = (Shown(pin.At), Letters.LabelBold);
         var plate = PlateAt(at, pin.Name, style);
         SKPoint aside = new(PinSize / 2 + 4 + plate.Width / 2, 0), line = new(0, PinSize / 2 + 4 + plate.Height / 2);
-        TryWrite(pen, pin.Name, style, Ink.Light, at + aside, at - aside, at + line, at - line);
+        if (TryWrite(pen, pin.Name, style, Ink.Light, at + aside, at - aside, at + line, at - line)) written.Add((covered[^1], pin.At));
     }
 
     /// <summary>Centred on the first place where it covers nothing.</summary>
@@ -260,7 +269,9 @@ public sealed class IslandMap : Graphic
         DrawArrow(pen, at, heading, 19, pin.Color);
         if (Names.Length == 0 || pin.Name.Length == 0) return;
         float half = PlateAt(at, pin.Name, Letters.LabelBold).Width / 2;
-        Write(pen, pin.Name, Letters.LabelBold, Ink.Light, PlateAt(at + new SKPoint(14 + half, 0), pin.Name, Letters.LabelBold));
+        var plate = PlateAt(at + new SKPoint(14 + half, 0), pin.Name, Letters.LabelBold);
+        Write(pen, pin.Name, Letters.LabelBold, Ink.Light, plate);
+        written.Add((plate, pin.At));
     }
 
     void DrawYou(Pen pen, SKPoint at)
