@@ -143,6 +143,23 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
+    public void A_car_that_a_set_wins_waits_until_it_is_asked_for()
+    {
+        var content = new GameContent();
+        new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
+        Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
+        var hud = CollectibleHud.New(screen);
+        var finds = new SceneObject("finds").Add<CollectibleManager>();
+        Run(0.1f);
+        Find(new() { id = "record", requiredCount = 1, completionReward = new() { kind = RewardKind.Car, car = coupe } });
+        Find(new() { id = "cup", requiredCount = 2, completionReward = new() { kind = RewardKind.Gold, amount = 25 } });
+        Run(4);
+        Assert.Equal((true, true), (hud.IsVisible, hud.claimButton.Object.IsActive));
+
+        void Find(CollectibleSet set) => finds.TryCollect(new SceneObject(set.id).Add<CollectibleObject>(find => (find.set, find.collectibleId) = (set, "1")));
+    }
+
+    [Fact]
     public void Levels_are_told_together_when_the_panel_leaves()
     {
         var hud = LevelHud.New(screen);

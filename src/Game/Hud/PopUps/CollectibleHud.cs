@@ -43,6 +43,7 @@ public sealed class CollectibleHud : HudEntity
         hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys =>
             (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.Up));
         (hud.part0, hud.part1) = (count.Object, hud.claimButton.Object);
+        hud.part1.SetActive(false);
         panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
 
@@ -77,12 +78,13 @@ public sealed class CollectibleHud : HudEntity
     void Show(RewardGrant prize, bool isComplete)
     {
         ButtonTapSound.Play(isComplete ? ButtonTapSound.Triumph : ButtonTapSound.Earned);
+        var car = prize.kind == RewardKind.Car ? prize.car : null;
+        bool asks = isComplete && car is not null; // money is in the wallet already
+        if (part1.IsActiveSelf && !asks) return; // a car that was won still waits; the other finds are told with their money
         StopRoutine(_autoHideRoutine);
         photo.Clear();
-        var car = prize.kind == RewardKind.Car ? prize.car : null;
         photo.Object.SetActive(car is not null);
         if (car is not null) photo.Car(car.carId, 104).Area.Fill();
-        bool asks = isComplete && car is not null; // money is in the wallet already
         part0.SetActive(!asks);
         part1.SetActive(asks);
         RequestShow();
@@ -98,6 +100,7 @@ public sealed class CollectibleHud : HudEntity
     /// <summary>A car that was won waits in the phone's garage.</summary>
     void OnClaimClicked()
     {
+        part1.SetActive(false);
         RequestHide();
         var canvas = CanvasElementsManager.Instance;
         if (canvas == null) return;
