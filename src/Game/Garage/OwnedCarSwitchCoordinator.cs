@@ -71,7 +71,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (current != null && !current.IsOwnedByLocalPlayer) return Refuse(OwnedCarSwitchResult.Denied, Elsewhere);
         if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)
             return Refuse(OwnedCarSwitchResult.AlreadySelected, "You are already in this car.");
-        if (IsLentToRacer) return Refuse(OwnedCarSwitchResult.Denied, "Your car is in a race. It is free after the finish.");
+        if (IsLentToRacer || VehicleManager.All.Any(car => car.IsLentToRacer && car.carManager.carValuesManager.ownedCarKey == ownedCarKey))
+            return Refuse(OwnedCarSwitchResult.Denied, "Your car is in a race. It is free after the finish.");
         _lifecycleInProgress = true;
         GameLog.Info($"{Tag} Routine starting. ownedCarKey='{ownedCarKey}', ownedVehicle='{NameOf(ResolveOwnedVehicle())}', "
             + $"currentVehicle='{NameOf(current)}', isDriver={local.isDriver}");

@@ -859,6 +859,8 @@ public sealed class RaceTests : IDisposable
         town.Run(1);
         Assert.True(cid.Ask(static () => enforcement is { IsCompletedSuccessfully: true, Result: < OwnedCarSwitchResult.Busy }), "He reads that it failed");
         Assert.True(bob.Ask(static () => VehicleManager.UsedInstance != null), "The lent car goes, and the event with it");
+        cid.Do(static () => VehicleManager.All.First(static car => car.IsLentToRacer).carManager.carValuesManager.ownedCarKey = "coupe~1");
+        Assert.True(cid.Ask(IsRefusedAnother), "He fetches the lent one, which then stands here twice");
         bob.Do(static () => Screens.IsEnabled = true);
         Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.UsedInstance == null), 2), "It stays for ever");
     }
