@@ -62,8 +62,10 @@ public sealed partial class CarsPanelManager : Component
     {
         lists.Changed += list =>
         {
+            bool wasOnCard = Focus.Current is Button card && cards.Contains(card);
             if (list == 1) garageManager.GoToNewCars();
             else garageManager.GoToOwnedCars();
+            if (wasOnCard && (uint)chosen < (uint)cards.Count) Focus.Set(cards[chosen]); // Enter means the car that is shown, not whichever lies there now
         };
     }
 
