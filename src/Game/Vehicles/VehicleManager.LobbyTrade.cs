@@ -180,7 +180,6 @@ public sealed partial class VehicleManager
     {
         if (sending is { } sale) _ = CarDeals.Settle(sale.Deal, isWanted: false);
         sending = null;
-        if (RoomRunner.IsRunning) LobbyTrade_Refused(); // it went with another buyer
     }
 
     /// <summary>
@@ -224,7 +223,7 @@ public sealed partial class VehicleManager
     {
         if (askedFor is null) return;
         (askedFor, receiving) = (null, null);
-        PurchaseRefused?.Invoke(this, IsForSale ? "" : "This car is no longer for sale.");
+        PurchaseRefused?.Invoke(this, IsForSale && IsOwnerHere ? "" : "This car is no longer for sale.");
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]

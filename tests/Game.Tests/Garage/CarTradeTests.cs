@@ -247,7 +247,7 @@ public sealed class CarTradeTests : IDisposable
             NotificationPanel.Instance!.OnAcceptClicked();
         });
         Assert.True(Until(() => bob.Ask(Toast) == "Waiting for the seller. You can drive on."), bob.Ask(Toast));
-        Assert.True(Until(() => bob.Ask(Toast) == "Purchase failed."), bob.Ask(Toast));
+        Assert.True(Until(() => bob.Ask(Toast) == "This car is no longer for sale."), bob.Ask(Toast));
     }
 
     static string Toast() => InfoToast.Instance!.infoToastText.Content;
@@ -318,13 +318,13 @@ public sealed class CarTradeTests : IDisposable
         bob.Do(static () =>
         {
             VehicleManager.TradePatience = 20;
-            VehicleManager.PurchaseRefused += static (_, _) => refusals++;
+            VehicleManager.PurchaseRefused += static (_, why) => (refusals, refusal) = (refusals + 1, why);
             AnnsCar!.AskForPurchase();
         });
         town.Vanish(ann);
         Assert.True(town.RunUntil(() => bob.Ask(static () => refusals) == 1, 2), bob.Ask(Sight));
         town.Run(3);
-        Assert.Equal((1, "40000 0 0/0"), (bob.Ask(static () => refusals), bob.Ask(Purse)));
+        Assert.Equal((1, "This car is no longer for sale.", "40000 0 0/0"), (bob.Ask(static () => refusals), bob.Ask(static () => refusal), bob.Ask(Purse)));
     }
 
     /// <summary>The buyer paid and left. What he bought stands in his garage, and comes with him when he starts again: nobody sees it twice.</summary>
@@ -446,6 +446,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => cid.Ask(IsOffered)));
         foreach (var buyer in (PeerWorld[])[bob, cid])
         {
+            buyer.Do(static () => refusal = "");
             buyer.Do(static () => VehicleManager.PurchaseRefused += static (_, why) => refusal = why);
             buyer.Do(static () => AnnsCar!.AskForPurchase());
         }
