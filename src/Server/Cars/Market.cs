@@ -97,7 +97,7 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
                 ?? throw new Refused(409, "This car is no longer for sale.");
             string carName = (await change.Text($"SELECT name FROM cars WHERE id = {offer.Car}"))!;
             if ((shownCar ?? carName, shownPrice) != (carName, offer.Price)) throw new Refused(409, "This is another offer now. Please look again.");
-            await Purse.Move(change, buyer.Id, offer.Seller, offer.Price, new("cash"));
+            await Purse.PayForCar(change, buyer.Id, offer.Seller, offer.Price);
             if (await change.Text($"SELECT id FROM cars WHERE owner = {buyer.Id} AND name = {carName}") is not null)
                 throw new Refused(409, "You have this car already.");
             await change.Run($"UPDATE cars SET owner = {buyer.Id}, updated_at = {Moment.Now} WHERE id = {offer.Car}");

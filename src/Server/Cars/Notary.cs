@@ -27,7 +27,7 @@ sealed class Notary(Database database, Channels channels)
                 && await change.Run($"INSERT INTO deals (id, came_about) VALUES ({deal}, {(cameAbout ? 1 : 0)}) ON CONFLICT DO NOTHING") == 1;
             if (isNew && cameAbout)
             {
-                await Purse.Move(change, player.Id, terms!.Seller, terms.Price, new("cash"));
+                await Purse.PayForCar(change, player.Id, terms!.Seller, terms.Price);
                 await Garages.HandOver(change, terms.Car, terms.Seller, player.Id, terms.Signature);
             }
             return (isNew && cameAbout, await change.Number($"SELECT came_about FROM deals WHERE id = {deal}") == 1);

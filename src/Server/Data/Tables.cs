@@ -14,6 +14,8 @@ static class Tables
         string bytes = database.IsEmbedded ? "blob" : "bytea";
         await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");
         await SeparateFreeMoney(change, database.IsEmbedded);
+        if (!await HasColumn(change, database.IsEmbedded, "users", "opening_cash"))
+            await change.Run($"ALTER TABLE users ADD COLUMN opening_cash bigint NOT NULL DEFAULT {new Change.Sql($"{AccountBook.OpeningCash}")}");
         if (!await HasColumn(change, database.IsEmbedded, "notifications", "sender")) await change.Run($"ALTER TABLE notifications ADD COLUMN sender text");
         if (!await HasColumn(change, database.IsEmbedded, "presence", "login")) await change.Run($"ALTER TABLE presence ADD COLUMN login text");
         if (!await HasColumn(change, database.IsEmbedded, "sessions", "logged_in_at"))

@@ -39,7 +39,9 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         await Claims.Keep(change, player.Id, claims);
         var now = await Read(change, player.Id);
         var gifts = (await change.First($"SELECT free_cash, free_gold, free_gem, 0 FROM users WHERE id = {player.Id}", ReadBalance))!; // came meanwhile
-        return await Write(change, player.Id, new(cash + gifts.Cash ?? now.Cash, gold + gifts.Gold ?? now.Gold, gem + gifts.Gem ?? now.Gem, xp ?? now.Xp));
+        var all = await Write(change, player.Id, new(cash + gifts.Cash ?? now.Cash, gold + gifts.Gold ?? now.Gold, gem + gifts.Gem ?? now.Gem, xp ?? now.Xp));
+        await change.Run($"UPDATE users SET opening_cash = {all.Cash - gifts.Cash} WHERE id = {player.Id}");
+        return all;
     });
 
     /// <summary>What a player was paid for before his game told it.</summary>
@@ -108,6 +110,17 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     {
         foreach (var (user, sum) in new[] { (from, -amount), (to, amount) }.OrderBy(side => side.Item1, StringComparer.Ordinal))
             await Book(change, user, sum, currency);
+    }
+
+    /// <summary>
+    /// What the seller began with does not leave him as a car either: as much as he has spent of it comes back from the price, and stays.
+    /// </summary>
+    public static async Task PayForCar(Change change, string buyer, string seller, long price)
+    {
+        await Move(change, buyer, seller, price, new("cash"));
+        long spent = await change.Number(
+            $"SELECT opening_cash - CASE WHEN cash > free_cash THEN cash - free_cash ELSE 0 END FROM users WHERE id = {seller}");
+        if (spent > 0) await change.Run($"UPDATE users SET free_cash = free_cash - {Math.Min(spent, price)} WHERE id = {seller}");
     }
 
     /// <summary>One side: what a player gives to others, or gets from them.</summary>
