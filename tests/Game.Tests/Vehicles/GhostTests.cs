@@ -224,6 +224,25 @@ public sealed class GhostTests
         }
     }
 
+    /// <summary>Both drive on: in his game and in hers they must be equally far apart.</summary>
+    [Fact]
+    public void Whoever_is_rammed_from_behind_on_the_road_is_pushed_on()
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = Meet(town, ahead: 12);
+        float fastest = 0;
+        for (int step = 0; step < 150; step++)
+        {
+            if (step < 30) ann.Do(Roll, 15f);
+            if (step < 30) bob.Do(Roll, 25f);
+            town.Run(TestDrive.Step);
+            fastest = MathF.Max(fastest, ann.Ask(static () => Own.Velocity.Length()));
+        }
+        Assert.InRange(fastest, 18, 26);
+
+        static void Roll(float speed) => Own.Velocity = new(0, 0, speed);
+    }
+
     static Rigidbody Own => VehicleManager.All.First(static car => car.HasRuntimeStateAuthority).vehicleRigidbody;
 
     static void Run(float seconds)

@@ -120,8 +120,8 @@ public sealed class DelayedMotion
         lastArrival = now;
     }
 
-    /// <param name="isPresent">where it is by now, as far as that can be guessed</param>
-    public Snapshot At(double now, bool isPresent = false)
+    /// <param name="presence">1 where it is by now, as far as that can be guessed, 0 where it was</param>
+    public Snapshot At(double now, float presence = 0)
     {
         HasLeapt = false;
         float passed = IsNew ? 0 : (float)(now - lastShown);
@@ -133,14 +133,23 @@ public sealed class DelayedMotion
         double most = double.Lerp(maxBacktimeAtRest, maxBacktimeAtTopSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
         double wished = Math.Clamp(Math.Max(jitterTracker.Mean, TickLength) + jitterStddevMultiplier * jitterTracker.StdDev, minBacktime, most);
         backtime = IsNew ? wished : backtime + (wished - backtime) * (1 - Math.Exp(-passed / backtimeEmaTauSeconds));
-        var target = isPresent
-            ? GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)],
-                (float)(now + lead - snapshotRing[0].OwnerTimeSec))
-            : Find(now - ownerDelaySec - backtime);
+        var target = presence < 1 ? Find(now - ownerDelaySec - backtime) : Guess(now);
+        if (presence is > 0 and < 1) target = Between(target, Guess(now), presence);
         shown = IsNew ? target : ApplyRenderTimePrediction(target, passed);
         lastShown = now;
         return shown;
     }
+
+    Snapshot Guess(double now) => GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)],
+        (float)(now + lead - snapshotRing[0].OwnerTimeSec));
+
+    static Snapshot Between(in Snapshot a, in Snapshot b, float t) => b with
+    {
+        Position = Vector3.Lerp(a.Position, b.Position, t),
+        Rotation = Quaternion.Slerp(a.Rotation, b.Rotation, t),
+        Velocity = Vector3.Lerp(a.Velocity, b.Velocity, t),
+        AngularVelocity = Vector3.Lerp(a.AngularVelocity, b.AngularVelocity, t),
+    };
 
     Snapshot Find(double ownerTime)
     {

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine;
+using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Rooms;
@@ -18,6 +19,8 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     const double RestInterval = 0.2; // s between two snapshots of a body that lies still
     const float RestSpeed = 0.05f, RestTurn = 0.0087f; // m/s, rad/s
     const float Slack = 0.5f; // m/s, rad/s; a corrected picture comes back to its place faster, but is no blow to the car beside it
+
+    const float Beside = 15, Apart = 40; // m between two cars
 
     [Needed] public Rigidbody body = null!;
 
@@ -122,10 +125,22 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     protected override void PhysicsStep()
     {
         if (!HasSpawned || HasStateAuthority || motion.IsNew && !motion.HasHeard) return;
-        var shown = motion.At(Clock.FixedTime, ShowsPresent);
+        var shown = motion.At(Clock.FixedTime, Presence);
         (body.FastestPush, body.FastestTurn) = (shown.Velocity.Length() + Slack, shown.AngularVelocity.Length() + Slack);
         Transform.SetPose(shown.Position, shown.Rotation);
         if (motion.HasLeapt) Jumped?.Invoke();
+    }
+
+    /// <summary>Two cars that meet are for both where they are by now: who rams a picture of the past hits nothing that the other one feels.</summary>
+    float Presence
+    {
+        get
+        {
+            if (ShowsPresent) return 1;
+            var own = VehicleManager.UsedInstance;
+            return own == null || Object.Layer != Layers.Car ? 0
+                : Maths.InverseLerp(Apart, Beside, Vector3.Distance(own.Transform.Position, Transform.Position));
+        }
     }
 
     /// <summary>Each owner counts his own time. Until the next one is heard, the body goes on as everybody saw it go.</summary>
