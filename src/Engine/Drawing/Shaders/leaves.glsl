@@ -33,7 +33,10 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         // grass takes the colour of the ground it stands on
         float low = 1. - max(dot(n, v), 0.);
         m.color = tint.rgb * copyTint.rgb * MeadowTone * (.88 + .32 * low * low * low);
-        if (n.y > -.05) return m;
+        if (n.y > -.05) {
+            covers = smoothstep(.5, 1.4, length(world - eye)); // on a slope the camera stands in the grass
+            return m;
+        }
         // the dark heart of a crown looks down; between its leaves one must see twigs, not a ball
         covers = clamp(texture(detail, vec3(groundAt.x + groundAt.y, world.y, TextureTwig)).a * 6. - 2., 0., 1.);
     }
