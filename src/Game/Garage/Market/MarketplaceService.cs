@@ -113,6 +113,7 @@ public static class MarketplaceService
     /// <summary>The seller steps out: the car stands empty for buyers.</summary>
     static void Offer(VehicleManager vehicle, int price, string listingId)
     {
+        _ = Ledger.Settle(); // what he has spent until now; the server must know it when somebody pays him
         vehicle.Offer(price, listingId, KeyOf(vehicle));
         if (CharacterManager.LocalInstance is CharacterManager seller && seller != null && seller.currentVehicle == vehicle) seller.ExitVehicle();
         InfoToast.Show("Everybody here can buy it now. Get in to keep it.");
