@@ -136,6 +136,15 @@ public class TextTests
         Assert.DoesNotContain(shape.Points, point => point.X < one - 3);
     }
 
+    [Fact]
+    public void Both_brackets_stand_around_their_figures()
+    {
+        using var shape = TextOutline.Of("אאאאאא nnnn (1)", Weight.Medium, 10);
+        float lowest = shape.Points.Max(static point => point.Y); // nothing else reaches so far down
+        float[] brackets = [.. shape.Points.Where(point => point.Y > lowest - 0.5f).Select(static point => point.X)];
+        Assert.InRange(brackets.Max() - brackets.Min(), 4, 20);
+    }
+
     [Theory]
     [InlineData("سباق إلى Harbour Steps", true)]
     [InlineData("Harbour Steps سباق", false)]

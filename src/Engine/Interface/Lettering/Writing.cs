@@ -60,6 +60,20 @@ static class Writing
             levels[i..end].Fill(direction == Right && paragraph == Left ? (byte)2 : direction);
             i = end - 1;
         }
+        PairBrackets(text, levels, paragraph);
+    }
+
+    /// <summary>Both marks of "Civic (2012)" run alike: with the paragraph if something between them does, else with what stands before them.</summary>
+    static void PairBrackets(string text, Span<byte> levels, byte paragraph)
+    {
+        for (int i = 0, opening = -1; i < text.Length; i++)
+        {
+            if (text[i] is '(' or '[') opening = i;
+            if (text[i] is not (')' or ']') || opening < 0) continue;
+            if (levels[(opening + 1)..i].Contains(paragraph)) levels[opening] = paragraph;
+            levels[i] = levels[opening];
+            opening = -1;
+        }
     }
 
     /// <summary>The marks in 23:34:58, 1.8/3 and +50%, which would part it where letters run to the left.</summary>
