@@ -231,10 +231,10 @@ public sealed class GhostTests
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 12);
         float fastest = 0;
-        for (int step = 0; step < 150; step++)
+        for (int step = 0; step < 400; step++)
         {
-            if (step < 30) ann.Do(Roll, 15f);
-            if (step < 30) bob.Do(Roll, 25f);
+            if (step < 280) ann.Do(Roll, 15f);
+            if (step < 280) bob.Do(Roll, step < 250 ? 15f : 25f);
             town.Run(TestDrive.Step);
             fastest = MathF.Max(fastest, ann.Ask(static () => Own.Velocity.Length()));
         }

@@ -140,6 +140,9 @@ public sealed class DelayedMotion
         return shown;
     }
 
+    /// <summary>1 when its news come as evenly as on most lines, 0 on a bad one.</summary>
+    public float Steadiness => Maths.InverseLerp(0.04f, 0.03f, jitterTracker.StdDev);
+
     Snapshot Guess(double now) => GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)],
         (float)(now + lead - snapshotRing[0].OwnerTimeSec));
 

@@ -20,7 +20,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     const float RestSpeed = 0.05f, RestTurn = 0.0087f; // m/s, rad/s
     const float Slack = 0.5f; // m/s, rad/s; a corrected picture comes back to its place faster, but is no blow to the car beside it
 
-    const float Beside = 15, Apart = 40; // m between two cars
+    const float Touching = 8, Apart = 20; // m from the middle of one car to that of another
 
     [Needed] public Rigidbody body = null!;
 
@@ -131,7 +131,10 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         if (motion.HasLeapt) Jumped?.Invoke();
     }
 
-    /// <summary>Two cars that meet are for both where they are by now: who rams a picture of the past hits nothing that the other one feels.</summary>
+    /// <summary>
+    /// Two cars that touch are for both where they are by now: who rams a picture of the past hits nothing that the other one feels. Further away, or with
+    /// news that come at odd times, the past is better: a guess would tremble.
+    /// </summary>
     float Presence
     {
         get
@@ -139,7 +142,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
             if (ShowsPresent) return 1;
             var own = VehicleManager.UsedInstance;
             return own == null || Object.Layer != Layers.Car ? 0
-                : Maths.InverseLerp(Apart, Beside, Vector3.Distance(own.Transform.Position, Transform.Position));
+                : Maths.InverseLerp(Apart, Touching, Vector3.Distance(own.Transform.Position, Transform.Position)) * motion.Steadiness;
         }
     }
 
