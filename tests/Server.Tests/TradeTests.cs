@@ -334,14 +334,19 @@ public sealed class TradeTests : Town
     /// <summary>Or each new account would be worth a car to a friend, who pays for it and is given his money back.</summary>
     [Theory]
     [InlineData(0, 39_000, 0)]
+    [InlineData(0, 39_000, 0, true)]
     [InlineData(0, 0, 30_000)] // he won the car
     [InlineData(50_000, 60_000, 50_000)] // what he earned goes on, whatever he has bought
-    public async Task What_a_seller_began_with_does_not_leave_him_as_a_car(int earned, int spent, int free)
+    public async Task What_a_seller_began_with_does_not_leave_him_as_a_car(int earned, int spent, int free, bool isSpentBeforeHisFirstLogin = false)
     {
         var (seller, buyer) = (await Enter("Seller"), await Enter("Buyer"));
         await buyer.Earn(30_000);
-        await seller.Earn(earned);
-        await seller.Earn(-spent);
+        if (isSpentBeforeHisFirstLogin) await seller.Post("/users/me/currency/set", new { cash = 40_000 - spent });
+        else
+        {
+            await seller.Earn(earned);
+            await seller.Earn(-spent);
+        }
         string listing = await PutOnSale(seller, "suv~0123456789ab", price: 30_000);
         await buyer.Post($"/marketplace/listings/{listing}/buy", new { price = 30_000 });
         Assert.Equal(70_000 + earned - spent, await seller.Cash());

@@ -1,3 +1,4 @@
+using Kestrava.Server.Accounts;
 using Kestrava.Server.Data;
 using Kestrava.Server.Notifications;
 using Kestrava.Server.Social;
@@ -40,7 +41,8 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         var now = await Read(change, player.Id);
         var gifts = (await change.First($"SELECT free_cash, free_gold, free_gem, 0 FROM users WHERE id = {player.Id}", ReadBalance))!; // came meanwhile
         var all = await Write(change, player.Id, new(cash + gifts.Cash ?? now.Cash, gold + gifts.Gold ?? now.Gold, gem + gifts.Gem ?? now.Gem, xp ?? now.Xp));
-        await change.Run($"UPDATE users SET opening_cash = {all.Cash - gifts.Cash} WHERE id = {player.Id}");
+        long opening = Math.Max(all.Cash - gifts.Cash, AccountBook.OpeningCash); // some of it may stand in his garage already
+        await change.Run($"UPDATE users SET opening_cash = {opening} WHERE id = {player.Id}");
         return all;
     });
 
