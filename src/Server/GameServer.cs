@@ -1,6 +1,7 @@
 using System.Data.Common;
 using System.Net;
 using System.Net.Sockets;
+using System.Runtime.InteropServices;
 using System.Security.Cryptography.X509Certificates;
 using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
@@ -112,7 +113,17 @@ sealed class GameServer : IAsyncDisposable
         catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException) { } // then that player waits
     }
 
-    public Task WaitForEnd() => app.WaitForShutdownAsync();
+    /// <summary>Whoever closes the server's window ends it like Ctrl C: after a kill, the newest part would be missing in the file that he copies.</summary>
+    public async Task WaitForEnd()
+    {
+        using var closed = PosixSignalRegistration.Create(PosixSignal.SIGHUP, signal =>
+        {
+            signal.Cancel = true;
+            app.Lifetime.StopApplication();
+            if (OperatingSystem.IsWindows()) Thread.Sleep(Timeout.Infinite); // it ends the process as soon as this returns
+        });
+        await app.WaitForShutdownAsync();
+    }
 
     public async ValueTask DisposeAsync()
     {
