@@ -243,6 +243,35 @@ public sealed class GhostTests
         static void Roll(float speed) => Own.Velocity = new(0, 0, speed);
     }
 
+    /// <summary>They have waited for each other, and on the way her line stutters once.</summary>
+    [Fact]
+    public void Whoever_sets_off_beside_a_friend_sees_her_drive_not_leap()
+    {
+        using var town = new PeerTown(RoadQuality.Everyday);
+        var (ann, bob) = Meet(town, ahead: 6);
+        ann.Do(static () => Own.Teleport(new(3.5f, 0.05f, 10), Quaternion.Identity));
+        town.Run(5);
+        float before = bob.Ask(Seen), longest = 0;
+        for (int step = 0; step < 400; step++)
+        {
+            foreach (var driver in (PeerWorld[])[ann, bob]) driver.Do(Roll, MathF.Min(step * 0.1f, 20));
+            if (step == 230) PeerTown.Interrupt(ann, seconds: 0.35);
+            town.Run(TestDrive.Step);
+            float now = bob.Ask(Seen);
+            longest = MathF.Max(longest, MathF.Abs(now - before));
+            before = now;
+        }
+        Assert.InRange(longest, 0.3f, 2); // m in one step
+
+        static float Seen() => VehicleManager.All.First(static car => !car.HasRuntimeStateAuthority).Transform.Position.Z;
+
+        static void Roll(float speed)
+        {
+            Own.Wake();
+            Own.Velocity = new(0, 0, speed);
+        }
+    }
+
     static Rigidbody Own => VehicleManager.All.First(static car => car.HasRuntimeStateAuthority).vehicleRigidbody;
 
     static void Run(float seconds)

@@ -26,6 +26,7 @@ public sealed class DelayedMotion
     // The present of a body: the room's clock tells its owner's, but is set right now and then
     const double LeadSettles = 0.5; // s
     const int BrakingSeenIn = 6; // snapshots
+    const float SteadyAgainIn = 1; // s; the body goes some metres ahead meanwhile, and must not leap there
 
     const double maxExtrapolationSeconds = 0.08; // s past the newest snapshot; then the body waits there
     const double LongestRoll = 1; // s without any owner
@@ -133,6 +134,8 @@ public sealed class DelayedMotion
         double most = double.Lerp(maxBacktimeAtRest, maxBacktimeAtTopSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
         double wished = Math.Clamp(Math.Max(jitterTracker.Mean, TickLength) + jitterStddevMultiplier * jitterTracker.StdDev, minBacktime, most);
         backtime = IsNew ? wished : backtime + (wished - backtime) * (1 - Math.Exp(-passed / backtimeEmaTauSeconds));
+        float steady = Maths.InverseLerp(0.04f, 0.03f, jitterTracker.StdDev);
+        Steadiness = IsNew ? steady : Math.Min(steady, Steadiness + passed / SteadyAgainIn);
         var target = presence < 1 ? Find(now - ownerDelaySec - backtime) : Guess(now);
         if (presence is > 0 and < 1) target = Between(target, Guess(now), presence);
         shown = IsNew ? target : ApplyRenderTimePrediction(target, passed);
@@ -141,7 +144,7 @@ public sealed class DelayedMotion
     }
 
     /// <summary>1 when its news come as evenly as on most lines, 0 on a bad one.</summary>
-    public float Steadiness => Maths.InverseLerp(0.04f, 0.03f, jitterTracker.StdDev);
+    public float Steadiness { get; private set; }
 
     Snapshot Guess(double now) => GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)],
         (float)(now + lead - snapshotRing[0].OwnerTimeSec));
