@@ -62,10 +62,8 @@ public sealed partial class CarsPanelManager : Component
     {
         lists.Changed += list =>
         {
-            bool wasOnCard = Focus.Current is Button card && cards.Contains(card);
             if (list == 1) garageManager.GoToNewCars();
             else garageManager.GoToOwnedCars();
-            if (wasOnCard && (uint)chosen < (uint)cards.Count) Focus.Set(cards[chosen]); // Enter means the car that is shown, not whichever lies there now
         };
     }
 
@@ -81,6 +79,7 @@ public sealed partial class CarsPanelManager : Component
 
     public void ShowPanel(CarGarageManager.GarageState state, int firstNewCar = 0)
     {
+        bool wasOnCard = Focus.Current is Button card && cards.Contains(card);
         ftueIdleTimer = -1;
         isCatalogue = state == CarGarageManager.GarageState.New;
         bool isFirst = garageManager.IsInitialCarSelection;
@@ -91,6 +90,7 @@ public sealed partial class CarsPanelManager : Component
         garageManager.NotePanelViewed(state);
         if (isCatalogue) ShowCatalogue(firstNewCar);
         else ShowOwnedCars();
+        if (wasOnCard && (uint)chosen < (uint)cards.Count) Focus.Set(cards[chosen]); // Enter means the car that is shown, not whichever lies there now
     }
 
     void ShowOwnedCars()
