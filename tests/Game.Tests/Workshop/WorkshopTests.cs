@@ -73,6 +73,7 @@ public sealed class WorkshopTests : WholeGame
     static string Belongings => $"{CurrencyManager.Cash} {CurrencyManager.Gem} "
         + $"{LocalSaveJsonSerializer.Serialize(UserDetails.Instance!.Inventory)} {LocalSaveJsonSerializer.Serialize(Car.CopyLiveVisual())}";
 
+    static int DecalNamed(string name) => References.VinylDatabase!.vinyls.Find(vinyl => vinyl.store!.displayName == name)!.netId;
     static StoreItem? Rim(int id) => References.RimDatabase!.GetRimByNetId(id)!.store;
 
     [Fact]
@@ -321,7 +322,7 @@ public sealed class WorkshopTests : WholeGame
     public void A_decal_that_is_taken_in_hand_on_the_car_is_seen_in_the_long_list()
     {
         Open("Vinyls");
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         Editor.PlaceGroup(Enumerable.Range(0, 40).Select(_ => new VinylDecalData { netId = shark }));
         var list = Editor.Object.FindInChildren<LayerList>()!.Object.FindInChildren<ScrollView>()!;
         foreach (int layer in (int[])[0, 39, 20])
@@ -379,7 +380,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Vinyls");
         var editor = Editor;
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         editor.PlaceGroup([new() { netId = shark, rotation = 30 }, new() { netId = shark, position = new(0.3f, 0.1f, 0), rotation = 350 }]);
         editor.PlaceGroup(editor.CopySelection());
         var before = editor.GetVinylDataAtIndex(2)!;
@@ -402,7 +403,7 @@ public sealed class WorkshopTests : WholeGame
         Open("Vinyls");
         var skin = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Paint);
         var at = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide) + new Vector2(-0.25f, height);
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         VinylDecalData[] motif = [.. new[] { -0.05f, 0.05f }.Select(aside =>
             new VinylDecalData { netId = shark, position = new(at.X + aside, at.Y, 0), scale = new(0.2f) })];
         var way = Editor.FindWayOntoSkin(motif);
@@ -416,7 +417,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Vinyls");
         var door = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide) + new Vector2(-0.25f, 0.35f);
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         SavedVinylGroupManager.SaveGroup([.. new[] { -0.05f, 0.05f }.Select(aside =>
             new VinylDecalData { netId = shark, position = new(door.X + aside, door.Y, 0), scale = new(0.2f) })]);
         Editor.Object.FindInChildren<Choice>()!.Chosen = 1;
@@ -441,7 +442,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Plate");
         string number = Editor.GetVinylDataAtIndex(0)!.text!;
-        int square = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Square")!.netId;
+        int square = DecalNamed("Square");
         var team = Editor.GetVinylDataAtIndex(0)!.Clone();
         team.text = "TEAM 1";
         SavedVinylGroupManager.SaveGroup([new() { netId = square }, team], isOfPlate: true);
@@ -473,7 +474,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Plate");
         string number = Editor.GetVinylDataAtIndex(0)!.text!;
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         var words = Editor.GetVinylDataAtIndex(0)!.Clone();
         (words.text, words.position, words.scale) = ("CLUB", new(-1.5f, -2.1f, 0), new(0.1f));
         SavedVinylGroupManager.SaveGroup([new() { netId = shark, position = new(-1.5f, -2, 0), scale = new(0.2f) }, words]);
@@ -572,7 +573,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Vinyls");
         var editor = Editor;
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         editor.PlaceGroup(Enumerable.Range(0, 4).Select(layer => new VinylDecalData { netId = shark, rotation = layer }));
         editor.SelectVinylAtIndex(2);
         editor.EditSelected(static decal => decal.rotation = 90);
@@ -594,7 +595,7 @@ public sealed class WorkshopTests : WholeGame
     public void Two_quick_clicks_remove_one_layer()
     {
         Open("Vinyls");
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         Editor.PlaceGroup(Enumerable.Range(0, 4).Select(layer => new VinylDecalData { netId = shark, rotation = layer }));
         Steps(60);
         var rows = Editor.Object.FindInChildren<LayerList>()!.Object.FindInChildren<ScrollView>()!.Content.Object;
@@ -660,7 +661,7 @@ public sealed class WorkshopTests : WholeGame
     {
         const int LongEnough = 100; // for the picture of what is saved
         Open("Vinyls");
-        int shark = References.VinylDatabase!.vinyls.Find(static vinyl => vinyl.store!.displayName == "Shark")!.netId;
+        int shark = DecalNamed("Shark");
         Editor.PlaceGroup([new() { netId = shark }, new() { netId = shark, position = new(0.6f, 0.1f, 0) }]);
         Until(static () => Seen().Length > 0, "the decals");
         byte[] both = Seen();

@@ -26,6 +26,7 @@ public sealed class DelayedMotion
     // The present of a body: the room's clock tells its owner's, but is set right now and then
     const double LeadSettles = 0.5; // s
     const int BrakingSeenIn = 6; // snapshots
+    const float Steady = 0.03f, Unsteady = 0.04f; // s by which its news come sooner or later than usual
     const float SteadyAgainIn = 1; // s; the body goes some metres ahead meanwhile, and must not leap there
 
     const double maxExtrapolationSeconds = 0.08; // s past the newest snapshot; then the body waits there
@@ -134,7 +135,7 @@ public sealed class DelayedMotion
         double most = double.Lerp(maxBacktimeAtRest, maxBacktimeAtTopSpeed, Math.Min(shown.Velocity.Length() / TopSpeed, 1));
         double wished = Math.Clamp(Math.Max(jitterTracker.Mean, TickLength) + jitterStddevMultiplier * jitterTracker.StdDev, minBacktime, most);
         backtime = IsNew ? wished : backtime + (wished - backtime) * (1 - Math.Exp(-passed / backtimeEmaTauSeconds));
-        float steady = Maths.InverseLerp(0.04f, 0.03f, jitterTracker.StdDev);
+        float steady = Maths.InverseLerp(Unsteady, Steady, jitterTracker.StdDev);
         Steadiness = IsNew ? steady : Math.Min(steady, Steadiness + passed / SteadyAgainIn);
         var target = presence < 1 ? Find(now - ownerDelaySec - backtime) : Guess(now);
         if (presence is > 0 and < 1) target = Between(target, Guess(now), presence);
@@ -193,13 +194,10 @@ public sealed class DelayedMotion
     {
         float seconds = (float)(b.OwnerTimeSec - a.OwnerTimeSec), longest = Vector3.Distance(a.Position, b.Position) * LongestTangent;
         float t2 = t * t, t3 = t2 * t;
-        return b with
+        return Between(a, b, t) with
         {
             Position = (2 * t3 - 3 * t2 + 1) * a.Position + (t3 - 2 * t2 + t) * Tangent(a.Velocity)
                 + (3 * t2 - 2 * t3) * b.Position + (t3 - t2) * Tangent(b.Velocity),
-            Rotation = Quaternion.Slerp(a.Rotation, b.Rotation, t),
-            Velocity = Vector3.Lerp(a.Velocity, b.Velocity, t),
-            AngularVelocity = Vector3.Lerp(a.AngularVelocity, b.AngularVelocity, t),
         };
 
         Vector3 Tangent(Vector3 velocity)
