@@ -44,6 +44,15 @@ public sealed class CarValuesData
     public byte grimeAmount; // 0 clean, 255 fully dirty
     public byte oilCondition = 255; // 255 fresh, 0 worn
 
+    [JsonIgnore] public (FuelType, float, byte, byte) Condition
+    {
+        get => (fuelType, currentFuelLiters, grimeAmount, oilCondition);
+        set => (fuelType, currentFuelLiters, grimeAmount, oilCondition) = value;
+    }
+
+    /// <summary>UTC ticks: when driving or service last changed the condition. The player's other devices go on from there.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingDefault)] public long conditionChanged;
+
     public float nitroCapacity = 100;
     public float nitroRechargeRate = 5;
     public float nitroPowerScale = 1.25f; // of the torque, while nitro fires

@@ -205,10 +205,8 @@ public sealed partial class CarValuesManager
             if (!CarDriveReady.HasDriveReadyTires(visual.rearWheel)) visual.rearWheel = stock.rearWheel;
             (rebuilt.visual, rebuilt.looksChosen) = (visual, existing.looksChosen); // else older looks of another device would count as newer
         }
-        rebuilt.fuelType = existing.fuelType;
+        (rebuilt.Condition, rebuilt.conditionChanged) = (existing.Condition, existing.conditionChanged);
         rebuilt.currentFuelLiters = Math.Clamp(existing.currentFuelLiters, 0, rebuilt.iceSystem?.fuelTankCapacity ?? 0);
-        rebuilt.grimeAmount = existing.grimeAmount;
-        rebuilt.oilCondition = existing.oilCondition;
         if (CarDriveReady.HasSuspension(existing.suspensionSettings) && CarLimits.Allows(existing.suspensionSettings))
             (rebuilt.suspensionSettings, rebuilt.buildChosen) = (existing.suspensionSettings, existing.buildChosen);
     }
@@ -238,11 +236,13 @@ public sealed partial class CarValuesManager
     /// <summary>After a choice of the owner's other device came onto his car. Whoever works on the car begins anew from there.</summary>
     public static event Action? ChosenElsewhere;
 
-    /// <summary>The save has followed another device. Fuel, dirt and oil are as the driver has them.</summary>
+    /// <summary>The save has followed another device. On the road fuel, dirt and oil are as the driver has them.</summary>
     public void TakeChoice()
     {
         if (!CanPublishToWire || LoadDocumentForInit() is not { } document) return;
-        PublishChanges((ushort)(ApplyData(document, includeAppearance: true, includeConsumables: false) | PAINT_FLAG | LICENSEPLATE_FLAG)); // with the decals
+        ushort changes = ApplyData(document, includeAppearance: true, includeConsumables: GameState.IsInMenu);
+        if (GameState.IsInMenu) TakeAsSaved(document);
+        PublishChanges((ushort)(changes | PAINT_FLAG | LICENSEPLATE_FLAG)); // with the decals
         ChosenElsewhere?.Invoke();
     }
 

@@ -236,7 +236,12 @@ public sealed partial class CarValuesManager
         }
         try
         {
-            if (Patch(file => change(file.carValues))) return true;
+            if (Patch(file =>
+            {
+                var before = file.carValues.Condition;
+                change(file.carValues);
+                if (file.carValues.Condition != before) file.NoteChangedCondition();
+            })) return true;
         }
         catch (Exception fault)
         {

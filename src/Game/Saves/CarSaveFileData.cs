@@ -15,14 +15,17 @@ public sealed class CarSaveFileData
     public void NoteChosenLooks() => carValues.looksChosen = After(carValues.looksChosen);
     public void NoteChosenBuild() => carValues.buildChosen = After(carValues.buildChosen);
 
+    public void NoteChangedCondition() => carValues.conditionChanged = After(carValues.conditionChanged);
+
     /// <summary>Also by a clock that is behind that of the other device.</summary>
     static long After(long before) => Math.Max(APIManager.NetworkUtcNow.Ticks, before + 1);
 
-    /// <summary>What the player bought or chose for this car on another of his devices. True when something is new here.</summary>
+    /// <summary>What the player bought or chose for this car on another of his devices, and how he left it there. True when something is new here.</summary>
     public bool Follow(CarValuesData other)
     {
         bool isNewBuild = other.buildChosen > carValues.buildChosen && other.upgrades is not null;
         bool isNewLooks = other.looksChosen > carValues.looksChosen && other.visual is not null;
+        bool isDrivenSince = other.conditionChanged > carValues.conditionChanged;
         bool isBought = upgrades.AddPurchasesOf(other.upgrades);
         if (isNewBuild)
         {
@@ -36,6 +39,7 @@ public sealed class CarSaveFileData
             (carValues.visual, carValues.looksChosen) = (other.visual, other.looksChosen);
             carValues.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(other.visual!.rearWheel, carValues.wheelRadius);
         }
-        return isBought || isNewBuild || isNewLooks;
+        if (isDrivenSince) (carValues.Condition, carValues.conditionChanged) = (other.Condition, other.conditionChanged);
+        return isBought || isNewBuild || isNewLooks || isDrivenSince;
     }
 }

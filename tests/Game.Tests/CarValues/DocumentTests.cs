@@ -111,6 +111,27 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
+    public void Fuel_and_oil_are_as_the_car_was_left_last_on_whichever_device()
+    {
+        var car = CarInMenu();
+        car.SaveFuelGrimeAndOilState();
+        Assert.Equal(0, CarParts.Saved!.conditionChanged); // it only stood here
+        var there = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
+        (there.carValues.currentFuelLiters, there.carValues.oilCondition) = (21, 77);
+        there.NoteChangedCondition();
+        Assert.True(CarJsonHandler.TryFollow(CarParts.Key, there.carValues));
+        car.TakeChoice();
+        car.SaveFuelGrimeAndOilState();
+        Assert.Equal((21f, (byte)77, there.carValues.conditionChanged),
+            (CarParts.Saved!.currentFuelLiters, CarParts.Saved.oilCondition, CarParts.Saved.conditionChanged));
+
+        car.CurrentFuelLiters = 40;
+        Assert.True(car.SaveFuelStateOnly());
+        Assert.False(CarJsonHandler.TryFollow(CarParts.Key, there.carValues));
+        Assert.Equal(40, CarParts.Saved!.currentFuelLiters);
+    }
+
+    [Fact]
     public void Fuel_dirt_and_oil_survive_a_restart()
     {
         var car = CarInWorld();

@@ -1242,6 +1242,7 @@ public sealed class WorkshopTests : WholeGame
         Open("Wheels");
         Tap("Star"); // not paid
         Car.CachedFuelLiters = 7;
+        Car.SaveFuelStateOnly();
         ChooseElsewhere(static car =>
         {
             car.carValues.visual!.spoilerId = 3;
