@@ -57,7 +57,7 @@ static class Details
         }
         int start = mesh.Vertices.Count;
         mesh.Loft([.. Enumerable.Range(0, ribs + 1).Select(Rib)], Surface.Paint, closed: false);
-        mesh.Loft([Rib(0), [.. Rib(0).Select(point => point with { X = 0 })]], Surface.Paint, closed: false);
+        mesh.Loft([[.. Rib(0).Select(point => point with { X = 0 })], Rib(0)], Surface.Paint, closed: false); // seen from behind
         mesh.Soften(start, 0.6f);
     }
 }
