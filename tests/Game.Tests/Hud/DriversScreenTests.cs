@@ -8,6 +8,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud.PopUps;
@@ -19,6 +20,7 @@ using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Social.Room;
 using Kestrava.Game.Tests.Saves;
+using Kestrava.Game.Vehicles;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Hud;
@@ -155,6 +157,11 @@ public sealed class DriversScreenTests : SaveFolder
         Find(new() { id = "cup", requiredCount = 2, completionReward = new() { kind = RewardKind.Gold, amount = 25 } });
         Run(4);
         Assert.Equal((true, true), (hud.IsVisible, hud.claimButton.Object.IsActive));
+        CarTemplate.Register(content.Cars, areSeen: false);
+        RoomRunner.StartAlone("ann");
+        References.SetOwnedVehicle(TestDrive.SpawnCar("coupe", default).vehicleManager); // she has fetched it from the garage
+        Run(0.1f);
+        Assert.False(hud.IsVisible);
 
         void Find(CollectibleSet set) => finds.TryCollect(new SceneObject(set.id).Add<CollectibleObject>(find => (find.set, find.collectibleId) = (set, "1")));
     }

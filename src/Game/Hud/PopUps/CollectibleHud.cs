@@ -4,6 +4,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks.Pictures;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -24,6 +25,7 @@ public sealed class CollectibleHud : HudEntity
     [Needed] public KeyPress claimKey = null!;
 
     Routine? _autoHideRoutine;
+    CarScriptableData? won; // and not yet asked for
 
     public override bool IsSaidOnce => true;
 
@@ -43,7 +45,6 @@ public sealed class CollectibleHud : HudEntity
         hud.claimKey = hud.claimButton.Object.Add<KeyPress>(keys =>
             (keys.Button, keys.Key, keys.Pad) = (hud.claimButton, Engine.Input.Key.Y, Engine.Input.PadButton.Up));
         (hud.part0, hud.part1) = (count.Object, hud.claimButton.Object);
-        hud.part1.SetActive(false);
         panel.Object.Add<PanelMotion>(motion => motion.Entrance = Entrance.PopUp);
     });
 
@@ -64,6 +65,8 @@ public sealed class CollectibleHud : HudEntity
     /// <summary>What asks at the top left has the key first. In the frame in which it is answered, the key is used up.</summary>
     protected override void LateFrame()
     {
+        bool hasFetchedIt = won is not null && References.OwnedVehicle.CarValuesManager is var own && own != null && own.carScriptableData == won;
+        if (hasFetchedIt) Forget(); // out of the phone, without this button
         if (IsVisible) claimKey.IsEnabled = TopHudController.Instance?.IsTaken(HudZone.Notice) != true;
     }
 
@@ -80,11 +83,12 @@ public sealed class CollectibleHud : HudEntity
         ButtonTapSound.Play(isComplete ? ButtonTapSound.Triumph : ButtonTapSound.Earned);
         var car = prize.kind == RewardKind.Car ? prize.car : null;
         bool asks = isComplete && car is not null; // money is in the wallet already
-        if (part1.IsActiveSelf && !asks) return; // a car that was won still waits; the other finds are told with their money
+        if (won is not null && !asks) return; // a car that was won still waits; the other finds are told with their money
         StopRoutine(_autoHideRoutine);
         photo.Clear();
         photo.Object.SetActive(car is not null);
         if (car is not null) photo.Car(car.carId, 104).Area.Fill();
+        won = asks ? car : null;
         part0.SetActive(!asks);
         part1.SetActive(asks);
         RequestShow();
@@ -97,11 +101,16 @@ public sealed class CollectibleHud : HudEntity
         RequestHide();
     }
 
+    void Forget()
+    {
+        won = null;
+        RequestHide();
+    }
+
     /// <summary>A car that was won waits in the phone's garage.</summary>
     void OnClaimClicked()
     {
-        part1.SetActive(false);
-        RequestHide();
+        Forget();
         var canvas = CanvasElementsManager.Instance;
         if (canvas == null) return;
         canvas.SetPhoneUI(true);
