@@ -27,6 +27,7 @@ sealed class GameServer : IAsyncDisposable
     readonly WebApplication app;
     readonly Database database;
     readonly RoomHost host;
+    PosixSignalRegistration? windowClosed; // never disposed: Windows would wait in there until it kills the process, with the database open
 
     GameServer(WebApplication app, Database database, RoomHost host) => (this.app, this.database, this.host) = (app, database, host);
 
@@ -114,15 +115,15 @@ sealed class GameServer : IAsyncDisposable
     }
 
     /// <summary>Whoever closes the server's window ends it like Ctrl C: after a kill, the newest part would be missing in the file that he copies.</summary>
-    public async Task WaitForEnd()
+    public Task WaitForEnd()
     {
-        using var closed = PosixSignalRegistration.Create(PosixSignal.SIGHUP, signal =>
+        windowClosed = PosixSignalRegistration.Create(PosixSignal.SIGHUP, signal =>
         {
             signal.Cancel = true;
             app.Lifetime.StopApplication();
             if (OperatingSystem.IsWindows()) Thread.Sleep(Timeout.Infinite); // it ends the process as soon as this returns
         });
-        await app.WaitForShutdownAsync();
+        return app.WaitForShutdownAsync();
     }
 
     public async ValueTask DisposeAsync()
@@ -131,6 +132,7 @@ sealed class GameServer : IAsyncDisposable
         await app.DisposeAsync();
         host.Dispose();
         await database.DisposeAsync();
+        GC.KeepAlive(windowClosed);
     }
 
     /// <summary>
