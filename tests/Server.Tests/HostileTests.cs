@@ -219,9 +219,23 @@ public sealed class HostileTests : Town
         Assert.Equal(200, await Knock(await Enter("Bob"), "7391")); // who knows it comes in at once
     }
 
-    static async Task<int> Knock(Caller who, string room, bool mayCreate = false, uint? edition = null) =>
-        (await who.Call("POST", "/lobby/seat",
-            new { AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate, edition })).Status;
+    /// <summary>Whoever is in a private room may believe that no stranger walks in.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public async Task A_private_room_and_one_for_all_never_become_one(bool isFirstForAll)
+    {
+        var (ann, eve) = (await Enter("Ann"), await Enter("Eve"));
+        Assert.Equal(200, await Knock(ann, "Drift", mayCreate: true, isVisible: isFirstForAll));
+        Assert.Equal(409, await Knock(eve, "drift", mayCreate: true, isVisible: !isFirstForAll));
+        Assert.Equal(200, await Knock(eve, "drift", mayCreate: true, isVisible: isFirstForAll));
+    }
+
+    static async Task<int> Knock(Caller who, string room, bool mayCreate = false, uint? edition = null, bool isVisible = false) =>
+        (await who.Call("POST", "/lobby/seat", new
+        {
+            AuthCookie = who.Token, app_version = "1", region = "eu", name = room, may_create = mayCreate, edition, is_visible = isVisible,
+        })).Status;
 
     [Fact]
     public async Task A_game_that_rooms_would_not_understand_learns_it_before() =>

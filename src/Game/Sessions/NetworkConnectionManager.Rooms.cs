@@ -127,7 +127,9 @@ public sealed partial class NetworkConnectionManager
             _ => CannotJoin,
         });
         if (result.ShutdownReason != ShutdownReason.ServerGone) await GoToRegionAsync(home); // or he would drive alone where nobody let him in
-        return left is not null && IsUnavailable(result) && await CreateAsync(left.Name, left.PassCode, stop); // it opens again if nobody has stayed there
+        if (left is null || !IsUnavailable(result)) return false;
+        if (left.PassCode is null && (await JoinAsync(left.Name, stop)).Ok) return true; // a friend may have led him into a private one
+        return await CreateAsync(left.Name, left.PassCode, stop); // it opens again if nobody has stayed there
     });
 
     async Task<bool> GoToRegionAsync(string? region) =>
@@ -193,7 +195,9 @@ public sealed partial class NetworkConnectionManager
             Properties = new(Language, passCode is null ? 0 : 1, passCode),
         }, stop);
         const string Advice = "Failed to create room. Please try again.";
-        return result.Ok || (seeksCompany ? await RefuseOrDriveAloneAsync(result, Advice, stop) : Refuse(result, Advice));
+        if (result.Ok || seeksCompany) return result.Ok || await RefuseOrDriveAloneAsync(result, Advice, stop);
+        return Refuse(result, result.ShutdownReason != ShutdownReason.GameIsFull ? Advice
+            : passCode is null ? "This name is taken." : "This code is taken. Please choose another.");
     }
 
     public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));

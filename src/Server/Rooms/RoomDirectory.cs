@@ -142,6 +142,8 @@ sealed class RoomDirectory
                 rooms[key] = room = New(wish);
                 if (isBack) room.KeptUntil = Now + OnTheWay;
             }
+            else if (wish.MayCreate && !isBack && wish.IsVisible != room.IsVisible)
+                throw new Refused(409, "This name is taken."); // friends who want to be alone would be among strangers, and strangers among friends
             bool isFull = (isBack ? Count(room) : Taken(room)) >= room.Seats;
             if (isFull && host.RoomOf(user) != room.Key) throw new Refused(409, "This room is full. Please pick another room.");
             long now = Now;
