@@ -128,7 +128,7 @@ public static class PlayScreen
         (create.roomNameInput, _) = AddField("Name of the room", "TurboArena417", LongestName);
         create.privateRoomToggle = view.Setting("Private room").Toggle(false);
         (create.passCodeInput, create.CodePart) = AddField("Code", "Any word will do", LongestCode);
-        create.CodePart.Text("Your friends can join you. Everybody else needs the code.", Letters.Label, Ink.Soft).Wraps = true;
+        create.CodePart.Text("Friends of anybody inside can join. Everybody else needs the code.", Letters.Label, Ink.Soft).Wraps = true;
         view.Spring();
         create.playNowButton = view.MainButton("Create", Icons.Plus);
         create.playNowButton.Area.SizeDelta = new(0, 60);
