@@ -91,6 +91,9 @@ public static class Focus
     /// <summary>What does something else meanwhile, also beside an open screen. Enter still presses, and the cross of a pad still chooses.</summary>
     public static (bool Space, bool Stick) Taken { get; set; }
 
+    /// <summary>Arrows, cross or stick show a way, also one that steps through the options of a choice.</summary>
+    public static bool IsLed => direction != Vector2.Zero;
+
     /// <summary>Keys or pad are changing a value. What it is to be is certain when they let go.</summary>
     public static bool IsPulling => Current is Grip { IsHeld: true } || direction != Vector2.Zero && changesValue == true;
 

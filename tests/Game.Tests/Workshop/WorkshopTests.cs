@@ -199,6 +199,9 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal("Plate", PageAfter(PadButton.LeftShoulder));
         PageAfter(PadButton.South);
         Assert.True(Editor.IsActiveAndEnabled);
+        Assert.Equal("Plate", PageAfter(PadButton.East));
+        Assert.Equal("Brakes", PageAfter(PadButton.Left));
+        Assert.Equal("Wheels", PageAfter(PadButton.Left)); // and not to the card on the left
 
         static string? PageAfter(PadButton button)
         {
