@@ -1,3 +1,4 @@
+using Kestrava.Engine.Physics;
 using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Realtime;
 using Kestrava.Tests.Driving;
@@ -46,6 +47,22 @@ public sealed class RemoteCarTests
         float fastest = sights.Max(static sight => sight.Speed);
         Assert.True(sights.Max(static sight => sight.Uneven) > 100); // its picture leapt back
         Assert.True(hardest < fastest + 3, $"{hardest} m/s, though it drove no faster than {fastest}");
+    }
+
+    /// <summary>As its friend sees it, who follows it over the ramp; 0.1 s after its last word.</summary>
+    [Theory]
+    [InlineData(-9, 0, 2)] // it is still on the ramp
+    [InlineData(-1, 6, 2.55f)] // it flies on from its end
+    [InlineData(-1, 0, 1.95f)]
+    public void A_car_does_not_drop_through_the_end_of_a_ramp(float z, float rises, float height)
+    {
+        TestDrive.Open(static () =>
+        {
+            new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0)));
+            new SceneObject("ramp").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(4, 2, 20), new(0, 1, -10)));
+        });
+        var last = new Snapshot { Position = new(0, 2, z), Rotation = Quaternion.Identity, Velocity = new(0, rises, 20) };
+        Assert.Equal(height, GuessedMotion.Continue(last, last, 0.1f).Position.Y, 0.01f);
     }
 
     [Fact]

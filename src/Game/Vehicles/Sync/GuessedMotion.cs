@@ -4,8 +4,8 @@ using Kestrava.Engine.Physics;
 namespace Kestrava.Game.Vehicles.Sync;
 
 /// <summary>
-/// Where a body is now, as far as its last word tells: it goes on turning and braking as it did, keeps to the ground that is here, and no wall lets it
-/// through.
+/// Where a body is now, as far as its last word tells: it goes on turning and braking as it did, keeps to the ground that is here, flies on where that
+/// ends, and no wall lets it through.
 /// </summary>
 static class GuessedMotion
 {
@@ -32,7 +32,7 @@ static class GuessedMotion
         }
         return last with
         {
-            Position = OnTheGround(last.Position, StopAtWalls(last.Position, way)),
+            Position = OnTheGround(last.Position, StopAtWalls(last.Position, way), seconds),
             Rotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn) * last.Rotation,
             Velocity = Turned(last.Velocity, turn) * Math.Max(speed + gain * seconds, 0) / speed,
         };
@@ -48,10 +48,11 @@ static class GuessedMotion
         return isWall ? way * Math.Clamp((hit.Distance - HalfLength) / length, 0, 1) : way;
     }
 
-    static Vector3 OnTheGround(Vector3 from, Vector3 way)
+    /// <summary>Where the ground falls away faster than a body falls, as behind a ramp, it flies.</summary>
+    static Vector3 OnTheGround(Vector3 from, Vector3 way, float seconds)
     {
-        var level = from + way with { Y = 0 };
-        return FindGround(from, out float then) && FindGround(level, out float now) ? level with { Y = from.Y + now - then } : from + way;
+        Vector3 level = from + way with { Y = 0 }, flight = from + way - Vector3.UnitY * PhysicsWorld.Gravity * seconds * seconds / 2;
+        return FindGround(from, out float then) && FindGround(level, out float now) ? level with { Y = Math.Max(from.Y + now - then, flight.Y) } : flight;
     }
 
     static bool FindGround(Vector3 at, out float height)
