@@ -1,3 +1,5 @@
+using Kestrava.Game.Economy.Packs;
+
 namespace Kestrava.Pilot;
 
 /// <summary>What can be said when it is started.</summary>
@@ -7,6 +9,7 @@ sealed class Options
         --data-folder FOLDER   the player's saves; needed, so that nobody's own are touched
         --server ADDRESS       with others, at true speed, such as --server 127.0.0.1 beside ./serve
         --size 1280x720        size of the window
+        --trial-shop           packs of money cost nothing
         --log                  the game tells what it does
         Then type lines; "help" lists what they can say.
         """;
@@ -21,7 +24,12 @@ sealed class Options
         options = new();
         bool isClear = true;
         for (int i = 0; i < words.Length && isClear; i++)
-            isClear = words[i] == "--log" ? options.Logs = true : i + 1 < words.Length && options.Set(words[i], words[++i]);
+            isClear = words[i] switch
+            {
+                "--log" => options.Logs = true,
+                "--trial-shop" => PlatformStore.IsOpen = true,
+                _ => i + 1 < words.Length && options.Set(words[i], words[++i]),
+            };
         isClear &= options.DataFolder.Length > 0;
         if (!isClear) Console.Error.WriteLine(Help);
         return isClear;
