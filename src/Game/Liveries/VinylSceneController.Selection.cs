@@ -53,11 +53,17 @@ public sealed partial class VinylSceneController
         decal.scale = new(!isOnPlate ? info.defaultScale : info.isText ? PlateLetters : PlateShape);
         if (AwaitedPlace is { } awaited) decal.position = new(awaited, 0);
         else if (FindDefaultPlacementPosition() is { } place) decal.position = new(place + FindWayOntoSkin(place, VinylPainter.HalfSizeOf(decal)), 0);
-        int number = isOnPlate && !info.isText ? vinylEntries.FindIndex(static entry => entry.data.isText) : -1; // a shape lies under it
-        int layer = number >= 0 ? number : vinylEntries.Count;
+        int layer = FindLayer(info.isText);
         vinylEntries.Insert(layer, new(decal, isCommitted: false));
         SelectVinylAtIndex(layer);
         return false;
+    }
+
+    /// <summary>On top, but on a plate a shape lies under its number.</summary>
+    int FindLayer(bool isText)
+    {
+        int number = target == VinylTarget.LicensePlate && !isText ? vinylEntries.FindIndex(static entry => entry.data.isText) : -1;
+        return number >= 0 ? number : vinylEntries.Count;
     }
 
     void ReplaceSelectedVinyl(VinylInfo info, VinylDecalData looks)
@@ -81,22 +87,22 @@ public sealed partial class VinylSceneController
     public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default, bool bringsWords = false)
     {
         var words = new Queue<VinylRuntimeEntry>(bringsWords ? vinylEntries.Where(static entry => entry.data.isText) : []);
-        int first = vinylEntries.Count;
-        foreach (var decal in decals)
+        VinylDecalData[] copies = [.. decals.Where(static decal => References.VinylDatabase?.GetVinylByNetId(decal.netId) is not null)
+            .Select(static decal => decal.Clone())];
+        int first = FindLayer(copies.Any(static copy => copy.isText)), next = first;
+        foreach (var copy in copies)
         {
-            if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is null) continue;
-            var copy = decal.Clone();
             copy.position += new Vector3(aside, 0);
             VinylRuntimeEntry entry = new(copy, isCommitted: false);
             if (copy.isText && words.TryDequeue(out var replaced))
             {
                 entry.committedReplaceSnapshot = replaced.isCommitted ? replaced.data : replaced.committedReplaceSnapshot;
                 vinylEntries.Remove(replaced);
-                first--;
+                (first, next) = (first - 1, next - 1);
             }
-            vinylEntries.Add(entry);
+            vinylEntries.Insert(next++, entry);
         }
-        TakeInHand(Enumerable.Range(first, vinylEntries.Count - first));
+        TakeInHand(Enumerable.Range(first, next - first));
     }
 
     /// <summary>

@@ -448,6 +448,10 @@ public sealed class WorkshopTests : WholeGame
         int square = DecalNamed("Square");
         var team = Editor.GetVinylDataAtIndex(0)!.Clone();
         team.text = "TEAM 1";
+        SavedVinylGroupManager.SaveGroup([new() { netId = square }, new() { netId = square }]);
+        TapSaved();
+        Assert.Equal([false, false, true], Layers.Select(static layer => layer!.isText)); // shapes cover no number
+        Editor.CancelVinyl();
         SavedVinylGroupManager.SaveGroup([new() { netId = square }, team], isOfPlate: true);
         TapSaved();
         Assert.Equal(["TEAM 1"], Words(Layers));
