@@ -8,6 +8,7 @@ public sealed partial class NetworkConnectionManager
 {
     internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
     const string CannotJoin = "Failed to join. Please try again.";
+    const string RoomIsFull = "This room is full. Please pick another room.";
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
     const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
@@ -122,7 +123,7 @@ public sealed partial class NetworkConnectionManager
         }
         Refuse(result, result.ShutdownReason switch
         {
-            ShutdownReason.GameIsFull => "This room is full. Please pick another room.",
+            ShutdownReason.GameIsFull => RoomIsFull,
             ShutdownReason.GameNotFound => ifGone,
             _ => CannotJoin,
         });

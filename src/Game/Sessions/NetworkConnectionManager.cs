@@ -156,8 +156,12 @@ public sealed partial class NetworkConnectionManager : Component
     void HandleLostSession(ShutdownReason reason)
     {
         if (IsMenuTransitionInProgress) return;
-        Say(reason == ShutdownReason.OtherVersion ? OtherVersion // the server was updated under him
-            : Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : "Connection lost. Returning to menu...");
+        Say(reason switch
+        {
+            ShutdownReason.OtherVersion => OtherVersion, // the server was updated under him
+            ShutdownReason.GameIsFull => RoomIsFull, // somebody has taken his place meanwhile
+            _ => Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : "Connection lost. Returning to menu...",
+        });
         _ = ReturnToMenu("kicked");
     }
 
