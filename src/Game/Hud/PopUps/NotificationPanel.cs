@@ -29,8 +29,8 @@ public sealed record Notification(NotificationType Type, string Main, string Sma
     Action? OnAccept, Action? OnDecline, Func<bool>? IsOpen = null);
 
 /// <summary>
-/// One message at a time, in the menu and on the road. A new one takes the place of the old, and a question comes back after it. News, and questions that
-/// have all the time, wait for one that would run out beneath them. Y and N answer, and who lets its time run out has said no.
+/// One message at a time, in the menu and on the road. A new one takes the place of the old, which comes back if it still has time then. News, and
+/// questions that have all the time, wait for one that would run out beneath them. Y and N answer, and who lets its time run out has said no.
 /// </summary>
 [ExecutionOrder(-10)] // before the driver
 [OnlyOne]
@@ -78,7 +78,7 @@ public sealed class NotificationPanel : HudEntity
             waiting.Add((said, duration > 0 ? Clock.Time + currentTime + duration : double.MaxValue));
             return said;
         }
-        if (IsAsking) waiting.Add((Current!, Current!.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
+        if (Current is { Type: not NotificationType.NotificationYes1 }) waiting.Add((Current, Current.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
         Hide(triggerDeclineCallback: false);
         Say(said, duration);
         return said;

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
-using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
@@ -48,18 +47,16 @@ public sealed partial class FriendManager
         if (!wasHere) ShowFriendJoinedRoomNotification(friend);
     }
 
-    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
-
-    /// <summary>Whoever races, or waits for it, is told without the offer: one key would throw him out.</summary>
+    /// <summary>Whoever walks is told without the offer, and so is whoever races or waits for it: one key would throw him out.</summary>
     static void ShowFriendJoinedRoomNotification(FriendData friend)
     {
         if (NotificationPanel.Instance == null) return;
         string userId = friend.UserId, news = $"{PlayerText.HarmlessName(friend.Username)} joined your room";
-        if (IsInEvent)
+        if (!TeleportManager.MayGo)
             NotificationPanel.Instance.Show(NotificationType.NotificationTime1, news, "", NotificationIcon.Player, TeleportOfferSeconds);
         else
             NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, news, "Teleport to them?", NotificationIcon.Player, TeleportOfferSeconds,
-                onAccept: () => TeleportToFriend(userId), isOpen: static () => !IsInEvent);
+                onAccept: () => TeleportToFriend(userId), isOpen: static () => TeleportManager.MayGo);
     }
 
     static void TeleportToFriend(string userId)

@@ -69,6 +69,8 @@ public sealed partial class TeleportManager
     static string? WhyStay => !TryGetMyDrivenCar(out _) ? NotDriving
         : EventStateController.Instance?.HasActiveSession == true ? "Leave the event first." : null;
 
+    public static bool MayGo => WhyStay is null;
+
     protected override void Frame()
     {
         if (!_hasActiveOutgoing) return;
