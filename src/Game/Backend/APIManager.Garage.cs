@@ -95,7 +95,7 @@ public sealed partial class APIManager
             CarLooksBook.Hear(key, values);
             if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key))
             {
-                if (CarJsonHandler.TryFollow(key, values)) ShowAnew(key);
+                ShowAnew(key, CarJsonHandler.Follow(key, values));
             }
             else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
                 CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
@@ -103,10 +103,10 @@ public sealed partial class APIManager
         return true;
     }
 
-    static void ShowAnew(string ownedCarKey)
+    static void ShowAnew(string ownedCarKey, CarNews news)
     {
         var car = References.OwnedVehicle.CarValuesManager;
-        if (car != null && car.ownedCarKey == ownedCarKey) car.TakeChoice();
+        if (car != null && car.ownedCarKey == ownedCarKey) car.TakeNews(news);
     }
 
     Task SyncGarageAsync() => InTurn(async () =>

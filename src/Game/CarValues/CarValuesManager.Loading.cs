@@ -236,14 +236,24 @@ public sealed partial class CarValuesManager
     /// <summary>After a choice of the owner's other device came onto his car. Whoever works on the car begins anew from there.</summary>
     public static event Action? ChosenElsewhere;
 
+    /// <summary>After anything else, too. Whoever only shows the car shows it anew.</summary>
+    public static event Action? ChangedElsewhere;
+
     /// <summary>The save has followed another device. On the road fuel, dirt and oil are as the driver has them.</summary>
-    public void TakeChoice()
+    public void TakeNews(CarNews news)
     {
-        if (!CanPublishToWire || LoadDocumentForInit() is not { } document) return;
-        ushort changes = ApplyData(document, includeAppearance: true, includeConsumables: GameState.IsInMenu);
-        if (GameState.IsInMenu) TakeAsSaved(document);
-        PublishChanges((ushort)(changes | PAINT_FLAG | LICENSEPLATE_FLAG)); // with the decals
-        ChosenElsewhere?.Invoke();
+        if (news == CarNews.None || !CanPublishToWire || LoadDocumentForInit() is not { } document) return;
+        bool isChosen = news == CarNews.Choice;
+        ushort changes = isChosen ? ApplyData(document, includeAppearance: true, includeConsumables: false) : None;
+        if (isChosen) PublishChanges((ushort)(changes | PAINT_FLAG | LICENSEPLATE_FLAG)); // with the decals
+        if (GameState.IsInMenu)
+        {
+            PublishChanges(Silently(() => ReadConsumables(document)));
+            TakeAsSaved(document);
+            NotifyGrimeVisualChanged();
+        }
+        if (isChosen) ChosenElsewhere?.Invoke();
+        ChangedElsewhere?.Invoke();
     }
 
     /// <summary>Returns the groups in which something differed.</summary>

@@ -32,14 +32,14 @@ public sealed class CarTuningPanelManager : Component
     protected override void Enabled()
     {
         References.OnCurrentVehicleChanged += ShowRooms;
-        CarValuesManager.ChosenElsewhere += ShowRooms;
+        CarValuesManager.ChangedElsewhere += ShowRooms;
         ShowRooms();
     }
 
     protected override void Disabled()
     {
         References.OnCurrentVehicleChanged -= ShowRooms;
-        CarValuesManager.ChosenElsewhere -= ShowRooms;
+        CarValuesManager.ChangedElsewhere -= ShowRooms;
     }
 
     void ShowRooms() => ShowRooms(null);

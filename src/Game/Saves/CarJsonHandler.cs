@@ -181,9 +181,12 @@ public static partial class CarJsonHandler
         }, createIfMissing: true);
     }
 
-    /// <summary>Another device of this player may have changed the car. True when this one's save has followed.</summary>
-    public static bool TryFollow(string ownedCarKey, CarValuesData other) => LoadAll(GetFilePath(ownedCarKey))?.Follow(other) == true
-        && TryPatchDocument(ownedCarKey, document => document.Follow(other), createIfMissing: false);
+    /// <summary>Another device of this player may have changed the car. This one's save follows, and what is new in it comes back.</summary>
+    public static CarNews Follow(string ownedCarKey, CarValuesData other)
+    {
+        var news = LoadAll(GetFilePath(ownedCarKey))?.Follow(other) ?? CarNews.None;
+        return news != CarNews.None && TryPatchDocument(ownedCarKey, document => document.Follow(other), createIfMissing: false) ? news : CarNews.None;
+    }
 
     /// <summary>Nobody can drive a car of which this game knows no model.</summary>
     static bool HasModel(string ownedCarKey) => CarRegistryHolder.Registry is null || FindModel(ownedCarKey) is not null;

@@ -4,6 +4,9 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Saves;
 
+/// <summary>What another device of the player has changed on a car. A choice may come with a new condition.</summary>
+public enum CarNews { None, Condition, Choice }
+
 /// <summary>The save of one owned car. Field names are the keys of the file.</summary>
 public sealed class CarSaveFileData
 {
@@ -20,8 +23,8 @@ public sealed class CarSaveFileData
     /// <summary>Also by a clock that is behind that of the other device.</summary>
     static long After(long before) => Math.Max(APIManager.NetworkUtcNow.Ticks, before + 1);
 
-    /// <summary>What the player bought or chose for this car on another of his devices, and how he left it there. True when something is new here.</summary>
-    public bool Follow(CarValuesData other)
+    /// <summary>What the player bought or chose for this car on another of his devices, and how he left it there.</summary>
+    public CarNews Follow(CarValuesData other)
     {
         bool isNewBuild = other.buildChosen > carValues.buildChosen && other.upgrades is not null;
         bool isNewLooks = other.looksChosen > carValues.looksChosen && other.visual is not null;
@@ -40,6 +43,6 @@ public sealed class CarSaveFileData
             carValues.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(other.visual!.rearWheel, carValues.wheelRadius);
         }
         if (isDrivenSince) (carValues.Condition, carValues.conditionChanged) = (other.Condition, other.conditionChanged);
-        return isBought || isNewBuild || isNewLooks || isDrivenSince;
+        return isBought || isNewBuild || isNewLooks ? CarNews.Choice : isDrivenSince ? CarNews.Condition : CarNews.None;
     }
 }

@@ -106,7 +106,7 @@ public sealed class DocumentTests : IDisposable
 
         car.InitializeCar();
         Assert.NotEqual(5, CarParts.Saved!.visual!.spoilerId);
-        Assert.True(CarJsonHandler.TryFollow(CarParts.Key, there.carValues));
+        Assert.Equal(CarNews.Choice, CarJsonHandler.Follow(CarParts.Key, there.carValues));
         Assert.Equal((5, 1.35f), (CarParts.Saved.visual!.spoilerId, CarParts.Saved.iceSystem!.turbo));
     }
 
@@ -119,15 +119,16 @@ public sealed class DocumentTests : IDisposable
         var there = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
         (there.carValues.currentFuelLiters, there.carValues.oilCondition) = (21, 77);
         there.NoteChangedCondition();
-        Assert.True(CarJsonHandler.TryFollow(CarParts.Key, there.carValues));
-        car.TakeChoice();
+        var news = CarJsonHandler.Follow(CarParts.Key, there.carValues);
+        Assert.Equal(CarNews.Condition, news); // nobody's work on the car ends by it
+        car.TakeNews(news);
         car.SaveFuelGrimeAndOilState();
         Assert.Equal((21f, (byte)77, there.carValues.conditionChanged),
             (CarParts.Saved!.currentFuelLiters, CarParts.Saved.oilCondition, CarParts.Saved.conditionChanged));
 
         car.CurrentFuelLiters = 40;
         Assert.True(car.SaveFuelStateOnly());
-        Assert.False(CarJsonHandler.TryFollow(CarParts.Key, there.carValues));
+        Assert.Equal(CarNews.None, CarJsonHandler.Follow(CarParts.Key, there.carValues));
         Assert.Equal(40, CarParts.Saved!.currentFuelLiters);
     }
 

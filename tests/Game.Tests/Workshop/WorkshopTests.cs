@@ -635,7 +635,10 @@ public sealed class WorkshopTests : WholeGame
         Tool<Choice>().Chosen = 1;
         Steps(2);
         Assert.True(ConfirmationDialog.IsOpen);
-        Car.TakeChoice();
+        Car.TakeNews(CarNews.Condition); // he only drove it there
+        Steps(2);
+        Assert.True(ConfirmationDialog.IsOpen);
+        Car.TakeNews(CarNews.Choice);
         Steps(2);
         Assert.Equal(("Paint", false), (Workshop.PageTitle, ConfirmationDialog.IsOpen)); // "Leave" would bring the decals there
     }
@@ -1288,8 +1291,7 @@ public sealed class WorkshopTests : WholeGame
             var other = Saved();
             choose(other);
             other.carValues.upgrades = other.upgrades;
-            Assert.True(CarJsonHandler.TryFollow(Car.ownedCarKey, other.carValues));
-            Car.TakeChoice();
+            Car.TakeNews(CarJsonHandler.Follow(Car.ownedCarKey, other.carValues));
             Steps(2);
         }
     }

@@ -50,14 +50,14 @@ public sealed class StageCarCard : Component
     {
         if (MenuVehicleManager.Instance == null) return;
         MenuVehicleManager.Instance.CarChanged += Refresh;
-        CarValuesManager.ChosenElsewhere += Refresh;
+        CarValuesManager.ChangedElsewhere += Refresh;
         Refresh();
     }
 
     protected override void Disabled()
     {
         MenuVehicleManager.Instance?.CarChanged -= Refresh;
-        CarValuesManager.ChosenElsewhere -= Refresh;
+        CarValuesManager.ChangedElsewhere -= Refresh;
     }
 
     void Refresh()
