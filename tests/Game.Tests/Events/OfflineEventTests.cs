@@ -23,6 +23,7 @@ using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Tests;
@@ -131,9 +132,6 @@ public sealed class OfflineEventTests : IDisposable
         Steps(20);
         Assert.True(IsRunningAfterEnter());
 
-        static EventHologram Ring(string key, EventMode mode) =>
-            new SceneObject("ring").Add<EventHologram>(ring => (ring.EventKey, ring.Mode) = (key, mode));
-
         static bool IsRunningAfterEnter()
         {
             foreach (bool isDown in (bool[])[true, false])
@@ -149,6 +147,22 @@ public sealed class OfflineEventTests : IDisposable
             for (int frame = 0; frame < frames; frame++) GameLoop.Step(1 / 60f);
         }
     }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void An_open_chat_makes_way_for_the_card_of_an_event_unless_somebody_writes(bool writes)
+    {
+        var (chat, card) = (ChatUIController.Build(Canvas.New("chat").Area), OfflineEventUIController.Instance!.entranceView.Object);
+        chat.hideOnChatRestore.Add(card);
+        chat.SetChatVisibility(true);
+        if (!writes) chat.inputField.EndWriting();
+        Ring(Course, EventMode.DriftChallenge).OnHologramEnter(null, car);
+        Assert.Equal((writes, !writes), (ChatUIController.IsOpen, card.IsActive));
+    }
+
+    static EventHologram Ring(string key, EventMode mode) =>
+        new SceneObject("ring").Add<EventHologram>(ring => (ring.EventKey, ring.Mode) = (key, mode));
 
     [Fact]
     public void The_card_of_an_event_is_in_no_photo_and_starts_nothing_while_the_drone_flies()

@@ -9,6 +9,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Emoji;
 using Kestrava.Game.Vehicles;
 
@@ -54,13 +55,14 @@ public abstract class EventUIController : Component
 
     public virtual void HandleHologramEnter(EventHologram hologram) { }
 
-    /// <summary>Some entrances lie close by, and the driver was perhaps about to answer the card of the other one.</summary>
+    /// <summary>Some entrances lie close by, and the driver was perhaps about to answer the card of the other one, or a line of the chat.</summary>
     public void TakeOver(EventHologram hologram, EventUIController? other)
     {
-        bool hasReadAnother = ShowsAnother(hologram) || other != null && other.ShowsAnother(hologram);
+        bool hasReadAnother = ChatUIController.IsOpen || ShowsAnother(hologram) || other != null && other.ShowsAnother(hologram);
         if (other != null) other.HandleHologramExit(null);
         EmojiPickerUI.Instance?.HidePanel(); // it would lie over the card, and take its Enter
         HandleHologramEnter(hologram);
+        if (Entrance.IsVisible) ChatUIController.Instance?.MakeWay();
         if (hasReadAnother) Entrance.ToggleRoot.Shield(DoubleClick.Unread);
     }
 

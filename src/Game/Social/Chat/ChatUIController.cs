@@ -208,6 +208,12 @@ public sealed partial class ChatUIController : Component
         inputField.Caret = inputField.Text.Length; // he goes on with what he had begun
     }
 
+    /// <summary>A card comes up that an open window hides. Only whoever is writing goes on.</summary>
+    public void MakeWay()
+    {
+        if (!inputField.IsWriting) SetChatVisibility(false);
+    }
+
     /// <summary>Whoever has begun a line finds it with those for whom it is meant: the last word may be a stranger's.</summary>
     void FocusLastChannel()
     {
