@@ -103,7 +103,7 @@ vec4 painted(vec3 v, vec3 n, bool isBack) {
     n = normalize(mix(n, v, .9 * afar));
     float nv = towardsEye(n, v, sqrt(bends) + .001), shade = underCars(world), open = tint.a;
     Paint p = finish(nv);
-    if (isBack) p = Paint(vec3(.26, .245, .225), vec3(0), 0., .1, 0., 0.); // the lining of the roof
+    if (isBack && seamed() < .25) p = Paint(vec3(.26, .245, .225), vec3(0), 0., .1, 0., 0.); // the lining of the roof; a gap stays dark
 
     float rough = bent(clamp(1. - p.smoothness, .03, .95), bends), nl = max(dot(n, sunDirection), 0.);
     vec3 sun = sunColor * (nl * (nl > 0. ? sunOn(world + v * .06 * afar, n, .055) : 0.)), sky = skyOn(n) * open * shade, r = reflect(-v, n);
