@@ -252,7 +252,8 @@ public sealed class NotificationManager : Component
         {
             yield return Wait.Until(static () => !(InfoToast.IsSeen || LoadingScreenSingleton.Instance is { isVisible: true }));
             InfoToast.Show(news, ReadingTime);
-            unread.Dequeue();
+            yield return Wait.RealSeconds(ReadingTime);
+            if (InfoToast.IsLatest(news)) unread.Dequeue(); // otherwise the player has read something else, and it comes again
         }
     }
 

@@ -71,6 +71,9 @@ public sealed class InfoToast : Component
     /// <summary>Something is being read.</summary>
     public static bool IsSeen => Instance != null && Instance.infoToastAnimator.Object.IsActive;
 
+    /// <summary>Nothing else has taken its place since.</summary>
+    public static bool IsLatest(string message) => Instance != null && Instance.infoToastText.Content == message;
+
     /// <summary>Why something cannot be done: whoever has to tell in this frame that it failed says this instead.</summary>
     public static void Because(string text) => reason = (text, Clock.Frame);
 

@@ -14,6 +14,7 @@ namespace Kestrava.Game.Menus.Progress;
 public sealed class AchievementNotices : Component
 {
     const string PrizeGreen = "#1E7D3C"; // dark enough for white paper
+    const float ReadingTime = 1; // s
 
     readonly Queue<AchievementDefinition> news = [];
 
@@ -33,12 +34,14 @@ public sealed class AchievementNotices : Component
         while (news.TryPeek(out var achievement))
         {
             if (IsBusy) yield return Wait.Until(static () => !IsBusy);
-            Tell(achievement);
-            news.Dequeue();
+            string line = LineFor(achievement);
+            InfoToast.Show(line, sign: Icons.Trophy);
+            yield return Wait.RealSeconds(ReadingTime);
+            if (InfoToast.IsLatest(line)) news.Dequeue(); // otherwise the player has read something else, and it comes again
         }
     }
 
     /// <summary>The prize has a colour of its own, so the title is a text that has its translation.</summary>
-    static void Tell(AchievementDefinition achievement) =>
-        InfoToast.Show($"{achievement.Title.ToUpperInvariant()}   <color={PrizeGreen}>+{achievement.Reward.ToInlineText()}", sign: Icons.Trophy);
+    static string LineFor(AchievementDefinition achievement) =>
+        $"{achievement.Title.ToUpperInvariant()}   <color={PrizeGreen}>+{achievement.Reward.ToInlineText()}";
 }
