@@ -6,12 +6,14 @@ namespace Kestrava.Baker.Surfaces;
 /// <summary>The number plate of cars that have none of their own, and the screens of dashboards.</summary>
 static class CarPictures
 {
-    public static byte[] Plate() => Artist.Draw(artist =>
+    /// <summary>Four, one above the other: cars that stand side by side have different ones.</summary>
+    public static byte[] Plate() => Artist.Draw(static artist =>
     {
         artist.Canvas.Clear(new(118, 118, 114));
         artist.Box(0, 0, 46, 512, new(10, 40, 120));
-        artist.Canvas.Scale(1, 4.9f); // a plate is that much wider than high
-        artist.Write("KV-57X4", 276, 80, 420, 80, new(14, 16, 22));
+        artist.Canvas.Scale(1, 4.9f / 4); // a plate is 4.9 times as wide as high
+        foreach (var (i, number) in ((string[])["KV-57X4", "MR-20H8", "TA-83D1", "ES-46J9"]).Index())
+            artist.Write(number, 276, 80 + i * 512 / 4.9f, 420, 80, new(14, 16, 22));
     });
 
     const float Cell = 512 / 3f; // pixels

@@ -10,6 +10,7 @@ Matter things(vec3 v, vec3 n) {
     if (is(SurfaceTiling)) at = at.yx; // its courses run along the tunnel
     if (is(SurfaceStone)) at = vec2(abs(objectNormal.x) > abs(objectNormal.z) ? object.z : object.x, object.y) * c.y; // whichever way the wall runs
 #endif
+    if (is(SurfacePlate)) at.y = (at.y + floor(4. * fract(dot(copyTint.rgb, vec3(37.1, 61.7, 17.3))))) * .25; // one of four
     vec4 t = texture(detail, vec3(at, max(c.x, 0.)), is(SurfacePlate) || is(SurfaceSign) || is(SurfaceBoard) || is(SurfaceName) ? -1.2 : -.4);
     if (c.x < 0.) t = vec4(.5, .5, .5, .5);
     if (c.x == TextureRock) t = vec4(t.rrr * .45 + .29, .5); // a relief: only its red is a colour
