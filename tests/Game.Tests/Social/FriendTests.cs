@@ -4,6 +4,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Social.Room;
@@ -194,8 +195,12 @@ public sealed class FriendTests : IDisposable
         Enter("bob");
         town.Run(1);
         Assert.Equal("", ann.Ask(News));
+        ann.Do(static () => Templates.Build(LoadingScreen.Build).Get<LoadingScreenSingleton>()!.isVisible = true);
         Enter("cem");
         town.Run(1);
+        Assert.Equal("", ann.Ask(News)); // only on the road it shows whether she may go to him
+        ann.Do(static () => LoadingScreenSingleton.Instance!.isVisible = false);
+        town.Run(0.1);
         Assert.Equal("Cem joined your room", ann.Ask(News));
         ann.Do(static () =>
         {

@@ -4,6 +4,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Social.Friends;
@@ -44,7 +45,14 @@ public sealed partial class FriendManager
         hereUntil[userId] = double.MaxValue;
         if (!_friends.TryGetValue(userId, out var friend)) return;
         Announce(userId); // the server's word that he is in this room came before himself
-        if (!wasHere) ShowFriendJoinedRoomNotification(friend);
+        if (!wasHere) StartRoutine(TellOnRoad(friend));
+    }
+
+    /// <summary>Whoever still loads has no car yet in which he could go to his friend.</summary>
+    static IEnumerator<Wait> TellOnRoad(FriendData friend)
+    {
+        yield return Wait.Until(static () => !(LoadingScreenSingleton.Instance is { isVisible: true }));
+        if (CharacterManager.FindByUserId(friend.UserId) != null) ShowFriendJoinedRoomNotification(friend);
     }
 
     /// <summary>Whoever walks is told without the offer, and so is whoever races or waits for it: one key would throw him out.</summary>
