@@ -31,7 +31,7 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
     public void PointerClicked(PointerEvent e)
     {
         if (IsQualifiedMapClick(runtime.IsOpen, e.IsDragging, Devices.Touches.Count, _multiTouchGesture))
-            MapClicked?.Invoke(Map.PlaceMeantAt(Map.Area.PartAt(e.Position)));
+            MapClicked?.Invoke(Map.PlaceAt(Map.Area.PartAt(e.Position)));
     }
 
     public static bool IsQualifiedMapClick(bool isOpen, bool isDragging, int touchCount, bool multiTouchGesture) =>

@@ -1,13 +1,15 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Navigation;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud.Map;
 
 /// <summary>Something on the map. Places of the world are x (east) and z (north), in metres.</summary>
 /// <param name="Heading">of somebody who moves, in degrees; 0 is north</param>
-public readonly record struct MapPin(Vector2 At, Icon Icon, SKColor Color, string Name = "", float? Heading = null);
+/// <param name="Height">of the road on which it lies, for another one may cross above</param>
+public readonly record struct MapPin(Vector2 At, Icon Icon, SKColor Color, string Name = "", float? Heading = null, float? Height = null);
 
 public readonly record struct MapName(Vector2 At, string Name, bool IsTown = true);
 
@@ -62,7 +64,7 @@ public sealed class IslandMap : Graphic
     readonly List<SKPoint> taken = [];
     readonly List<SKRect> covered = []; // by signs and names that stay where they are
     readonly List<MapPin> named = [];
-    readonly List<(SKRect Plate, Vector2 Place)> written = []; // names beside what they name
+    readonly List<(SKRect Plate, MapPin Pin)> marks = []; // signs, and the names beside them
 
     /// <summary>Where a place of the world appears, in units from the upper left corner.</summary>
     public SKPoint Shown(Vector2 place)
@@ -80,11 +82,12 @@ public sealed class IslandMap : Graphic
         return Centre + new Vector2(way.X * cos + way.Y * sin, way.Y * cos - way.X * sin);
     }
 
-    /// <summary>Whoever taps a name means the place that has it, not the one under its letters.</summary>
-    public Vector2 PlaceMeantAt(Vector2 part)
+    /// <summary>Whoever points at a sign or its name means the place that has it, not the one below.</summary>
+    public RoutePointQuery PlaceMeantBy(Vector2 place)
     {
-        var tapped = written.FindLast(name => name.Plate.Contains(part.X * Area.Width, (1 - part.Y) * Area.Height));
-        return tapped.Plate.IsEmpty ? PlaceAt(part) : tapped.Place;
+        var at = Shown(place);
+        var (plate, pin) = marks.FindLast(mark => mark.Plate.Contains(at));
+        return plate.IsEmpty ? new(place.X, place.Y) : new(pin.At.X, pin.At.Y, pin.Height);
     }
 
     protected override void Draw(Pen pen)
@@ -110,7 +113,7 @@ public sealed class IslandMap : Graphic
         taken.Clear();
         covered.Clear();
         named.Clear();
-        written.Clear();
+        marks.Clear();
         if (Destination is { } destination) DrawPin(pen, new(destination, Icons.Pin, routeColor));
         foreach (var pin in Pins) DrawPin(pen, pin);
         foreach (var name in Names) DrawName(pen, name);
@@ -207,7 +210,7 @@ public sealed class IslandMap : Graphic
         var (at, style) = (Shown(pin.At), Letters.LabelBold);
         var plate = PlateAt(at, pin.Name, style);
         SKPoint aside = new(PinSize / 2 + 4 + plate.Width / 2, 0), line = new(0, PinSize / 2 + 4 + plate.Height / 2);
-        if (TryWrite(pen, pin.Name, style, Ink.Light, at + aside, at - aside, at + line, at - line)) written.Add((covered[^1], pin.At));
+        if (TryWrite(pen, pin.Name, style, Ink.Light, at + aside, at - aside, at + line, at - line)) marks.Add((covered[^1], pin));
     }
 
     /// <summary>Centred on the first place where it covers nothing.</summary>
@@ -254,6 +257,7 @@ public sealed class IslandMap : Graphic
         pen.Disc(at.X, at.Y, half, pin.Color);
         pen.Icon(pin.Icon, at.X, at.Y, PinSize * 0.62f, Ink.On(pin.Color));
         Cover(at);
+        marks.Add((covered[^1], pin));
         if (pin.Name.Length > 0 && Names.Length > 0 && Zoom >= NamesFrom) named.Add(pin);
     }
 
@@ -271,7 +275,7 @@ public sealed class IslandMap : Graphic
         float half = PlateAt(at, pin.Name, Letters.LabelBold).Width / 2;
         var plate = PlateAt(at + new SKPoint(14 + half, 0), pin.Name, Letters.LabelBold);
         Write(pen, pin.Name, Letters.LabelBold, Ink.Light, plate);
-        written.Add((plate, pin.At));
+        marks.Add((plate, pin));
     }
 
     void DrawYou(Pen pen, SKPoint at)

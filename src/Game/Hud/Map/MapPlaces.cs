@@ -47,7 +47,8 @@ public static class MapPlaces
             .Concat(Services(Icons.Suspension, tuning, "Suspension")).Concat(Services(Icons.Turbo, tuning, "Upgrade", "Performance"))),
         PinKind.Fixed("For sale", Icons.Store, trade, static () => Services(Icons.Store, trade, "Showroom")),
         PinKind.Fixed("Traps and ramps", Icons.SpeedCheck, TrapLook.Jump, static () =>
-            Traps(BakedWorld.Placements.SpeedTraps, Icons.SpeedCheck).Concat(Traps(BakedWorld.Placements.Jumps, Icons.Jump))),
+            BakedWorld.Placements.SpeedTraps.Select(static trap => new MapPin(Flat(trap.Position), Icons.SpeedCheck, TrapLook.Jump, Height: trap.Position.Y))
+                .Concat(BakedWorld.Placements.Jumps.Select(static ramp => new MapPin(Flat(ramp.Position), Icons.Jump, TrapLook.Jump)))),
         PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Spawns
             .Where(static place => place.Kind is "View" or "Light" or "Beach" or "Harbour").DistinctBy(static place => place.Name)
             .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name)), isShown: false),
@@ -73,8 +74,6 @@ public static class MapPlaces
 
     static IEnumerable<MapPin> Services(Icon icon, SKColor color, params string[] kinds) =>
         BakedWorld.Placements.Services.Where(service => kinds.Contains(service.Kind)).Select(service => new MapPin(Flat(service.Pose.Position), icon, color));
-
-    static IEnumerable<MapPin> Traps(PlacedPose[] places, Icon icon) => places.Select(place => new MapPin(Flat(place.Position), icon, TrapLook.Jump));
 
     static (MapLayoutData? Map, MapPin[] Pins) entrances;
 

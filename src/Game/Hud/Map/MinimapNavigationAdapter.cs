@@ -6,7 +6,6 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Settings;
-using Kestrava.Game.World;
 
 namespace Kestrava.Game.Hud.Map;
 
@@ -89,7 +88,7 @@ public sealed class MinimapNavigationAdapter : Component
     void HandleMapClicked(Vector2 place)
     {
         if (!_selecting || !CanNavigate) return;
-        bool isFound = Navigation!.SetDestinationFromLocalXZ(WorldOriginManager.LocalFromWorld(new(place.X, 0, place.Y)));
+        bool isFound = Navigation!.SetDestination(runtime.expandedRenderer.PlaceMeantBy(place));
         _selecting = !isFound;
         if (isFound) aim.LetGo(isMeant: false); // he began with keys and took the mouse
         RefreshLine();
