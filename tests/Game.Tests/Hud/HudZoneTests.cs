@@ -66,4 +66,17 @@ public class HudZoneTests
         GameLoop.Step(1 / 60f);
         Assert.False(points.IsVisible);
     }
+
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(554, 1)]
+    [InlineData(1204, 2)]
+    [InlineData(1600, 3)]
+    public void No_star_of_an_event_lights_up_before_its_points_are_there(int score, int won)
+    {
+        var points = EventScoreHud.New(Canvas.New("road").Area);
+        points.Configure(150, 1150, 1600);
+        points.SetScore(score);
+        Assert.Equal(won, points.stars.Won);
+    }
 }

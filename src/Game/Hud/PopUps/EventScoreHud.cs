@@ -93,15 +93,16 @@ public sealed class EventScoreHud : HudEntity
 
     void UpdateDisplay()
     {
-        rewardText.SetStars(hasTargets ? GetEarnedStars() : 0);
-        var (next, star) = currentScore < oneStarTarget ? (oneStarTarget, 1) : currentScore < twoStarTarget ? (twoStarTarget, 2) : (threeStarTarget, 3);
+        int earned = hasTargets ? GetEarnedStars() : 0;
+        rewardText.SetStars(earned);
+        int next = currentScore < oneStarTarget ? oneStarTarget : currentScore < twoStarTarget ? twoStarTarget : threeStarTarget;
         bool hasStars = threeStarTarget > 0; // against others there are none
         fill.Object.SetActive(hasStars);
         stars.Object.SetActive(hasStars);
         scoreText.Content = hasTargets ? $"Score: {currentScore}" : "";
         targetScoreText.Content = hasStars ? $"Next: {next}" : "";
         targetScoreText.Color = currentScore >= next ? Ink.Rising : Ink.Text;
-        stars.Won = hasTargets ? star : 0;
+        stars.Won = earned;
         fill.Part = hasTargets ? Maths.Clamp01(currentScore / MathF.Max(next, 1)) : 0;
     }
 
