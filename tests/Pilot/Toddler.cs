@@ -1,9 +1,13 @@
 using System.Numerics;
 using System.Text.RegularExpressions;
 using Kestrava.Engine;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Pilot;
@@ -12,6 +16,7 @@ namespace Kestrava.Pilot;
 sealed partial class Toddler(float seconds, int seed)
 {
     const int Remembers = 20;               // steps
+    const int LeavesAfter = 40, WayOut = 6; // steps; presses of Escape and Enter that must lead out of any screen
     const double LongestPage = 60;          // s that it stays the same, whatever he presses
     const float LongestHold = 3, Deep = 50; // s; m below the sea, where no ground is
 
@@ -26,7 +31,8 @@ sealed partial class Toddler(float seconds, int seed)
     readonly Queue<string> steps = new();
     string? complaint;
     Balances earned; // in this step; the player sees it fly in
-    string page = "";
+    string page = "", language = "";
+    Dictionary<string, string> translations = []; // into that language
     double pageSince = Clock.UnscaledTime;
 
     public void Play()
@@ -36,8 +42,10 @@ sealed partial class Toddler(float seconds, int seed)
         try
         {
             string read = Read();
+            int count = 0;
             for (double end = Clock.UnscaledTime + seconds; Clock.UnscaledTime < end;)
             {
+                if (++count % LeavesAfter == 0) read = Leave(read);
                 var had = CurrencyManager.Wallet;
                 earned = default;
                 DoAnything();
@@ -75,6 +83,21 @@ sealed partial class Toddler(float seconds, int seed)
         else if (Any(keys) is var key) Do($"{key} {time:0.0} s", () => Hands.Hold(key, time));
     }
 
+    /// <summary>As anybody does who has had enough of a screen: back to the road or to the main menu.</summary>
+    string Leave(string from)
+    {
+        for (int i = 0; i < WayOut && !IsOut; i++)
+        {
+            Do("Escape", static () => Hands.Tap("Escape"));
+            PlayedGame.Run(1);
+            if (!IsOut && Eyes.WithoutDigits(Read()) == Eyes.WithoutDigits(from)) Do("Enter", static () => Hands.Tap("Enter")); // a reward to be taken
+            from = Read();
+        }
+        return IsOut ? Read() : throw new Failure($"No way out of {from}\n  seed {seed}, after {string.Join(", ", steps)}");
+    }
+
+    static bool IsOut => !Focus.HasPanel || GameState.IsInMenu && MenuTransitionManager.Instance?.CurrentState == MenuState.Main;
+
     void Do(string step, Action act)
     {
         Console.WriteLine($"  {step}");
@@ -92,8 +115,17 @@ sealed partial class Toddler(float seconds, int seed)
         if (complaint is not null) return complaint;
         if (Traveller.CarOrNone is not null && !(Traveller.Place.Y > -Deep)) return $"The car is at {Traveller.Place}";
         if (RawText().Match(read) is { Success: true } raw) return $"There stands \"{raw.Value}\" in {read}";
+        if (FindForeign() is { } foreign) return $"\"{foreign}\" is not translated";
         if (Eyes.WithoutDigits(read) is var now && now != page) (page, pageSince) = (now, Clock.UnscaledTime);
         return Clock.UnscaledTime - pageSince > LongestPage ? $"Nothing leads on from {read}" : null;
+    }
+
+    /// <summary>What stands there in the game's first language, though the player's own has words for it.</summary>
+    string? FindForeign()
+    {
+        string first = LanguageManager.AvailableLocales[0], now = LanguageManager.Instance?.GetCurrentLocaleCode() ?? first;
+        if (now != language) (language, translations) = (now, now == first ? [] : Kestrava.Game.Interface.Words.In(now));
+        return Eyes.Texts().Find(text => translations.TryGetValue(text.Name, out string? own) && own != text.Name && !translations.ContainsValue(text.Name)).Name;
     }
 
     /// <summary>Money that is owed or that nobody could see come or go, and whatever a restart would take or bring back.</summary>
@@ -113,6 +145,6 @@ sealed partial class Toddler(float seconds, int seed)
     static string ThingsOf(UserDetails player) => LocalSaveJsonSerializer.Serialize(new { player.OwnedCarKeys, player.Inventory, player.CrateInventory });
 
     /// <summary>What only a program should read: a gap to fill, a mark of the layout, a name from the code, or no number.</summary>
-    [GeneratedRegex(@"\{\w*\}|</?\w+[=>]|\b[a-z]+_[a-z_]+\b|Kestrava\.|\b(NaN|null|Infinity)\b|∞")]
+    [GeneratedRegex(@"\{\w*\}|\[\w*\]|\b[A-Z]+_[A-Z_]+\b|</?\w+[=>]|\b[a-z]+_[a-z_]+\b|Kestrava\.|\b(NaN|null|Infinity)\b|∞")]
     private static partial Regex RawText();
 }
