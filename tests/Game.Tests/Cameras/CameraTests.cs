@@ -296,6 +296,22 @@ public class CameraTests
         Assert.True(host.Transform.Position.Z < 0); // it looks the same way
     }
 
+    [Theory]
+    [InlineData(0.4f, 5), InlineData(3, 2)] // metres from the car's middle; the last flight was three metres lower
+    public void In_a_seat_the_drone_takes_off_where_the_view_is(float before, float height)
+    {
+        var car = new SceneObject("car");
+        host.Transform.Position = new(0, 5, 5 - before);
+        car.Transform.Position = new(0, 4, 5);
+        var drone = host.Object.Add<DroneCameraMode>();
+        drone.Setup(null, host.Transform, host.cam);
+        drone.SetHeightInput(-1);
+        drone.GetDesiredState(0.5f);
+        drone.SetHeightInput(0);
+        drone.Setup(car.Transform, host.Transform, host.cam);
+        Assert.Equal(height, drone.GetDesiredState(0).position.Y, 0.01f);
+    }
+
     [Fact]
     public void Close_under_a_roof_the_drone_takes_off_there_and_stays_over_the_ground()
     {

@@ -52,6 +52,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     bool HasCar => _carTarget is { IsThere: true };
     bool IsOrbiting => CurrentViewMode == DroneViewMode.LookAt || IsLockEnabled;
     Vector3 CarPoint => _carTarget!.Position + Vector3.Transform(lookAtOffset, _carTarget.Rotation);
+    bool IsInSeat => HasCar && _cameraTransform is { } place && Vector3.Distance(place.Position, CarPoint) <= InsideCar;
     Vector3 Lift => new(0, _heightOffset, 0);
     Quaternion Roll => Maths.Euler(0, 0, _rollDegrees);
 
@@ -72,6 +73,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         (_carTarget, _cameraTransform, _camera) = (car, cameraPlace, lens);
         if (_camera != null) _currentFov = ViewGesture.Clamp(_camera.FieldOfView, fovLimits);
         TakeFreePose();
+        if (IsInSeat) _heightOffset = 0; // from the last flight it could begin under the car
         if (HasCar && _cameraTransform is not null) InitializeOrbitFromCameraPose(CarPoint);
         else _orbitDistance = Math.Clamp(_orbitDistance > 0 ? _orbitDistance : lockFallbackDistance, minOrbitDistance, maxOrbitDistance);
         ClearLock();
@@ -103,7 +105,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         if (_cameraTransform is not { } place) return;
         _lockedWorldPoint = HasCar ? CarPoint : place.Position + place.Forward * lockFallbackDistance;
         InitializeOrbitFromCameraPose(_lockedWorldPoint);
-        if (!HasCar || Vector3.Distance(place.Position, CarPoint) > InsideCar) return;
+        if (!IsInSeat) return;
         (_orbitYaw, _orbitPitch, _orbitDistance) = (Maths.ToEuler(place.Rotation).Y, DownOnCar, BehindCar); // it still looks the same way
     }
 
