@@ -68,15 +68,15 @@ public class HudZoneTests
     }
 
     [Theory]
-    [InlineData(0, 0)]
-    [InlineData(554, 1)]
-    [InlineData(1204, 2)]
-    [InlineData(1600, 3)]
-    public void No_star_of_an_event_lights_up_before_its_points_are_there(int score, int won)
+    [InlineData(0, 0, 1)]
+    [InlineData(554, 1, 2)]
+    [InlineData(1204, 2, 3)]
+    [InlineData(1600, 3, 3)]
+    public void No_star_of_an_event_lights_up_before_its_points_are_there(int score, int won, int shown)
     {
         var points = EventScoreHud.New(Canvas.New("road").Area);
         points.Configure(150, 1150, 1600);
         points.SetScore(score);
-        Assert.Equal(won, points.stars.Won);
+        Assert.Equal((won, shown), (points.stars.Won, points.stars.Shown));
     }
 }

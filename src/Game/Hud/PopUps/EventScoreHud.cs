@@ -95,14 +95,14 @@ public sealed class EventScoreHud : HudEntity
     {
         int earned = hasTargets ? GetEarnedStars() : 0;
         rewardText.SetStars(earned);
-        int next = currentScore < oneStarTarget ? oneStarTarget : currentScore < twoStarTarget ? twoStarTarget : threeStarTarget;
+        var (next, star) = currentScore < oneStarTarget ? (oneStarTarget, 1) : currentScore < twoStarTarget ? (twoStarTarget, 2) : (threeStarTarget, 3);
         bool hasStars = threeStarTarget > 0; // against others there are none
         fill.Object.SetActive(hasStars);
         stars.Object.SetActive(hasStars);
         scoreText.Content = hasTargets ? $"Score: {currentScore}" : "";
         targetScoreText.Content = hasStars ? $"Next: {next}" : "";
         targetScoreText.Color = currentScore >= next ? Ink.Rising : Ink.Text;
-        stars.Won = earned;
+        (stars.Won, stars.Shown) = (earned, hasTargets ? star : 0); // the one that comes next is there already, but dark
         fill.Part = hasTargets ? Maths.Clamp01(currentScore / MathF.Max(next, 1)) : 0;
     }
 

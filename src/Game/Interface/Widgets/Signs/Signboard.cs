@@ -36,7 +36,7 @@ public sealed class StarRow : Graphic, IContent
 {
     public const int All = 3;
 
-    public int Won;
+    public int Won, Shown = All;
     public float Size = 18;
 
     public float NaturalWidth => All * Size * 1.22f - Size * 0.22f;
@@ -44,7 +44,7 @@ public sealed class StarRow : Graphic, IContent
 
     protected override void Draw(Pen pen)
     {
-        for (int i = 0; i < All; i++)
+        for (int i = 0; i < Shown; i++)
             pen.Icon(Icons.Star, Size * (0.5f + i * 1.22f), pen.Height / 2, Size, i < Won ? Ink.Gold : Ink.Light.WithAlpha(60));
     }
 }
