@@ -215,6 +215,18 @@ public sealed class DriveTests(ITestOutputHelper output)
             @"^Intersection \d+ eliminated maneuver \d+, .*, phase=post, reason=diverged, .*canExclude=y"));
     }
 
+    [Theory]
+    [InlineData(0, 0, true)]
+    [InlineData(0, -9, false)] // below the bridge that he wants to reach
+    [InlineData(130, -9, true)] // on a beach below the road
+    public void Whoever_stands_at_his_goal_has_arrived(float east, float height, bool hasArrived)
+    {
+        var follower = new RouteFollower(SmallTown.Network, 8);
+        follower.SetPose(new(0, 0, 20), Vector3.UnitZ);
+        Assert.True(follower.SetDestination(new RoutePointQuery(east, 160)));
+        Assert.Equal(hasArrived, follower.HasReachedDestination(new(east, height, 160)));
+    }
+
     static void TurnLeftInsteadOfNorth()
     {
         const float step = 1 / 30f, speed = 8;

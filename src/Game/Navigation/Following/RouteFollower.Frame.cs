@@ -164,8 +164,10 @@ public sealed partial class RouteFollower
     {
         if (!_hasFrozenDestination) return false;
         var destination = DestinationWorldPosition;
-        return RouteTracker.HorizontalDistance(worldPosition, destination) <= ArrivalRadius
-            && MathF.Abs(worldPosition.Y - destination.Y) <= _network.verticalLayerSeparation;
+        float radius = ArrivalRadius;
+        return RouteTracker.HorizontalDistance(worldPosition, destination) <= radius
+            && (MathF.Abs(worldPosition.Y - destination.Y) <= _network.verticalLayerSeparation
+                || RouteTracker.HorizontalDistance(_frozenDestinationCandidate[0].worldPosition, destination) > radius); // a beach lies lower than its road
     }
 
     /// <summary>Ends the drive, unless the road still makes a long way round to a destination that is only near as the crow flies.</summary>
