@@ -811,6 +811,21 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void Who_closes_the_game_before_he_has_chosen_his_looks_keeps_the_name_that_he_gave_himself()
+    {
+        StartOnline();
+        var screen = Canvas.New("menu").Area;
+        IntroPanelManager.Build(screen);
+        var intro = screen.Object.Get<IntroPanelManager>()!;
+        intro.BeginFlow(null, IntroFlowStep.Nickname, null);
+        intro.nicknamePanelController.nicknameInput.Text = "Ann";
+        intro.nicknamePanelController.nextButton.Press();
+        EndGame();
+        StartOnline();
+        Assert.Equal(("Ann", "Ann"), (UserDetails.Instance!.Account.Username, Ask(APIManager.Instance!.GetUserProfileAsync).Data!.Username));
+    }
+
+    [Fact]
     public void Whose_name_is_taken_has_the_picture_that_he_chose_with_it()
     {
         Wait(() => Enter("Cid"));

@@ -261,9 +261,10 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         ShowCharacterStep();
     }
 
+    /// <summary>The server hears of it with the second step, or at the next login if he leaves before.</summary>
     void SaveNicknameStepToUserDetails()
     {
-        if (_currentMode != IntroMode.EditProfile) SaveToUserDetails(IntroFlowStep.Character, saveColors: false, isUnsent: !APIManager.IsLoggedIn);
+        if (_currentMode != IntroMode.EditProfile) SaveToUserDetails(IntroFlowStep.Character, saveColors: false, isUnsent: true);
     }
 
     bool HasChangedName => _ftueStartingNickname.Trim() != _nickname.Trim();
@@ -342,7 +343,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     void SaveToUserDetails(IntroFlowStep introFlowStep, bool saveColors, bool isUnsent)
     {
         var details = UserDetails.Instance ??= new();
-        if (isUnsent) details.Account.HasUnsentProfile = true;
+        details.Account.HasUnsentProfile = isUnsent;
         details.Account.Username = _nickname;
         (details.SelectedCharacterModelId, details.SelectedProfilePictureId) = (_characterModelId, _profilePictureId);
         if (introFlowStep > details.IntroFlowStep) details.IntroFlowStep = introFlowStep;
