@@ -143,7 +143,8 @@ public sealed class FuelSystem : EngineCondition
         else if (liters > 0 && !_lowFuelNotified && carManager.IsDrivenHere && NotificationPanel.Instance is NotificationPanel panel)
         {
             _lowFuelNotified = true;
-            panel.Show(NotificationType.NotificationTime1, "LOW FUEL", "Range limited. Visit a station.", NotificationIcon.Fuel, 5);
+            panel.Show(NotificationType.NotificationTime1, "LOW FUEL", "Range limited. Visit a station.", NotificationIcon.Fuel, 5,
+                isOpen: () => _lowFuelNotified && _runtimeFuelLiters > 0);
         }
     }
 
