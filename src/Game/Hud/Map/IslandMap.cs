@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Navigation;
 using SkiaSharp;
 
 namespace Kestrava.Game.Hud.Map;
@@ -83,11 +82,11 @@ public sealed class IslandMap : Graphic
     }
 
     /// <summary>Whoever points at a sign or its name means the place that has it, not the one below.</summary>
-    public RoutePointQuery PlaceMeantBy(Vector2 place)
+    public MapPin? FindPinAt(Vector2 place)
     {
         var at = Shown(place);
         var (plate, pin) = marks.FindLast(mark => mark.Plate.Contains(at));
-        return plate.IsEmpty ? new(place.X, place.Y) : new(pin.At.X, pin.At.Y, pin.Height);
+        return plate.IsEmpty ? null : pin;
     }
 
     protected override void Draw(Pen pen)

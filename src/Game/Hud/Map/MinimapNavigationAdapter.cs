@@ -3,9 +3,11 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Settings;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Hud.Map;
 
@@ -88,7 +90,9 @@ public sealed class MinimapNavigationAdapter : Component
     void HandleMapClicked(Vector2 place)
     {
         if (!_selecting || !CanNavigate) return;
-        bool isFound = Navigation!.SetDestination(runtime.expandedRenderer.PlaceMeantBy(place));
+        bool isFound = runtime.expandedRenderer.FindPinAt(place) is { } pin
+            ? Navigation!.SetDestination(new RoutePointQuery(pin.At.X, pin.At.Y, pin.Height))
+            : Navigation!.SetDestinationFromLocalXZ(WorldOriginManager.LocalFromWorld(new(place.X, 0, place.Y)));
         _selecting = !isFound;
         if (isFound) aim.LetGo(isMeant: false); // he began with keys and took the mouse
         RefreshLine();

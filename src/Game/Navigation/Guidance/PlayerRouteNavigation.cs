@@ -61,6 +61,13 @@ public sealed class PlayerRouteNavigation : Component
     public bool UpdateMovingDestination(RoutePointQuery destination) => Ask(destination, static (follower, query) => follower.UpdateMovingDestination(query));
     public bool UpdateMovingDestination(Vector3 trueWorldPosition) => UpdateMovingDestination(RoutePointQuery.FromWorldPosition(trueWorldPosition));
 
+    /// <summary>A point of the scene, as a map has it: its height means nothing.</summary>
+    public bool SetDestinationFromLocalXZ(Vector3 localPosition)
+    {
+        var world = WorldOriginManager.WorldFromLocal(localPosition);
+        return SetDestination(new RoutePointQuery(world.X, world.Z));
+    }
+
     bool Ask(RoutePointQuery destination, Func<RouteFollower, RoutePointQuery, bool> order)
     {
         if (_follower is null) return false;
