@@ -9,7 +9,6 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
-using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Clans;
@@ -243,18 +242,7 @@ public sealed class NotificationManager : Component
         if (recent.Count > MostRecent) recent.RemoveAt(MostRecent);
         OnRecentChanged?.Invoke();
         unread.Enqueue(news);
-        if (unread.Count == 1) StartRoutine(TellOneByOne());
-    }
-
-    IEnumerator<Wait> TellOneByOne()
-    {
-        while (unread.TryPeek(out string? news))
-        {
-            yield return Wait.Until(static () => !(InfoToast.IsSeen || LoadingScreenSingleton.Instance is { isVisible: true }));
-            InfoToast.Show(news, ReadingTime);
-            yield return Wait.RealSeconds(ReadingTime);
-            if (InfoToast.IsLatest(news)) unread.Dequeue(); // otherwise the player has read something else, and it comes again
-        }
+        if (unread.Count == 1) StartRoutine(InfoToast.ShowAll(unread, static news => news, ReadingTime));
     }
 
     static void HandleFriendUpdateNotification(APIManager.FriendUpdatePayload update)

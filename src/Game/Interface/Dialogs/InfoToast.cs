@@ -5,6 +5,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
+using Kestrava.Game.Menus.Loading;
 
 namespace Kestrava.Game.Interface.Dialogs;
 
@@ -71,9 +72,6 @@ public sealed class InfoToast : Component
     /// <summary>Something is being read.</summary>
     public static bool IsSeen => Instance != null && Instance.infoToastAnimator.Object.IsActive;
 
-    /// <summary>Nothing else has taken its place since.</summary>
-    public static bool IsLatest(string message) => Instance != null && Instance.infoToastText.Content == message;
-
     /// <summary>Why something cannot be done: whoever has to tell in this frame that it failed says this instead.</summary>
     public static void Because(string text) => reason = (text, Clock.Frame);
 
@@ -89,6 +87,21 @@ public sealed class InfoToast : Component
     {
         if (Instance != null) Tell(message, seconds, sign ?? Icons.Info);
     }
+
+    /// <summary>One after the other, each until it has been read: one whose place something else has taken meanwhile comes again.</summary>
+    public static IEnumerator<Wait> ShowAll<T>(Queue<T> news, Func<T, string> lineFor, float seconds = DefaultDuration, Icon? sign = null)
+    {
+        while (news.TryPeek(out var next))
+        {
+            if (IsBusy) yield return Wait.Until(static () => !IsBusy);
+            string line = lineFor(next);
+            Show(line, seconds, sign);
+            yield return Wait.RealSeconds(seconds);
+            if (Instance != null && Instance.infoToastText.Content == line) news.Dequeue();
+        }
+    }
+
+    static bool IsBusy => IsSeen || LoadingScreenSingleton.Instance is { isVisible: true };
 
     /// <summary>A driver who has missed a gate does not look up there: what warns is heard too.</summary>
     static void Tell(string message, float seconds, Icon sign)
