@@ -18,6 +18,7 @@ using Kestrava.Game.Tests.Driving;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.OwnedCars;
+using Kestrava.Game.Vehicles.Sync;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
 using Kestrava.Realtime;
@@ -241,6 +242,21 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySees("saloon: ann bob cid - at ann");
         town.Run(3);
         EverybodySees("saloon: ann bob cid - at ann", 0);
+    }
+
+    [Fact]
+    public void Whoever_gets_out_after_a_drive_is_never_seen_where_she_got_in()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        town.Run(1.5);
+        Ann.Do(static () => Car!.carManager.motionSync.Teleport(new(500, 1, 0), Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero));
+        town.Run(1);
+        Ann.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => Bob.Ask(Sight).StartsWith("saloon: -")), Bob.Ask(Sight));
+        town.Run(2, without: Ann); // her game stands still before it says where she stands
+        var (person, car) = Bob.Ask(static () => (CharacterManager.FindByUserId("ann")!.Transform.Position, Car!.Transform.Position));
+        Assert.True(Vector3.Distance(person, car) < 5, $"she is seen at {person}, her car at {car}");
     }
 
     [Fact]

@@ -101,11 +101,16 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     protected override void Spawned()
     {
         live.Add(this);
+        WorldOriginManager.Subscribe(this); // also while it is switched off: it may hear then where its owner stands next
         wasSimulatedHere = HasStateAuthority;
         if (!HasStateAuthority) Hear();
     }
 
-    protected override void Despawned() => live.Remove(this);
+    protected override void Despawned()
+    {
+        live.Remove(this);
+        WorldOriginManager.Unsubscribe(this);
+    }
 
     void Hear()
     {
@@ -179,7 +184,6 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     /// <summary>Nothing is heard of whoever simulates it, not even that it stands: his line is broken.</summary>
     public bool IsSilent => !HasStateAuthority && motion.IsSilent(Clock.FixedTime);
 
-    protected override void Enabled() => WorldOriginManager.Subscribe(this);
-    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+    protected override void Disabled() => motion.Reset(); // whoever gets out of a car is elsewhere than where he got in
     public void OnWorldShifted(Vector3 delta) => motion.Shift(delta); // the car moves its own transform
 }
