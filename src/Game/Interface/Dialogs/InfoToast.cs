@@ -96,12 +96,13 @@ public sealed class InfoToast : Component
             if (IsBusy) yield return Wait.Until(static () => !IsBusy);
             string line = lineFor(next);
             Show(line, seconds, sign);
-            yield return Wait.RealSeconds(seconds);
-            if (Instance != null && Instance.infoToastText.Content == line) news.Dequeue();
+            yield return Wait.RealSeconds(MathF.Max(seconds, ReadingTime(line)));
+            if (!IsLoading && Instance != null && Instance.infoToastText.Content == line) news.Dequeue();
         }
     }
 
-    static bool IsBusy => IsSeen || LoadingScreenSingleton.Instance is { isVisible: true };
+    static bool IsBusy => IsSeen || IsLoading;
+    static bool IsLoading => LoadingScreenSingleton.Instance is { isVisible: true }; // over everything that is told
 
     /// <summary>A driver who has missed a gate does not look up there: what warns is heard too.</summary>
     static void Tell(string message, float seconds, Icon sign)
