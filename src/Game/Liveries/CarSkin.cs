@@ -123,8 +123,10 @@ public sealed class CarSkin
         float area = ab.X * ac.Y - ab.Y * ac.X;
         if (MathF.Abs(area) < 1e-9f) return;
         float toB = (ap.X * ac.Y - ap.Y * ac.X) / area, toC = (ab.X * ap.Y - ab.Y * ap.X) / area;
-        float outside = MathF.Max(0, -MathF.Min(MathF.Min(toB, toC), 1 - toB - toC)), away = outside * MathF.Max(ab.Length(), ac.Length());
+        Vector3 toward = points[i + 1] - points[i], across = points[i + 2] - points[i];
+        // measured on the car: an edge that is folded down has no width on its sheet, and would go on far above or below the body
+        float outside = MathF.Max(0, -MathF.Min(MathF.Min(toB, toC), 1 - toB - toC)), away = outside * MathF.Max(toward.Length(), across.Length());
         if (away >= nearest) return;
-        (nearest, point) = (away, points[i] + (points[i + 1] - points[i]) * toB + (points[i + 2] - points[i]) * toC);
+        (nearest, point) = (away, points[i] + toward * toB + across * toC);
     }
 }
