@@ -121,6 +121,20 @@ public sealed partial class VinylSceneController
         return isMostlyThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);
     }
 
+    /// <summary>A saved motif as this car can wear it. Of one that goes round the car, each side's part finds its own way onto skin.</summary>
+    public IReadOnlyList<VinylDecalData> FitOntoSkin(IReadOnlyList<VinylDecalData> decals)
+    {
+        var ways = decals.GroupBy(PartOf).ToDictionary(static part => part.Key, part => FindWayOntoSkin([.. part]));
+        return [.. decals.Select(decal =>
+        {
+            var fitting = decal.Clone();
+            fitting.position += new Vector3(ways[PartOf(decal)], 0);
+            return fitting;
+        })];
+
+        PaintSheet PartOf(VinylDecalData decal) => target == VinylTarget.CarBody ? SideOf(Middle(decal)) : default; // panes are not unrolled
+    }
+
     /// <summary>A motif from a car's body is measured in metres. On a plate it would be a speck, so it grows to the size of a shape there.</summary>
     public static IReadOnlyList<VinylDecalData> FitOntoPlate(IReadOnlyList<VinylDecalData> decals)
     {

@@ -415,6 +415,22 @@ public sealed class WorkshopTests : WholeGame
         Assert.InRange(way.Length(), 0, 0.5f);
     }
 
+    [Fact]
+    public void A_number_from_another_bonnet_lies_on_this_one_though_its_design_goes_round_the_car()
+    {
+        Open("Vinyls");
+        var skin = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Paint);
+        Vector2 corner = new(VinylPainter.HalfSide), door = PaintSheets.Foot(PaintSheet.Left) - corner + new Vector2(-0.25f, 0.35f);
+        var glass = PaintSheets.Foot(PaintSheet.Front) - corner;
+        for (glass.Y = PaintSheets.Frame(PaintSheet.Front).High.Y - corner.Y - 0.01f; !skin.Covers(glass); glass.Y -= 0.01f) { }
+        glass.Y += 0.06f;
+        int shark = DecalNamed("Shark");
+        var fitting = Editor.FitOntoSkin([.. new[] { glass, door }.Select(at =>
+            new VinylDecalData { netId = shark, position = new(at, 0), scale = new(0.3f) })]);
+        Assert.True(skin.Covers(new(fitting[0].position.X, fitting[0].position.Y)));
+        Assert.Equal(new(door, 0), fitting[1].position);
+    }
+
     [Theory, InlineData(90), InlineData(180)]
     public void A_design_of_the_body_comes_onto_the_pane_that_the_player_sees(float side)
     {

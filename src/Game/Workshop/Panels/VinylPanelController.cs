@@ -239,7 +239,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
             scene.CancelVinyl();
         }
         var decals = isPlate && !group.isOfPlate ? VinylSceneController.FitOntoPlate(group.vinyls) : group.vinyls;
-        scene.PlaceGroup(decals, scene.FindWayOntoSkin(decals), bringsWords: group.isOfPlate);
+        if (References.Content!.Designs.Contains(group)) scene.PlaceGroup(decals, scene.FindWayOntoSkin(decals)); // drawn for every car, and stays in one piece
+        else scene.PlaceGroup(scene.FitOntoSkin(decals), bringsWords: group.isOfPlate);
         if (scene.target == VinylTarget.CarBody) Look(CustomizationViewType.SideFront);
         else FocusCameraOnHit();
     }
