@@ -323,6 +323,25 @@ public sealed class RaceTests : IDisposable
         Assert.InRange(asked, 1, 5);
     }
 
+    [Fact]
+    public void Whoever_follows_every_invitation_of_a_friend_hears_the_next_one_too()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(HearOfInvitations);
+        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        town.Run(0.5);
+        for (int times = 0; times < 7; times++)
+        {
+            ann.Do(static () => Races.Session!.PendingInvites.Set(new(2), new() { Expiry = int.MaxValue }));
+            Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited), 2), $"No invitation after {times} races");
+            bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
+            Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
+            bob.Do(static () => Races.RequestExit());
+            Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.IsBusy), 5), "He can't leave");
+        }
+    }
+
     /// <summary>Everybody times himself. The only gate of this course is its finish.</summary>
     [Fact]
     public void Nobody_has_come_in_before_a_car_can_have_driven_there()

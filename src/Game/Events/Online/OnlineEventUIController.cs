@@ -383,6 +383,7 @@ public sealed class OnlineEventUIController : EventUIController
 
         void Accept()
         {
+            invitations.Forget(host); // friends race again and again
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Take the wheel first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);

@@ -22,5 +22,8 @@ public sealed class RateLimit(int most, float seconds)
         return count < most;
     }
 
+    /// <summary>He was welcome.</summary>
+    public void Forget(PlayerRef player) => players.Remove(RoomRunner.UserIdOf(player));
+
     public void Clear() => players.Clear();
 }

@@ -112,6 +112,7 @@ public sealed partial class TeleportManager
                 Decline();
                 return;
             }
+            requests.Forget(senderRef);
             GetWorldPose(character, out var place, out var rotation);
             Answer(true, place, rotation);
         }
