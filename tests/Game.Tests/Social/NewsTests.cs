@@ -31,9 +31,9 @@ public sealed class NewsTests
         loading.isVisible = false;
         Assert.Equal("Ann", Read(seconds: 0.5f));
         loading.isVisible = true; // over it, for he drives off
-        Read(seconds: 3);
+        Read(seconds: 1);
         loading.isVisible = false;
-        Assert.Equal("Ann", Read(seconds: 0.5f));
+        Assert.Equal("Ann", Read(seconds: 1.5f));
         InfoToast.Show(InfoToast.ToastId.MoneySent); // takes its place before one can have read it
         Assert.Equal("Sent. Ann Bob", Read(seconds: 9));
     }

@@ -96,7 +96,8 @@ public sealed class InfoToast : Component
             if (IsBusy) yield return Wait.Until(static () => !IsBusy);
             string line = lineFor(next);
             Show(line, seconds, sign);
-            yield return Wait.RealSeconds(MathF.Max(seconds, ReadingTime(line)));
+            double isReadAt = Clock.UnscaledTime + MathF.Max(seconds, ReadingTime(line));
+            yield return Wait.Until(() => IsLoading || Clock.UnscaledTime >= isReadAt);
             if (!IsLoading && Instance != null && Instance.infoToastText.Content == line) news.Dequeue();
         }
     }
