@@ -2,6 +2,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Realtime;
 
@@ -119,6 +120,7 @@ public sealed partial class VehicleManager
     void GiveUpSeat(CharacterManager character)
     {
         GameLog.Info($"[CharacterManager] Enter timed out. car='{Name}'");
+        if (character.IsPendingEnterFor(this)) InfoToast.Show("Vehicle control is still synchronizing. Try again.");
         if (pendingDriver == character) pendingDriver = null;
         character.ClearVehicleActionPending();
         TickVehicle();
