@@ -10,14 +10,19 @@ public sealed class CarPhotoTests : IDisposable
 {
     public void Dispose() => GameLoop.Begin();
 
-    [Fact]
-    public void Of_a_long_row_of_cars_only_those_near_the_screen_are_photographed()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)] // which gives no place to what lies far beyond its edge
+    public void Of_a_long_row_of_cars_only_those_near_the_screen_are_photographed(bool isList)
     {
         GameLoop.Begin();
         Display.Size = new(1280, 720);
         CarContent.RegisterContent();
-        var row = Canvas.New("screen").Area.Row(0).Hang(At.Left, 0, 200);
-        for (int i = 0; i < 50; i++) row.Car("hatch", width: 400, owned: $"hatch~{i:x12}");
+        var screen = Canvas.New("screen").Area;
+        var list = screen.List(0);
+        list.Window.Fill();
+        var row = isList ? list.Content : screen.Row(0).Hang(At.Left, 0, 200);
+        for (int i = 0; i < 50; i++) row.Column().Car("hatch", width: 400, owned: $"hatch~{isList}{i:x10}");
 
         var photographers = new HashSet<SceneObject>();
         var found = new List<Component>();
@@ -28,6 +33,6 @@ public sealed class CarPhotoTests : IDisposable
             SceneLoader.FindAll(found);
             photographers.UnionWith(found.Select(static one => one.Object).Where(static one => one.Name == "Photographer"));
         }
-        Assert.InRange(photographers.Count, 3, 6); // the screen is three of them wide
+        Assert.InRange(photographers.Count, 3, 6); // the screen is three of them wide, and four high
     }
 }

@@ -48,7 +48,8 @@ public sealed class CarPhoto : Graphic
         var photo = taken[(Car, Turn, Owned)];
         if (photo.IsOrdered) return;
         var away = Vector2.Abs(Area.ScreenPoint(At.Middle) / Display.Size - At.Middle);
-        seenFor = MathF.Max(away.X, away.Y) < Near ? seenFor + Clock.UnscaledFrameTime : 0;
+        bool isNear = Area.Width > 0 && MathF.Max(away.X, away.Y) < Near; // what a list keeps beyond its edge has no place yet
+        seenFor = isNear ? seenFor + Clock.UnscaledFrameTime : 0;
         if (seenFor < Glance) return;
         photo.IsOrdered = true;
         new SceneObject("Photographer").Add<Photographer>(person => (person.Car, person.Turn, person.Photo) = (Car, Turn, photo));
