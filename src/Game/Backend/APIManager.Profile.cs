@@ -20,8 +20,8 @@ public sealed partial class APIManager
     /// <summary>A name and picture that the server knows already, for the screen that asks a new player for his.</summary>
     public static event Action<string, int>? OnStartupProfilePrefillAvailable;
     public static event Action<int>? OnOnlinePlayerCountChanged;
-    /// <summary>Somebody else has the name that the player chose without the server. He keeps this one.</summary>
-    public static event Action<string>? OnNameRefused;
+    /// <summary>Somebody else has the name that the player chose without the server. He keeps the second one.</summary>
+    public static event Action<string, string>? OnNameRefused;
 
     /// <summary>What the server said last, while somebody is logged in.</summary>
     public static UserProfile? CurrentUserProfile { get; private set; }
@@ -185,7 +185,8 @@ public sealed partial class APIManager
     async Task SyncAuthoritativeLocalProfileToServerIfNeededAsync()
     {
         if (UserDetails.Instance is not { Account: { } account } details || details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(account.Username)) return;
-        var (response, refusal) = await SendProfileAsync(account.Username, details.SelectedProfilePictureId);
+        string wished = account.Username;
+        var (response, refusal) = await SendProfileAsync(wished, details.SelectedProfilePictureId);
         if (response is not { IsSuccess: true, Data: { } kept })
         {
             GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
@@ -193,6 +194,6 @@ public sealed partial class APIManager
         }
         account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
-        if (refusal is not null) OnNameRefused?.Invoke(kept.Username ?? "");
+        if (refusal is not null) OnNameRefused?.Invoke(wished, kept.Username ?? "");
     }
 }

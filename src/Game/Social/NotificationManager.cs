@@ -232,7 +232,7 @@ public sealed class NotificationManager : Component
 
     void TellWin() => Tell("You won the race that you left. The pot is yours.", Icons.Trophy);
 
-    void TellName(string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
+    void TellName(string refused, string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
 
     void TellGarageFull() => Tell("The server has no room for all your cars. The latest are saved on this device only.", Icons.Garage);
 

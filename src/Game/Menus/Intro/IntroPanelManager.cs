@@ -84,9 +84,14 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         customizationPanelController.OnBackPressed += () => HandleBackButton();
         customizationPanelController.OnModelStepped += CycleCharacterModel;
         APIManager.OnStartupProfilePrefillAvailable += HandleStartupProfilePrefillAvailable;
+        APIManager.OnNameRefused += HandleNameRefused;
     }
 
-    protected override void Destroyed() => APIManager.OnStartupProfilePrefillAvailable -= HandleStartupProfilePrefillAvailable;
+    protected override void Destroyed()
+    {
+        APIManager.OnStartupProfilePrefillAvailable -= HandleStartupProfilePrefillAvailable;
+        APIManager.OnNameRefused -= HandleNameRefused;
+    }
 
     /// <summary>What waited for the server has ended with the screen.</summary>
     protected override void Disabled()
@@ -246,6 +251,12 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         _profilePictureId = _startupManagedProfilePictureId = Pictures?.ResolveInitialSelection(profilePictureId) ?? profilePictureId;
         APIManager.Instance!.ConfirmStartupServerProfileApplied(_nickname, _profilePictureId);
         if (isAsking) nicknamePanelController.ApplyPrefill(_nickname, _profilePictureId);
+    }
+
+    /// <summary>He has read it: "Done" does not ask for the same name again.</summary>
+    void HandleNameRefused(string refused, string kept)
+    {
+        if (_nickname == refused) _nickname = kept;
     }
 
     // ---- the first step is done
