@@ -244,18 +244,22 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySees("saloon: ann bob cid - at ann", 0);
     }
 
-    [Fact]
-    public void Whoever_gets_out_after_a_drive_is_never_seen_where_she_got_in()
+    [Theory]
+    [InlineData(0, "ann", "saloon: - ")]
+    [InlineData(1, "bob", "saloon: ann - ")]
+    public void Whoever_gets_out_after_a_drive_is_never_seen_where_she_got_in(int seat, string user, string left)
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
+        Bob.Do(Board, 1);
+        EverybodySees("saloon: ann bob - - at ann");
         town.Run(1.5);
         Ann.Do(static () => Car!.carManager.motionSync.Teleport(new(500, 1, 0), Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero));
         town.Run(1);
-        Ann.Do(static () => Me.ExitVehicle());
-        Assert.True(town.RunUntil(() => Bob.Ask(Sight).StartsWith("saloon: -")), Bob.Ask(Sight));
-        town.Run(2, without: Ann); // her game stands still before it says where she stands
-        var (person, car) = Bob.Ask(static () => (CharacterManager.FindByUserId("ann")!.Transform.Position, Car!.Transform.Position));
+        all[seat].Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => Cid.Ask(Sight).StartsWith(left)), Cid.Ask(Sight));
+        town.Run(2, without: all[seat]); // her game stands still before it says where she stands
+        var (person, car) = Cid.Ask(static user => (CharacterManager.FindByUserId(user)!.Transform.Position, Car!.Transform.Position), user);
         Assert.True(Vector3.Distance(person, car) < 5, $"she is seen at {person}, her car at {car}");
     }
 

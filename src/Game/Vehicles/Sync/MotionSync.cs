@@ -115,7 +115,8 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     void Hear()
     {
         var net = Net;
-        if (HasStateAuthority || !net.HasInitialSnapshot) return;
+        bool isOld = !IsEnabled && net.TeleportSeq == teleportSeq; // it was still underway when he sat down
+        if (HasStateAuthority || !net.HasInitialSnapshot || isOld) return;
         bool jumps = net.TeleportSeq != teleportSeq && !motion.IsNew;
         if (net.TeleportSeq != teleportSeq) motion.Reset();
         teleportSeq = net.TeleportSeq;
