@@ -117,8 +117,8 @@ public sealed partial class VinylSceneController
         if (target == VinylTarget.Window)
             return decals.Any(decal => skin?.Covers(Middle(decal)) == true) || FindNextPlace() is not { } pane ? default : pane - middle;
         var side = SideOf(middle);
-        bool isMostlyThere = CornersOf(quarter).Count(corner => IsSkin(side, middle + corner)) > 2;
-        return isMostlyThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);
+        bool isThere = IsMostlySkin(middle, quarter) || decals.All(decal => IsMostlySkin(Middle(decal), VinylPainter.HalfSizeOf(decal) / 2)); // round a wheel
+        return isThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);
     }
 
     /// <summary>A saved motif as this car can wear it. Of one that goes round the car, each side's part finds its own way onto skin.</summary>
@@ -177,6 +177,7 @@ public sealed partial class VinylSceneController
 
     static Vector2[] CornersOf(Vector2 half) => [Vector2.Zero, half, -half, half * new Vector2(1, -1), half * new Vector2(-1, 1)];
 
+    bool IsMostlySkin(Vector2 middle, Vector2 corner) => CornersOf(corner).Count(at => IsSkin(SideOf(middle), middle + at)) > 2;
     bool IsSkin(PaintSheet side, Vector2 place) => SideOf(place) == side && skin?.Covers(place) == true;
 
     /// <summary>The middle of the longest stretch of skin, or of glass, that is seen between the panels: nothing hangs over an edge there.</summary>

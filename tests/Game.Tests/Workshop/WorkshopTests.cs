@@ -431,6 +431,17 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal(new(door, 0), fitting[1].position);
     }
 
+    [Fact]
+    public void Decals_before_and_behind_a_wheel_come_back_where_they_lay()
+    {
+        Open("Vinyls");
+        var sill = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide);
+        int shark = DecalNamed("Shark");
+        VinylDecalData[] design = [.. new[] { -1.75f, -0.75f }.Select(along =>
+            new VinylDecalData { netId = shark, position = new(sill.X + along, sill.Y + 0.2f, 0), scale = new(0.3f) })];
+        Assert.Equal(design.Select(static decal => decal.position), Editor.FitOntoSkin(design).Select(static decal => decal.position));
+    }
+
     [Theory, InlineData(90), InlineData(180)]
     public void A_design_of_the_body_comes_onto_the_pane_that_the_player_sees(float side)
     {
