@@ -235,6 +235,21 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_large_disc_can_be_made_smaller_and_as_large_as_it_was()
+    {
+        Assert.True(CarRegistryHolder.TryGetCarById("supercar", out var fast));
+        string key = CarOwnershipManager.AcquireCar(fast);
+        MenuVehicleManager.Instance!.SpawnCarByOwnedKey(key);
+        Until(() => References.CurrentVehicle.CarValuesManager is var values && values != null && values.ownedCarKey == key, fast.carName);
+        Open("Brakes");
+        var diameter = Workshop.Object.FindInChildren<BrakeCaliperPanelController>()!.Object.FindInChildren<StepperSlider>()!;
+        diameter.DecrementValue();
+        Assert.Equal(fast.brakeDiscDiameter - 1, Car.BrakeDiscDiameter);
+        diameter.IncrementValue();
+        Assert.Equal(fast.brakeDiscDiameter, Car.BrakeDiscDiameter);
+    }
+
+    [Fact]
     public void A_decal_is_paid_once_and_lies_on_the_car_after_a_restart()
     {
         int cash = CurrencyManager.Cash;

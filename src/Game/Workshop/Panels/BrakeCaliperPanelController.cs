@@ -9,6 +9,8 @@ namespace Kestrava.Game.Workshop.Panels;
 /// <summary>Discs and how large they are, calipers and where they sit. The rims are off meanwhile.</summary>
 public sealed class BrakeCaliperPanelController : WorkshopPanel
 {
+    const float SmallestDisc = 200, LargestDisc = 400; // mm
+
     Choice page = null!;
     StepperSlider discDiameterSlider = null!, caliperRotationSlider = null!;
     float initialDiscDiameter, initialCaliperRotation; // as they are saved
@@ -17,7 +19,7 @@ public sealed class BrakeCaliperPanelController : WorkshopPanel
     {
         var tools = screen.ToolPanel("Brakes", 18);
         var page = tools.Segments(0, "Discs", "Calipers");
-        var (diameter, rotation) = (tools.Adjust("Diameter", 200, 400, 245, "mm"), tools.Adjust("Rotation", 0, 360, 0, "°"));
+        var (diameter, rotation) = (tools.Adjust("Diameter", SmallestDisc, LargestDisc, 245, "mm"), tools.Adjust("Rotation", 0, 360, 0, "°"));
         return tools.Object.Add<BrakeCaliperPanelController>(panel =>
         {
             (panel.page, panel.discDiameterSlider, panel.caliperRotationSlider) = (page, diameter, rotation);
@@ -93,6 +95,8 @@ public sealed class BrakeCaliperPanelController : WorkshopPanel
     public void RefreshSliders()
     {
         UpdateBaseline();
+        float factoryDisc = Values.carScriptableData?.brakeDiscDiameter ?? 0; // more behind large rims
+        discDiameterSlider.slider.SetRange(SmallestDisc, MathF.Max(LargestDisc, factoryDisc));
         discDiameterSlider.SetValue(initialDiscDiameter, notify: false);
         caliperRotationSlider.SetValue(initialCaliperRotation, notify: false);
     }
