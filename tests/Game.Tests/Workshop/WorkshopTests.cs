@@ -320,9 +320,18 @@ public sealed class WorkshopTests : WholeGame
         QuitQuestion.Ask();
         Steps(2);
         Assert.Equal(1, DecalsAfterCtrl(Key.Y));
+        Assert.True(IsAnyTicked());
         ConfirmationDialog.Instance!.OnNoClicked();
         Steps(2);
         Assert.Equal(0, DecalsAfterCtrl(Key.Y));
+        Assert.False(IsAnyTicked());
+
+        static bool IsAnyTicked()
+        {
+            var cards = new List<CustomizationListItemUI>();
+            Workshop.Object.FindInChildren(cards);
+            return cards.Exists(static card => card.Object.IsActive && card.Ground.Control.IsChosen);
+        }
 
         static int DecalsAfterCtrl(Key key)
         {

@@ -87,7 +87,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
         tools.Picker.onColorChange += OnColorChanged;
         tools.Picker.onEditEnd += FinishEdit;
-        undo.Clicked += scene.Undo;
+        undo.Clicked += Undo;
         tools.FlipAcross.Button.Clicked += scene.OnFlipHorizontal;
         tools.FlipDown.Button.Clicked += scene.OnFlipVertical;
         tools.Forward.Button.Clicked += scene.OnSwapForward;
@@ -115,6 +115,13 @@ public sealed partial class VinylPanelController : WorkshopPanel
     {
         scene.EditSelected(edit);
         FinishEdit();
+    }
+
+    void Undo()
+    {
+        scene.Undo();
+        var tried = source.Chosen == 0 && !scene.IsAnySelectedVinylCommitted ? scene.GetVinylDataAtIndex(scene.selectedVinylIndex) : null;
+        TellUndone(Found(References.VinylDatabase!.vinyls.FindIndex(vinyl => vinyl.netId == tried?.netId)));
     }
 
     void FinishEdit()

@@ -25,6 +25,9 @@ public abstract class WorkshopPanel : Component
 
     public const string QuestionBeforeLeaving = "Leave without keeping the decal?";
 
+    /// <summary>A step was undone: of the list, this is tried out now.</summary>
+    public event Action<int[]>? OnUndone;
+
     /// <summary>More than one tap would be lost.</summary>
     public virtual bool IsHalfDone => false;
 
@@ -33,6 +36,7 @@ public abstract class WorkshopPanel : Component
     protected void Offer(PartList list) => OnRequestList?.Invoke(list);
     protected void Tell(LookChange? change) => OnLookChanged?.Invoke(change);
     protected void AskToRemove() => OnRemovalWanted?.Invoke();
+    protected void TellUndone(int[] tried) => OnUndone?.Invoke(tried);
     protected void TurnPage() => OnSubCategoryChanged?.Invoke();
 
     /// <summary>What the search in a catalogue has found, if anything.</summary>
