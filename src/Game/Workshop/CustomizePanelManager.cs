@@ -92,7 +92,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
                 tab.panel.OnLookChanged += session.HandleLookChanged;
                 tab.panel.OnRemovalWanted += session.AskToRemove;
                 tab.panel.OnSubCategoryChanged += session.DropPreview;
-                tab.panel.OnUndone += tried => session.partsManager.HighlightSelections(tried, scrollIntoView: false);
+                tab.panel.OnTried += tried => session.partsManager.HighlightSelections(tried, scrollIntoView: false);
             }
         });
     }

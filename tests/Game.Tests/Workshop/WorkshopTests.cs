@@ -50,6 +50,13 @@ public sealed class WorkshopTests : WholeGame
         cards.First(card => card.Object.IsActive && card.Label.Content == item).Get<Button>()!.Press();
     }
 
+    static string Ticked()
+    {
+        var cards = new List<CustomizationListItemUI>();
+        Workshop.Object.FindInChildren(cards);
+        return string.Join(' ', cards.Where(static card => card.Object.IsActive && card.Ground.Control.IsChosen).Select(static card => card.Label.Content));
+    }
+
     static VinylSceneController Editor
     {
         get
@@ -320,18 +327,11 @@ public sealed class WorkshopTests : WholeGame
         QuitQuestion.Ask();
         Steps(2);
         Assert.Equal(1, DecalsAfterCtrl(Key.Y));
-        Assert.True(IsAnyTicked());
+        Assert.Equal("Shark", Ticked());
         ConfirmationDialog.Instance!.OnNoClicked();
         Steps(2);
         Assert.Equal(0, DecalsAfterCtrl(Key.Y));
-        Assert.False(IsAnyTicked());
-
-        static bool IsAnyTicked()
-        {
-            var cards = new List<CustomizationListItemUI>();
-            Workshop.Object.FindInChildren(cards);
-            return cards.Exists(static card => card.Object.IsActive && card.Ground.Control.IsChosen);
-        }
+        Assert.Equal("", Ticked());
 
         static int DecalsAfterCtrl(Key key)
         {
@@ -343,6 +343,29 @@ public sealed class WorkshopTests : WholeGame
             }
             return Editor.GetVinylCount();
         }
+    }
+
+    [Fact]
+    public void The_catalogue_ticks_what_is_tried_out()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Assert.Equal("Shark", Ticked());
+        Editor.RemoveVinylAtIndex(0); // as the bin of its layer does
+        Steps(2);
+        Assert.Equal("", Ticked());
+        Tap("Shark");
+        Steps(2);
+        Answer("Buy");
+        Steps(2);
+        Assert.Equal("", Ticked());
+        Tap("Fox");
+        Steps(2);
+        Assert.Equal("Fox", Ticked());
+        Editor.SelectVinylAtIndex(0);
+        Steps(2);
+        Assert.Equal("", Ticked());
     }
 
     [Fact]
@@ -709,6 +732,7 @@ public sealed class WorkshopTests : WholeGame
             Steps(2);
             Assert.Equal(design.vinyls.Count, editor.GetVinylCount());
             editor.SelectVinylAtIndex(0); // to look at it, or to change it
+            Assert.Equal(design.name, Ticked());
         }
         Steps(2);
         Answer("Buy");

@@ -87,7 +87,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
         tools.Picker.onColorChange += OnColorChanged;
         tools.Picker.onEditEnd += FinishEdit;
-        undo.Clicked += Undo;
+        undo.Clicked += scene.Undo;
         tools.FlipAcross.Button.Clicked += scene.OnFlipHorizontal;
         tools.FlipDown.Button.Clicked += scene.OnFlipVertical;
         tools.Forward.Button.Clicked += scene.OnSwapForward;
@@ -115,13 +115,6 @@ public sealed partial class VinylPanelController : WorkshopPanel
     {
         scene.EditSelected(edit);
         FinishEdit();
-    }
-
-    void Undo()
-    {
-        scene.Undo();
-        var tried = source.Chosen == 0 && !scene.IsAnySelectedVinylCommitted ? scene.GetVinylDataAtIndex(scene.selectedVinylIndex) : null;
-        TellUndone(Found(References.VinylDatabase!.vinyls.FindIndex(vinyl => vinyl.netId == tried?.netId)));
     }
 
     void FinishEdit()
@@ -352,7 +345,15 @@ public sealed partial class VinylPanelController : WorkshopPanel
         var body = Values.GetPaint(0).color;
         layers.Show(isPlate ? SKColors.White : new(body.r, body.g, body.b), decals, [.. scene.SelectedIndices],
             isGroupModeActive, isGroup && !SavedVinylGroupManager.IsGroupAlreadySaved(GroupedDecals));
+        TickTried();
         NotifyPreviewForCurrentSelection();
+    }
+
+    /// <summary>A saved design stays ticked as long as any of it is tried.</summary>
+    void TickTried()
+    {
+        var tried = scene.IsAnySelectedVinylCommitted ? null : scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
+        if (tried is null || source.Chosen == 0) TellTried(Found(References.VinylDatabase!.vinyls.FindIndex(vinyl => vinyl.netId == tried?.netId)));
     }
 
     void FocusCameraOnHit()

@@ -25,8 +25,8 @@ public abstract class WorkshopPanel : Component
 
     public const string QuestionBeforeLeaving = "Leave without keeping the decal?";
 
-    /// <summary>A step was undone: of the list, this is tried out now.</summary>
-    public event Action<int[]>? OnUndone;
+    /// <summary>Of the list, this is tried out now, though nobody tapped it there.</summary>
+    public event Action<int[]>? OnTried;
 
     /// <summary>More than one tap would be lost.</summary>
     public virtual bool IsHalfDone => false;
@@ -36,7 +36,7 @@ public abstract class WorkshopPanel : Component
     protected void Offer(PartList list) => OnRequestList?.Invoke(list);
     protected void Tell(LookChange? change) => OnLookChanged?.Invoke(change);
     protected void AskToRemove() => OnRemovalWanted?.Invoke();
-    protected void TellUndone(int[] tried) => OnUndone?.Invoke(tried);
+    protected void TellTried(int[] choices) => OnTried?.Invoke(choices);
     protected void TurnPage() => OnSubCategoryChanged?.Invoke();
 
     /// <summary>What the search in a catalogue has found, if anything.</summary>
