@@ -56,8 +56,8 @@ public sealed partial class CustomizePanelManager
     void Try(PartList list, int index)
     {
         if (pending is not null && !list.AsksItself) RevertToEquipped(pending);
-        list.Preview(index);
         partsManager.HighlightSelection(index, scrollIntoView: true);
+        list.Preview(index);
         if (list.AsksItself) return;
         if (list.Worn().ToHashSet().SetEquals(equipped))
         {

@@ -223,7 +223,12 @@ public sealed partial class VinylPanelController : WorkshopPanel
                 Photo = VinylPictures.Of(group.vinyls), Price = PriceOf(group), LockedBy = LockOf(group),
                 Remove = index < own.Length ? () => OnRemoveGroupTapped(group) : null,
             })],
-            Worn = static () => [], Preview = index => OnSavedVinylGroupSelected(groups[index]), AsksItself = true,
+            Worn = static () => [], AsksItself = true,
+            Preview = index =>
+            {
+                OnSavedVinylGroupSelected(groups[index]);
+                TellTried([index]);
+            },
         });
     }
 
