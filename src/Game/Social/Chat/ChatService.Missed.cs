@@ -12,7 +12,7 @@ public sealed partial class ChatService
     const int Remembered = 120; // seconds; enough to be sent back to the menu and to join the others again
 
     string room = ""; // in which he is, or was last
-    DateTime entered; // that room, UTC
+    double entered; // that room, in seconds since the start
     bool wasCutOff; // when he was last in it
     bool isOut;
 
@@ -25,7 +25,7 @@ public sealed partial class ChatService
         string next = NetworkConnectionManager.Instance is { Runner: var runner } && runner != null ? runner.SessionName : "";
         isOut = wasCutOff && next == room;
         room = next;
-        if (!isOut) entered = Clock.UtcNow;
+        if (!isOut) entered = Clock.SinceStart;
     }
 
     protected override void Frame()
@@ -47,7 +47,7 @@ public sealed partial class ChatService
         if (Instance is { } service && service.lines.Allows(call.Sender)) service.SayAgain(call.Sender);
     }
 
-    bool IsRecent(ChatMessage line) => line.Timestamp >= entered && Clock.UtcNow - line.Timestamp < TimeSpan.FromSeconds(Remembered);
+    bool IsRecent(ChatMessage line) => line.Arrival >= entered && Clock.SinceStart - line.Arrival < Remembered;
 
     void SayAgain(PlayerRef player)
     {
