@@ -888,8 +888,10 @@ public sealed class GameTests : Town, IDisposable
         {
             panel.Open(friend.Id, "Friend");
             panel.amountInput.Text = amount;
+            panel.amountInput.EndWriting(); // by Enter
             panel.OnSendClicked();
             panel.OnSendClicked();
+            Assert.Equal(amount != written, panel.amountInput.IsWriting); // what can't be paid is put right at once
         }
         Until(() => !panel.Object.IsActive, seconds: 5);
         Assert.Equal((40_000, before + 1700), (CurrencyManager.Cash, Wait(friend.Cash)));

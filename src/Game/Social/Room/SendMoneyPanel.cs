@@ -110,7 +110,12 @@ public sealed class SendMoneyPanel : Component
     /// <summary>One transfer at a time: a second press while the first is on its way sends nothing.</summary>
     async Task Send()
     {
-        if (isSending || !TryReadAmount(amountInput.Text, out int amount) || amount <= 0) return;
+        if (isSending) return;
+        if (!TryReadAmount(amountInput.Text, out int amount) || amount <= 0)
+        {
+            amountInput.BeginWriting();
+            return;
+        }
         if (APIManager.Instance == null || _receiverUserId.Length == 0)
         {
             GameLog.Error("[SendMoneyPanel] APIManager.Instance is null or receiverUserId is empty.");
