@@ -88,7 +88,17 @@ public sealed class InboxPanel : Component
         ClanManager.OnClanInfoChanged += Refresh;
         FriendManager.OnFriendDataChanged += HandleFriendDataChanged;
         NotificationManager.Instance?.OnRecentChanged += Refresh;
-        Refresh();
+        StartRoutine(FollowTime());
+    }
+
+    /// <summary>What came just now did so no longer after a while, and what came today not after midnight.</summary>
+    IEnumerator<Wait> FollowTime()
+    {
+        while (true)
+        {
+            Refresh();
+            yield return Wait.RealSeconds(30);
+        }
     }
 
     protected override void Disabled()
