@@ -41,6 +41,7 @@ public sealed partial class CharacterManager
         localCharacterController.IsEnabled = capsule.IsEnabled = motionSync.IsEnabled = false;
         Object.SetParent(place.root.Object);
         ApplyCharacterShadowSettings();
+        characterAnimator.seatHeight = place.ikHandler.body?.LocalPosition.Y;
         characterAnimator.SetSeated(true);
         ClearVehicleActionPending();
         if (climbs) climbing = StartRoutine(ClimbIn(place));
