@@ -51,7 +51,7 @@ public sealed partial class FriendPanelManager
     {
         _currentPage = 1;
         _lastSearchQuery = searchInputField.Text.Trim();
-        if (_lastSearchQuery.StartsWith('#')) _lastSearchQuery = _lastSearchQuery[1..]; // as rows show it
+        if (_lastSearchQuery.TrimStart('(').StartsWith('#')) _lastSearchQuery = _lastSearchQuery.Trim('(', '#', ')'); // as rows show it
         _ = PerformSearch();
     }
 
