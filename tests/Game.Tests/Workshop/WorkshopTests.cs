@@ -352,6 +352,9 @@ public sealed class WorkshopTests : WholeGame
         Tap("Shark");
         Steps(2);
         Assert.Equal("Shark", Ticked());
+        Source.Chosen = 1;
+        Source.Chosen = 0; // a look at what is saved, and back
+        Assert.Equal("Shark", Ticked());
         Editor.RemoveVinylAtIndex(0); // as the bin of its layer does
         Steps(2);
         Assert.Equal("", Ticked());
@@ -604,13 +607,20 @@ public sealed class WorkshopTests : WholeGame
 
     static IEnumerable<VinylDecalData?> Layers => Enumerable.Range(0, Editor.GetVinylCount()).Select(Editor.GetVinylDataAtIndex);
 
+    static Choice Source
+    {
+        get
+        {
+            var choices = new List<Choice>();
+            Workshop.Object.FindInChildren(choices);
+            return choices.First(static choice => choice.Object.IsActive && choice.Options.Contains("Saved"));
+        }
+    }
+
     static void TapSaved()
     {
-        var choices = new List<Choice>();
-        Workshop.Object.FindInChildren(choices);
-        var source = choices.First(static choice => choice.Object.IsActive && choice.Options.Contains("Saved"));
-        source.Chosen = 0;
-        source.Chosen = 1; // the list anew
+        Source.Chosen = 0;
+        Source.Chosen = 1; // the list anew
         Tap(SavedVinylGroupManager.GetAllGroups()[^1].name);
     }
 
@@ -722,9 +732,7 @@ public sealed class WorkshopTests : WholeGame
     {
         Open("Vinyls");
         var editor = Editor;
-        var choices = new List<Choice>();
-        Workshop.Object.FindInChildren(choices);
-        choices.First(static choice => choice.Object.IsActive && choice.Options.Contains("Saved")).Chosen = 1;
+        Source.Chosen = 1;
         var designs = References.Content!.Designs;
         foreach (var design in designs[..2])
         {

@@ -198,6 +198,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     {
         if (source.Chosen == 0) SwitchToAllShopMode();
         else SwitchToSavedShopMode();
+        TickTried();
     }
 
     void SwitchToAllShopMode()
