@@ -23,22 +23,16 @@ public sealed class Underglow : Component
     readonly List<(Lamp Lamp, Material Tube, float Turn)> lamps = []; // where on the way round it stands, 0 to 1
     CarProjector pool = null!;
     Pattern pattern;
-    Vector3 color;
+    Vector3 color; // as on a screen
     float shownNight = -1;
 
     public static Underglow Add(SceneObject car, CarModel model, int kind, NetworkColor color)
     {
-        var glow = car.Add<Underglow>(glow => (glow.pattern, glow.color) = ((Pattern)kind, Linear(color)));
+        var glow = car.Add<Underglow>(glow => (glow.pattern, glow.color) = ((Pattern)kind, color.ToColor().AsVector3()));
         foreach (var place in Places(model, glow.pattern)) glow.AddLamp(car, model, place);
         glow.pool = CarProjector.Add(car, model);
         glow.Shine();
         return glow;
-    }
-
-    static Vector3 Linear(NetworkColor color)
-    {
-        var seen = color.ToColor();
-        return new(seen.X * seen.X, seen.Y * seen.Y, seen.Z * seen.Z);
     }
 
     static IEnumerable<Vector2> Places(CarModel model, Pattern pattern)
@@ -67,7 +61,8 @@ public sealed class Underglow : Component
         stand.Transform.LocalPosition = new(place.X, model.GroundClearance + (isEnd ? 0.06f : 0.002f), place.Y);
         var eye = new SceneObject("neon's light", stand);
         eye.Transform.LocalPosition = (isEnd ? new Vector3(0, 0, MathF.Sign(place.Y)) : new(MathF.Sign(place.X), 0, 0)) * Beside + new Vector3(0, 0.06f, 0);
-        var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff, lamp.IsDiffuse) = (color, Range, 1.5f, true)); // too weak to reach the cabin
+        var linear = color * color;
+        var lamp = eye.Add<Lamp>(lamp => (lamp.Color, lamp.Range, lamp.Falloff, lamp.IsDiffuse) = (linear, Range, 1.5f, true)); // too weak to reach the cabin
         var tube = pattern < Pattern.Breath && lamps.Count > 0 ? lamps[0].Tube : new(Shader.Lit, "neon");
         tube.SetKeyword("_EMISSION", true);
         if (pattern != Pattern.Wheels && !isEnd) AddTube(stand, MathF.Sign(place.X), model.WheelAnchors[0].Z * 0.7f, tube);
