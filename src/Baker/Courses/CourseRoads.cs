@@ -77,8 +77,9 @@ sealed class CourseRoads(NavNetwork network)
         int count = Math.Max(3, (int)MathF.Round((way.Length - start) / GateEvery));
         float end = way.IsRound ? start + way.Length : way.Length - 12, first = start + FirstGate;
         var gates = Enumerable.Range(0, count).Select(i => Over(way, first + (end - first) * i / (count - 1)));
-        var bends = Bends(way, start + 40, end - 40).Select(s => Over(way, s));
-        return new(name, end - start, way.IsRound, way.Points, Over(way, start + StartArch), [.. gates], [.. bends], [.. Grid(way, start)]);
+        CourseGate[] bends = [.. Bends(way, start + 40, end - 40).Select(s => Over(way, s))];
+        float stagger = bends.Length > 0 ? GridRow / 2 : 0; // with no bend to come it would decide the race
+        return new(name, end - start, way.IsRound, way.Points, Over(way, start + StartArch), [.. gates], bends, [.. Grid(way, start, stagger)]);
     }
 
     /// <summary>
@@ -119,12 +120,13 @@ sealed class CourseRoads(NavNetwork network)
         return room;
     }
 
-    static IEnumerable<PlacedPose> Grid(Way way, float start)
+    /// <param name="stagger">metres by which the right one of a row stands behind the left one</param>
+    static IEnumerable<PlacedPose> Grid(Way way, float start, float stagger)
     {
         for (int row = 0; row < 4; row++)
             for (int side = -1; side <= 1; side += 2)
             {
-                float s = start - row * GridRow - (side > 0 ? GridRow / 2 : 0);
+                float s = start - row * GridRow - (side > 0 ? stagger : 0);
                 var aside = Right(way.Along(s)) * (side * GridSide - GridSide * 0.4f);
                 yield return Facing(way.At(s) + new Vector3(aside.X, 0, aside.Y), way.Along(s));
             }

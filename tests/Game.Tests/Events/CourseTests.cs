@@ -25,6 +25,19 @@ public sealed class CourseTests
         }
     }
 
+    [Fact]
+    public void Neither_of_two_drag_racers_starts_ahead()
+    {
+        var (plans, courses) = EventPlaces.Load();
+        foreach (var plan in plans.Where(static plan => plan.Mode == EventMode.OnlineDragRace))
+        {
+            var grid = courses[plan.Course].Grid;
+            var apart = Vector3.Transform(grid[1].Position - grid[0].Position, Quaternion.Conjugate(grid[0].Rotation));
+            Assert.InRange(apart.Z, -0.05f, 0.05f);
+            Assert.True(apart.X > 3, $"{plan.Name}: {apart.X} m between their middles");
+        }
+    }
+
     /// <summary>Posts and arches stand on the road; arrows, light and what a gate pays only show the way.</summary>
     [Theory, InlineData(EventMode.TimeTrial), InlineData(EventMode.DriftChallenge), InlineData(EventMode.OnlineSpeedRace)]
     public void Photos_of_a_race_show_no_signs_for_its_drivers(EventMode mode)
