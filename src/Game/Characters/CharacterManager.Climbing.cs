@@ -45,7 +45,11 @@ public sealed partial class CharacterManager
         characterAnimator.SetSeated(true);
         ClearVehicleActionPending();
         if (climbs) climbing = StartRoutine(ClimbIn(place));
-        else FinishSeatBind(place, comesFromSeat);
+        else
+        {
+            if (!comesFromSeat && characterAnimator.animator is var body && body != null) body.Rebind(); // or he would sit down from above, through the roof
+            FinishSeatBind(place, comesFromSeat);
+        }
         OnVehicleStateChanged?.Invoke(true);
     }
 

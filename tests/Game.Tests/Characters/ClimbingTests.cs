@@ -15,8 +15,8 @@ public class ClimbingTests
         for (int i = 0; i < frames; i++) GameLoop.Step(Frame);
     }
 
-    [Fact]
-    public void Nobodys_head_goes_through_the_roof_while_he_gets_out()
+    /// <summary>Ann stands not far from her car.</summary>
+    static (CharacterManager Ann, VehicleManager Car) Begin()
     {
         GameLoop.Begin();
         new SceneObject("plain").Add<BoxCollider>(static box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0)));
@@ -30,12 +30,22 @@ public class ClimbingTests
             .Object.Get<VehicleManager>()!;
         car.carManager.carValuesManager.InitializeCar();
         var ann = CharacterTemplate.Spawn(1);
+        ann.Transform.Position = new(20, 0, 0);
         ann.SetCharacterVisibleState(true);
         for (int i = 0; i < 6000 && !ann.characterVisualSwapper!.IsContentLoaded; i++)
         {
             Thread.Sleep(1); // bodies are read beside the game
             Run(1);
         }
+        return (ann, car);
+    }
+
+    static Vector3 EyesIn(VehicleManager car, Animator body) => car.Transform.InverseTransformPoint(body.Transform.TransformPoint(body.Bones.Eyes));
+
+    [Fact]
+    public void Nobodys_head_goes_through_the_roof_while_he_gets_out()
+    {
+        var (ann, car) = Begin();
         ann.Sit(car);
         Run(180);
         var body = ann.characterAnimator.animator!;
@@ -54,6 +64,20 @@ public class ClimbingTests
         Assert.False(ann.IsInVehicle);
         Assert.InRange(highest, sits.Y - 0.05f, sits.Y + 0.05f);
 
-        Vector3 Eyes() => car.Transform.InverseTransformPoint(body.Transform.TransformPoint(body.Bones.Eyes));
+        Vector3 Eyes() => EyesIn(car, body);
+    }
+
+    [Fact]
+    public void Who_gets_into_a_rolling_car_sits_in_it_at_once()
+    {
+        var (ann, car) = Begin();
+        car.vehicleRigidbody.Velocity = car.Transform.Forward;
+        ann.Sit(car);
+        var body = ann.characterAnimator.animator!;
+        body.IsEnabled = false;
+        body.Step(Frame);
+        float first = EyesIn(car, body).Y;
+        for (int i = 0; i < 60; i++) body.Step(Frame);
+        Assert.Equal(EyesIn(car, body).Y, first, 0.05f);
     }
 }
