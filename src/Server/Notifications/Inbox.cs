@@ -33,7 +33,7 @@ sealed class Inbox(Database database, Channels channels)
     /// <summary>Called before a player does what another one must hear of, wanted or not.</summary>
     public async Task Mind(Change change, string sender, string receiver)
     {
-        if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "You have told this player enough for now.");
+        if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "Too many tries. Please wait a minute.");
         int most = await FriendBook.AreFriends(change, sender, receiver) ? MostUnread : MostOfStrangers;
         if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver}") >= most)
             throw new Refused(409, "This player cannot be reached now.");
