@@ -187,5 +187,6 @@ public sealed class ClanPage : Component
         if (this == null) return;
         createButton.IsInteractable = true;
         if (response.IsSuccess) nameField.Text = ""; // he may leave it, and come back here
+        else if (Focus.Current == nameField) nameField.BeginWriting(); // another name, at once
     }
 }
