@@ -798,6 +798,22 @@ public sealed class GameTests : Town, IDisposable
         Until(() => UserDetails.Instance!.Account.Username == name && panel.approveUsernameChangeButton.IsInteractable, seconds: 5);
     }
 
+    [Theory]
+    [InlineData(true)] // the server has heard it
+    [InlineData(false)]
+    public void A_name_chosen_on_a_broken_line_is_the_same_for_the_player_and_his_friends_when_the_line_is_back(bool isHeard)
+    {
+        using var wire = new Wire(int.Parse(Address.Split(':')[1]));
+        StartOnline(wire.Address);
+        UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
+        (wire.IsDeaf, wire.IsCut) = (isHeard, !isHeard);
+        Rename("Ann");
+        Until(() => !APIManager.IsRealtimeReady, seconds: 20);
+        (wire.IsDeaf, wire.IsCut) = (false, false);
+        Until(() => APIManager.IsRealtimeReady && !UserDetails.Instance.Account.HasUnsentProfile, seconds: 20);
+        Assert.Equal(("Ann", "Ann"), (UserDetails.Instance.Account.Username, Ask(APIManager.Instance!.GetUserProfileAsync).Data!.Username));
+    }
+
     [Fact]
     public void A_new_name_takes_nobody_the_picture_that_the_server_has_not_heard_of_yet()
     {

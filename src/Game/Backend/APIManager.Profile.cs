@@ -79,6 +79,7 @@ public sealed partial class APIManager
     /// <summary>An answer may have been lost on the way, and a machine that slept knows nothing of what its player did on another one.</summary>
     async Task CatchUpAfterSilenceAsync()
     {
+        if (UserDetails.Instance is { Account.HasUnsentProfile: true }) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
         if (await HearOtherDevicesAsync()) await CatchUpAsync();
     }
 

@@ -237,12 +237,14 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
             ShowMainProfilePanel();
             return;
         }
-        if (APIManager.IsLoggedIn)
+        bool isUnsent = !APIManager.IsLoggedIn;
+        if (!isUnsent)
         {
             SetAnswersUsable(false);
             var change = await APIManager.Instance!.ChangeUsernameAsync(wanted);
             if (this != null) SetAnswersUsable(true);
-            if (!change.IsSuccess)
+            isUnsent = change.StatusCode == 0; // nobody has refused it, and the server may have heard it all the same
+            if (!isUnsent && !change.IsSuccess)
             {
                 Log.Error($"Failed to change username: {change.Error}");
                 InfoToast.Show(change.Reason);
@@ -254,7 +256,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         if (UserDetails.Instance is { } details)
         {
             details.Account.Username = wanted;
-            details.Account.HasUnsentProfile |= !APIManager.IsLoggedIn; // his picture may still wait to be sent
+            details.Account.HasUnsentProfile |= isUnsent; // his picture may still wait to be sent
             _ = UserDetailsJsonHandler.SaveUserDetails(details);
         }
         if (this == null) return;
