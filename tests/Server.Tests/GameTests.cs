@@ -862,6 +862,24 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void Who_only_takes_another_picture_keeps_the_name_that_he_has_chosen_on_another_device()
+    {
+        StartOnline();
+        Write($"UPDATE users SET name = 'Ann', name_key = 'ann' WHERE id = '{UserDetails.Instance!.Account.UserId}'");
+        var screen = Canvas.New("menu").Area;
+        IntroPanelManager.Build(screen);
+        var intro = screen.Object.Get<IntroPanelManager>()!;
+        bool isDone = false;
+        intro.BeginEditProfileFlow(() => isDone = true, null);
+        intro.nicknamePanelController.SelectPictureId(7);
+        intro.nicknamePanelController.nextButton.Press();
+        intro.customizationPanelController.finishButton.Press();
+        Until(() => isDone, seconds: 5);
+        var profile = Ask(APIManager.Instance!.GetUserProfileAsync).Data!;
+        Assert.Equal(("Ann", "Ann", 7), (UserDetails.Instance.Account.Username, profile.Username, profile.SelectedProfilePictureId));
+    }
+
+    [Fact]
     public void A_car_sold_while_away_pays_once()
     {
         var buyer = Wait(() => Enter("Buyer"));

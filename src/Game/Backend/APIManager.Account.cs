@@ -172,9 +172,9 @@ public sealed partial class APIManager
         return response;
     }
 
-    /// <summary>A name that is taken costs nobody the picture that he has chosen with it.</summary>
+    /// <summary>A name that is taken costs nobody the picture that he has chosen with it. What is null stays as it is.</summary>
     /// <returns>the last answer, and that which refused the name</returns>
-    public async Task<(ApiResponse<ProfileUpdateResponse> Last, ApiResponse<ProfileUpdateResponse>? Refusal)> SendProfileAsync(string name, int pictureId)
+    public async Task<(ApiResponse<ProfileUpdateResponse> Last, ApiResponse<ProfileUpdateResponse>? Refusal)> SendProfileAsync(string? name, int? pictureId)
     {
         var answer = await UpdateMyProfileAsync(name, pictureId);
         return answer.StatusCode is (long)HttpStatusCode.Conflict or (long)HttpStatusCode.BadRequest

@@ -319,9 +319,12 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         regionColors.AsSpan().CopyTo(_regionColors);
 
         bool isUnsent = !APIManager.IsLoggedIn;
-        if (!isUnsent && (APIManager.CurrentUserProfile is not { } known || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
+        var known = UserDetails.Instance is { Account.HasUnsentProfile: true } ? null : APIManager.CurrentUserProfile;
+        if (!isUnsent && (known is null || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
         {
-            var update = APIManager.Instance!.SendProfileAsync(_nickname, _profilePictureId);
+            // what he leaves as it is may have changed on another device
+            var update = APIManager.Instance!.SendProfileAsync(_nickname == known?.Username ? null : _nickname,
+                _profilePictureId == known?.SelectedProfilePictureId ? null : _profilePictureId);
             Looks.IsInteractable = false;
             yield return Wait.Until(() => update.IsCompleted);
             Looks.IsInteractable = true;
