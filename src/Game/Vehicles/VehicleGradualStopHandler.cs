@@ -12,11 +12,17 @@ public sealed partial class VehicleGradualStopHandler : NetworkedComponent
     public float stopThresholdSpeed = 0.5f; // m/s that count as stopped
     public float maxGradualStopTime = 10, speedCheckInterval = 0.1f, minHoldBeforeRelease = 0.3f; // s
 
+    const float TurnsOver = 0.2f; // rad/s
+
     [Replicated] public partial bool IsGradualStopping { get; private set; }
 
     Routine? gradualStopCoroutine;
 
-    bool IsStill => GetCurrentSpeed() <= stopThresholdSpeed;
+    bool IsStill => GetCurrentSpeed() <= stopThresholdSpeed && !IsTipping;
+
+    /// <summary>Let go now, it would hang in the air for ever.</summary>
+    bool IsTipping => vehicleManager.carManager.carRolloverRecovery.IsRighting || vehicleManager.vehicleRigidbody.AngularVelocity.Length() > TurnsOver;
+
     bool IsOccupied => vehicleManager.PassengerCount > 0;
 
     public float GetCurrentSpeed() => vehicleManager.vehicleRigidbody.Velocity.Length();

@@ -12,6 +12,9 @@ public sealed partial class CarRolloverRecovery
     const float SmoothOpenSideOffsetMultiplier = 0.8f; // of the car's radius
     const float SmoothOpenSpaceMinDistanceGain = 1; // m that one side must have more than the other
 
+    /// <summary>The car is in the air, on its way back onto its wheels.</summary>
+    public bool IsRighting => smoothActive;
+
     bool smoothActive;
     float smoothRecoveryElapsed;
     Vector3 smoothStartPosition, smoothTargetPosition, smoothTravel;
