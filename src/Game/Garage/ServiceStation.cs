@@ -105,18 +105,18 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     Area effect = null!;
     Slider slider = null!;
     FuelType selected;
+    int toBuy; // litres, as shown: the engine that idles at the pump doesn't change the price under the player's hand
 
     FuelType InTank => Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelType() : FuelCatalog.GetDefaultFuelType();
     bool IsSame => selected == InTank;
     int Capacity => Car.fuelSystem != null ? Car.fuelSystem.GetFuelTankCapacityLiters() : 0;
     int Target => Math.Clamp((int)slider.Value, 0, Capacity);
-    int ToBuy => Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
 
     bool IsElectric => Car.carValuesManager!.VehicleType == VehicleType.EV;
 
     protected override bool IsForThisCar => !IsElectric;
     protected override string Verb => "Refuel";
-    protected override int Price => ToBuy * FuelCatalog.GetPricePerLiter(selected);
+    protected override int Price => toBuy * FuelCatalog.GetPricePerLiter(selected);
     protected override bool IsReady => Price >= 1 && Car.fuelSystem!.CanRefuelFromCurrentDriver;
 
     protected override void Draw(Area panel)
@@ -147,6 +147,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     protected override void Refresh()
     {
         if (IsElectric) return;
+        toBuy = Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
         float left = Car.carValuesManager!.CurrentFuelLiters;
         (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", IsSame ? $"{left:0.#} L in the tank" : $"Replaces the {left:0.#} L in the tank");
         effect.Clear();
@@ -155,7 +156,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     protected override void Serve()
     {
-        if (IsSame) Car.fuelSystem!.RefuelAmount(ToBuy);
+        if (IsSame) Car.fuelSystem!.RefuelAmount(toBuy);
         else Car.fuelSystem!.SetFuelTypeAndAmount(selected, Target);
     }
 }
