@@ -67,10 +67,15 @@ public sealed class CarDrag : Component
 
     float WaterDragAt(float speed) => 0.5f * WaterDensity * WaterDrag * NoseWidth * WaterSplash.DepthAt(vehicleManager.Transform.Position) * speed * speed;
 
-    /// <summary>Only through wheels on the ground: in the air it would hold up a falling car.</summary>
+    /// <summary>
+    /// Only through wheels on the ground, or it would hold up a falling car, and no harder than their tyres: with reverse engaged at full speed the engine
+    /// would outdo every brake.
+    /// </summary>
     float EngineBraking()
     {
         float torque = carManager.wheelsGrounded ? carManager.engineCalculator.GetEngineBrakingTorqueAtWheels() : 0;
-        return torque > 0.01f && averageDrivenWheelRadius > 0.001f ? torque / averageDrivenWheelRadius : 0;
+        if (torque <= 0.01f || averageDrivenWheelRadius <= 0.001f) return 0;
+        var (weight, tyres, driven) = (carValuesManager.Weight, carValuesManager.Tires, carValuesManager.DriveTrain);
+        return MathF.Min(torque / averageDrivenWheelRadius, CarValuesApplier.CalculateMaxLongitudinalTractionForce(weight, tyres, driven, 0));
     }
 }

@@ -56,6 +56,23 @@ public class PedalTests
         Assert.True(ForwardSpeed(drive) > 5);
     }
 
+    [Theory]
+    [InlineData("hatch")]
+    [InlineData("coupe")]
+    public void Reverse_at_full_speed_is_no_better_brake_than_the_brake(string car)
+    {
+        Assert.InRange(SpeedAfter(new(Brake: 1), Transmission.TransmissionMode.Drive), 0, SpeedAfter(new(), Transmission.TransmissionMode.Reverse) + 1);
+
+        float SpeedAfter(Pedals pressed, Transmission.TransmissionMode mode)
+        {
+            var drive = new TestDrive(car);
+            drive.Run(20, static () => new(Gas: 1), () => ForwardSpeed(drive) > 30);
+            drive.Car.SetTransmissionMode(mode);
+            drive.Run(1, () => pressed);
+            return ForwardSpeed(drive);
+        }
+    }
+
     [Fact]
     public void Half_gas_moves_a_car_whose_front_wheels_are_turned()
     {
