@@ -799,16 +799,18 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Theory]
-    [InlineData(true)] // the server has heard it
-    [InlineData(false)]
-    public void A_name_chosen_on_a_broken_line_is_the_same_for_the_player_and_his_friends_when_the_line_is_back(bool isHeard)
+    [InlineData(true, true)] // the server has heard it
+    [InlineData(false, true)]
+    [InlineData(true, false)] // only the answer was lost
+    public void A_name_chosen_on_a_broken_line_is_the_same_for_the_player_and_his_friends_when_the_line_is_back(bool isHeard, bool breaksChannel)
     {
         using var wire = new Wire(int.Parse(Address.Split(':')[1]));
         StartOnline(wire.Address);
         UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
         (wire.IsDeaf, wire.IsCut) = (isHeard, !isHeard);
         Rename("Ann");
-        Until(() => !APIManager.IsRealtimeReady, seconds: 20);
+        if (breaksChannel) Until(() => !APIManager.IsRealtimeReady, seconds: 20);
+        else Assert.True(APIManager.IsRealtimeReady && UserDetails.Instance.Account.HasUnsentProfile);
         (wire.IsDeaf, wire.IsCut) = (false, false);
         Until(() => APIManager.IsRealtimeReady && !UserDetails.Instance.Account.HasUnsentProfile, seconds: 20);
         Assert.Equal(("Ann", "Ann"), (UserDetails.Instance.Account.Username, Ask(APIManager.Instance!.GetUserProfileAsync).Data!.Username));

@@ -79,7 +79,6 @@ public sealed partial class APIManager
     /// <summary>An answer may have been lost on the way, and a machine that slept knows nothing of what its player did on another one.</summary>
     async Task CatchUpAfterSilenceAsync()
     {
-        if (UserDetails.Instance is { Account.HasUnsentProfile: true }) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
         if (await HearOtherDevicesAsync()) await CatchUpAsync();
     }
 
@@ -183,6 +182,10 @@ public sealed partial class APIManager
 
     // ---- the device knows better: name and picture go up
 
+    /// <summary>A short silence loses a request and breaks no channel. Whoever has just chosen his first name sends it with his looks.</summary>
+    static bool IsProfileWaiting =>
+        IsProfileReady && !IsGuest && UserDetails.Instance is { Account.HasUnsentProfile: true, IntroFlowStep: > IntroFlowStep.Character };
+
     async Task SyncAuthoritativeLocalProfileToServerIfNeededAsync()
     {
         if (UserDetails.Instance is not { Account: { } account } details || details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(account.Username)) return;
@@ -191,8 +194,9 @@ public sealed partial class APIManager
         if (response is not { IsSuccess: true, Data: { } kept })
         {
             GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
-            return; // the next login tries again
+            return; // it is tried again
         }
+        if (account.Username != wished) return; // he has chosen another one meanwhile, which goes up next
         account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
         if (refusal is not null) OnNameRefused?.Invoke(wished, kept.Username ?? "");

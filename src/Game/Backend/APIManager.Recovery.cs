@@ -28,6 +28,7 @@ public sealed partial class APIManager
         {
             if (Clock.SinceStart - socket.LastActivity >= WebSocketHeartbeatSilenceSeconds) await ProbeAsync(socket);
             if (!HasAuthTokenLifetime(SpareTokenLife)) RunApiBackgroundTask(RefreshTokenAsync(tokenOnly: true), "Token renewal");
+            if (IsProfileWaiting) await SyncAuthoritativeLocalProfileToServerIfNeededAsync();
             await WaitAsync(WebSocketHeartbeatCheckIntervalSeconds * 1000, socket.Life);
         }
     }
