@@ -156,7 +156,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     protected override void Serve()
     {
-        if (IsSame) Car.fuelSystem!.RefuelAmount(toBuy);
+        if (IsSame) Car.fuelSystem!.RefuelAmount(MathF.Max(toBuy, Target - Car.carValuesManager!.CurrentFuelLiters)); // or a drop would be missing
         else Car.fuelSystem!.SetFuelTypeAndAmount(selected, Target);
     }
 }
