@@ -113,6 +113,28 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
+    public void Things_are_promised_only_to_whoever_can_win_one()
+    {
+        string key = CarOwnershipManager.AcquireCar(Model("hatch"));
+        foreach (var item in References.StoreItemDatabase!.Items.OfType<StoreItem>())
+        {
+            InventoryService.Add(item, 1);
+            InventoryService.GrantPreOwned(item);
+        }
+        Assert.Equal(["A little of everything", "Kits, rims and parts", "Parts for the best upgrades", "Rare parts"], Promises());
+        Assert.True(CarJsonHandler.TryPatchDocument(key, static document =>
+        {
+            document.upgrades = new();
+            foreach (var upgrade in References.UpgradeDatabase!.allUpgrades)
+                for (int step = 1; step < upgrade!.tiers.Count; step++) document.upgrades.AddPurchasedTier(upgrade.partType, step);
+        }, createIfMissing: false));
+        Assert.Equal(Enumerable.Repeat(CrateService.HasAll, 4), Promises());
+
+        static IEnumerable<string> Promises() =>
+            References.CrateDatabase!.crates.Where(static crate => !crate.focusSelectedCar).Select(CrateService.Describe);
+    }
+
+    [Fact]
     public void No_crate_gives_what_the_only_car_that_it_fits_wears_already()
     {
         var kit = Model("hatch").bodyKitDatabase!.frontBumpers[^1]!;

@@ -8,6 +8,7 @@ namespace Kestrava.Game.Economy.Crates;
 public static partial class CrateService
 {
     const string NotEnough = "Not enough currency.", NoUser = "User data is unavailable.", NoCrate = "Crate is null.";
+    public const string HasAll = "You have everything that it could hold. It gives money instead.";
 
     public sealed record CrateOpenResult(
         CrateDefinition crate, CrateRollEngine.CrateRewardView[] rewards, CrateRollEngine.CrateRewardView headlineReward, bool pityTriggered);
@@ -42,9 +43,14 @@ public static partial class CrateService
     /// <summary>What the row of openings leads to, for the player to read before he pays; none: something else as good.</summary>
     public static StoreTier? FindCertainCar(CrateDefinition crate) => CrateRollEngine.FindCertainCar(crate, CrateUserState.Read(null));
 
-    /// <summary>What it holds for this player: a car only as long as there is one that he can win.</summary>
-    public static string Describe(CrateDefinition crate) =>
-        crate.descriptionWithoutCars.Length > 0 && FindCertainCar(crate) is null ? crate.descriptionWithoutCars : crate.rewardDescription;
+    /// <summary>What it holds for this player: things, and cars, only as long as there are any that he can win.</summary>
+    public static string Describe(CrateDefinition crate) => GivesOnlyMoney(crate) ? HasAll
+        : crate.descriptionWithoutCars.Length > 0 && FindCertainCar(crate) is null ? crate.descriptionWithoutCars : crate.rewardDescription;
+
+    /// <summary>As long as the chosen car can be made better, there are parts to win, and the saves of the others need not be read.</summary>
+    static bool GivesOnlyMoney(CrateDefinition crate) => !crate.focusSelectedCar
+        && CrateUserState.Read(null) is { ownedModelIds.Count: > 0, HasFocusedCarHeadroom: false }
+        && Array.TrueForAll(GetDropChanceViews(crate), static line => line.reward.kind <= RewardKind.Gem);
 
     /// <summary>True when the last reward was replaced by a better one.</summary>
     static bool ApplyPity(

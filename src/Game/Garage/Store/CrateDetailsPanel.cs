@@ -15,7 +15,6 @@ public sealed class CrateDetailsPanel : Component
     public enum PanelState { Hidden, Information, DropChance }
 
     const float Side = 460, Top = 96, Bottom = 28;
-    const string HasAll = "You have everything that it could hold. It gives money instead.";
 
     Area page = null!, words = null!, list = null!;
     Choice sheets = null!;
@@ -92,7 +91,7 @@ public sealed class CrateDetailsPanel : Component
 
     /// <summary>One for a car that has everything is not for sale, but may be had already.</summary>
     static string WhyEmpty(CrateDefinition crate) =>
-        CrateService.CanPurchase(crate, out string reason) || CrateService.GetOwnedCount(crate) > 0 ? HasAll : reason;
+        CrateService.CanPurchase(crate, out string reason) || CrateService.GetOwnedCount(crate) > 0 ? CrateService.HasAll : reason;
 
     void AddFacts(CrateDefinition crate)
     {

@@ -20,6 +20,7 @@ public sealed class CrateSlotView : Component
     Area focus = null!;
     CrateActions actions = null!;
     CarScriptableData? shownCar;
+    bool isDescribed;
 
     public static CrateSlotView New(Area parent, CrateDefinition crate, StoreCasePanelManager store)
     {
@@ -64,14 +65,15 @@ public sealed class CrateSlotView : Component
             if (car is not null) AddFocus(car);
         }
         shownCar = car;
-        if (actions.Bind(crate, store)) description.Content = CrateService.Describe(crate);
+        if (actions.Bind(crate, store) || !isDescribed) description.Content = CrateService.Describe(crate);
+        isDescribed = true;
     }
 
-    /// <summary>It may have other looks, or be sold, when the player comes back.</summary>
+    /// <summary>It may have other looks and parts, or be sold, when the player comes back.</summary>
     public void ForgetCar()
     {
         focus.Clear();
-        shownCar = null;
+        (shownCar, isDescribed) = (null, false);
     }
 
     /// <summary>The car that a crate favours. Arrows change it.</summary>
