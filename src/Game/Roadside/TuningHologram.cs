@@ -10,6 +10,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Roadside;
 
@@ -40,6 +41,7 @@ public sealed class TuningHologram : HologramObject
 
     static bool IsReady(VehicleManager vehicle) => GameBuildingEnterManager.Instance != null && vehicle.isUsedByLocalPlayer
         && vehicle.HasRuntimeStateAuthority && vehicle.carManager.carValuesManager.IsLiveDriveReady
+        && !TeleportManager.IsAboutToLeave(vehicle)
         && (CanvasElementsManager.Instance == null || CanvasElementsManager.Instance.ShowsRoad) && !EventUIController.ShowsResult;
 
     /// <summary>

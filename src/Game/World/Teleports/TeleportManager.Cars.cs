@@ -68,6 +68,10 @@ public sealed partial class TeleportManager
 
     // ---- of several journeys of one car only the last one counts
 
+    /// <summary>It is still here, and goes as soon as the land there has loaded.</summary>
+    public static bool IsAboutToLeave(VehicleManager vehicle) =>
+        Instance is var live && live != null && live._pendingGroundedTeleportRequests.ContainsKey(vehicle);
+
     int BeginGroundedWorldTeleport(VehicleManager vehicle) => _pendingGroundedTeleportRequests[vehicle] = _nextGroundedTeleportRequestId++;
 
     /// <param name="isDriven">when it set out; nobody's car leaves without him</param>
