@@ -211,21 +211,26 @@ public class RecoveryTests
         Assert.Equal(4, drive.Last.WheelsDown);
     }
 
-    /// <summary>While it is being righted, and while it falls back onto its wheels by itself.</summary>
     [Theory]
-    [InlineData(180)]
-    [InlineData(50)]
-    public void Left_in_the_air_it_comes_down_before_it_is_let_go(float roll)
+    [InlineData(180, "lies on its roof")]
+    [InlineData(180, "is being righted")]
+    [InlineData(50, "falls back by itself")]
+    public void Left_on_its_roof_or_in_the_air_it_comes_down_onto_its_wheels_before_it_is_let_go(float roll, string state)
     {
         var drive = new TestDrive("hatch", layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
         drive.Body.Teleport(new(0, 1.5f, 0), Maths.Euler(0, 0, roll));
-        bool IsTipping() => drive.Body.Velocity.Length() < 0.5f && (drive.Body.IsKinematic || roll < 90 && drive.Body.AngularVelocity.Length() > 0.5f);
+        bool IsTipping() => drive.Body.Velocity.Length() < 0.5f && state switch
+        {
+            "lies on its roof" => drive.Body.AngularVelocity.Length() < 0.1f && drive.Time > 2.5f,
+            "is being righted" => drive.Body.IsKinematic,
+            _ => drive.Body.AngularVelocity.Length() > 0.5f,
+        };
         drive.Run(8, until: IsTipping);
         Assert.True(IsTipping());
         drive.Car.vehicleManager.DisableLocalDriverMode();
         drive.Car.OnVehicleExit();
         Assert.True(drive.Car.gradualStopHandler.IsGradualStopping);
-        drive.Run(5);
+        drive.Run(8);
         Assert.Equal((false, true), (drive.Car.gradualStopHandler.IsGradualStopping, drive.Body.IsKinematic));
         Assert.InRange(drive.Body.Up.Y, 0.99f, 1);
         Assert.InRange(drive.Body.Position.Y, -0.1f, 0.15f);

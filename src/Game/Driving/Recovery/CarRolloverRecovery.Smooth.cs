@@ -12,8 +12,8 @@ public sealed partial class CarRolloverRecovery
     const float SmoothOpenSideOffsetMultiplier = 0.8f; // of the car's radius
     const float SmoothOpenSpaceMinDistanceGain = 1; // m that one side must have more than the other
 
-    /// <summary>The car is in the air, on its way back onto its wheels.</summary>
-    public bool IsRighting => smoothActive;
+    /// <summary>The car is on its way back onto its wheels, or will be in a moment.</summary>
+    public bool IsRighting => smoothActive || tippedTimer > 0;
 
     bool smoothActive;
     float smoothRecoveryElapsed;
