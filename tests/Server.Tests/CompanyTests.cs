@@ -260,6 +260,17 @@ public sealed class CompanyTests : Town
             new { AuthCookie = who.Token, app_version = "1", region = "eu", name = "Quay", may_create = true, lost = Address })).Status;
     }
 
+    [Theory]
+    [InlineData("İZMİR")]
+    [InlineData("ızmır")]
+    public async Task Friends_and_their_rooms_are_found_from_a_Turkish_keyboard(string written)
+    {
+        var (ann, friend) = (await Enter("Ann"), await Enter("Izmir"));
+        Assert.Equal(friend.Id, (await ann.Get($"/users/search?query={Uri.EscapeDataString(written)}"))["players"]![0]!["user_id"]!.GetValue<string>());
+        await friend.Post("/lobby/seat", Wish(friend, "Izmir"));
+        Assert.Equal(200, (await ann.Call("POST", "/lobby/seat", Wish(ann, written, mayCreate: false))).Status);
+    }
+
     /// <summary>Behind the router of a house the server has another address than the one that its players know.</summary>
     [Fact]
     public async Task A_room_is_where_its_player_logged_in()

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Menus.Loading;
+using Kestrava.Realtime;
 
 namespace Kestrava.Game.Sessions;
 
@@ -20,7 +21,7 @@ public sealed partial class NetworkConnectionManager
     string? lastCode; // with which the player has opened or entered a private room; a friend may lead him back there
 
     /// <summary>What others must know to come into the private room in which the player is; null in any other, and if he has never used it.</summary>
-    public string? CodeForFriends => Runner != null && IsSame(Runner.SessionName, lastCode) ? lastCode : null;
+    public string? CodeForFriends => Runner != null && lastCode is not null && Spelling.Plain(Runner.SessionName) == Spelling.Plain(lastCode) ? lastCode : null;
 
     static string? Language => LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;
 
@@ -212,7 +213,7 @@ public sealed partial class NetworkConnectionManager
         (region, room) = ("", NormalizeInput(shareCode));
         int colon = room.IndexOf(':');
         if (colon <= 0) return room != "";
-        (region, room) = (room[..colon].Trim().ToLowerInvariant(), room[(colon + 1)..].Trim());
+        (region, room) = (Spelling.Plain(room[..colon].Trim()), room[(colon + 1)..].Trim());
         return region != "" && room != "";
     }
 

@@ -1,3 +1,4 @@
+using Kestrava.Realtime;
 using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Server.Rooms;
@@ -158,7 +159,7 @@ sealed class RoomDirectory
         .Select(room => new { Room = room, Suits = Describe(room, Taken(room, except: user)).Suits(wish) })
         .Where(static one => one.Suits is not null).MaxBy(static one => one.Suits)?.Room;
 
-    public static string KeyOf(Wish wish) => $"{Code(wish.AppVersion)}/{Code(wish.Region)}/{Uri.EscapeDataString(Tidy(wish.Name).ToLowerInvariant())}";
+    public static string KeyOf(Wish wish) => $"{Code(wish.AppVersion)}/{Code(wish.Region)}/{Uri.EscapeDataString(Spelling.Plain(Tidy(wish.Name)))}";
 
     OpenRoom? Find(string key) => rooms.GetValueOrDefault(key) is { } room && IsThere(room) ? room : null;
 

@@ -1,4 +1,4 @@
-using Kestrava.Server.Accounts;
+using Kestrava.Realtime;
 using Kestrava.Server.Data;
 using Kestrava.Server.Notifications;
 
@@ -129,7 +129,7 @@ sealed class FriendBook(Database database, Inbox inbox)
 
     public Task<FoundPage> Search(string user, string? query, Friendship? only, int size, int page, bool withTotal)
     {
-        string begin = AccountBook.Key(query?.Trim() ?? "");
+        string begin = Spelling.Plain(query?.Trim() ?? "");
         if (begin.Length < ShortestQuery) throw new Refused(400, $"Query must be at least {ShortestQuery} characters.");
         size = Math.Clamp(size, 1, LongestPage);
         int start = (Math.Clamp(page, 1, LongestPage) - 1) * size;
