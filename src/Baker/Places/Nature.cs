@@ -162,7 +162,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
             for (int k = piece - (int)(reach / length); k < piece + reach / length; k++)
             {
                 var p = across * (i * GroundCover.VineRows) + along * (k * length);
-                if (!cover.HasVines(p) || !cover.HasVines(p + along * 2) || !cover.HasVines(p - along * 2)) continue;
+                if (!cover.HasVines(p) || !cover.HasVines(p + along * 2) || !cover.HasVines(p - along * 2) || !IsClear(p, 2.5f)) continue;
                 stock.Stand("vine", p, island.Land.At(p), across, null, new(1, 0.95f + 0.12f * Chance(i, k, 15), 1));
             }
     }
