@@ -5,7 +5,6 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Social.Friends;
@@ -43,7 +42,7 @@ public static class FriendRooms
         var friend = CharacterManager.FindByUserId(userId);
         if (friend != null && TeleportManager.Instance != null)
         {
-            if (VehicleManager.UsedInstance != null) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
+            if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
             TeleportManager.Instance.TeleportToPlayerNow(friend);
         }
         else if (sessions == null) return;
