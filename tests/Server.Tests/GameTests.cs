@@ -168,6 +168,11 @@ public sealed class GameTests : Town, IDisposable
         Do(() => new RaceStake { Pot = "pot" }.TryPay(400));
         Do(Ledger.Settle);
         Assert.Equal((true, false), (Ledger.CanGoToOthers(300), Ledger.CanGoToOthers(301)));
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 500);
+        CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, 9000, queueServerDelta: true); // for a part of his car
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 100);
+        Do(Ledger.Settle);
+        Assert.Equal((true, false), (Ledger.CanGoToOthers(900), Ledger.CanGoToOthers(901)));
     }
 
     /// <summary>Most points win, and the other one still drives when he goes.</summary>

@@ -103,13 +103,14 @@ public static class CurrencyManager
     /// <summary>Gives back what a purchase took that did not come about.</summary>
     public static void RefundCurrency(CurrencyType type, int amount)
     {
-        if (amount > 0 && !EconomyDebugOptions.InfiniteMoney) Change(type, amount, queueServerDelta: true);
+        if (amount > 0 && !EconomyDebugOptions.InfiniteMoney) Change(type, amount, queueServerDelta: true, isRefund: true);
     }
 
     /// <summary>A balance stops at the largest number there is.</summary>
-    static void Change(CurrencyType type, int delta, bool queueServerDelta)
+    static void Change(CurrencyType type, int delta, bool queueServerDelta, bool isRefund = false)
     {
         if (type > CurrencyType.Gem) return;
+        if (type == CurrencyType.Cash && queueServerDelta && !isRefund) Ledger.KeepApart(delta);
         int before = GetBalance(type);
         Set(type, (int)Math.Clamp((long)before + delta, int.MinValue, int.MaxValue));
         if (!queueServerDelta) Ledger.NoteBooked(Balances.Of(type, GetBalance(type) - before));

@@ -222,6 +222,15 @@ public static class Ledger
         book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(ToRequest(news)), news) { GoesOn = goesOn });
     }
 
+    /// <summary>What was earned may go to others, whatever was bought before or after: the server must not hear only of the difference.</summary>
+    /// <param name="cash">about to be earned or, below 0, spent</param>
+    internal static void KeepApart(int cash)
+    {
+        if (!CanSend || Math.Sign(Unheard.Cash) != -Math.Sign(cash)) return;
+        ReportEarnings(Book!);
+        _ = Settle();
+    }
+
     /// <summary>Parts and crates are kept like money: the server counts them, and hears by how much this device's player has more or less.</summary>
     /// <param name="key">begins that of the report; it ends with what is told, for a copy of these saves may have other parts by then</param>
     static void ReportThings(AccountBook book, string key)
