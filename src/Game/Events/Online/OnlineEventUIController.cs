@@ -293,7 +293,7 @@ public sealed class OnlineEventUIController : EventUIController
         Track(null);
         if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // he is on his way to the menu, by his own wish or not
         {
-            string fate = usesPot ? RaceScreens.FateOfPot : !outcome.Reward.IsEmpty ? RaceScreens.LastPrize
+            string fate = usesPot ? outcome.HasLostPot ? "" : RaceScreens.FateOfPot : !outcome.Reward.IsEmpty ? RaceScreens.LastPrize
                 : NetworkConnectionManager.Instance is { HasLostRoom: true } ? "Your run was broken off and does not count." : "";
             NetworkConnectionManager.Instance?.ReportConnectionError(fate);
             return;
