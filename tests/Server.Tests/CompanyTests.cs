@@ -341,6 +341,8 @@ public sealed class CompanyTests : Town
             Assert.Equal("Track", await roomOf(ann));
             await Task.Delay(50);
         }
+        Write("DELETE FROM presence"); // as machines do with one that could not reach the database for a minute
+        await Drive([next], until: () => Task.FromResult(Write("SELECT room FROM presence") is "Track"));
         next.Leave();
         await Drive([], until: async () => await roomOf(ann) is null);
 

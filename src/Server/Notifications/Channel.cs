@@ -21,6 +21,7 @@ sealed class Channel(WebSocket socket, string login)
     readonly CancellationTokenSource farewell = new(); // hung up at once, he might not hear why
 
     public string Id { get; } = Secrets.NewLongId();
+    public string Login => login;
 
     /// <summary>The table of who is online knows it.</summary>
     public bool HasCome { get; set; }

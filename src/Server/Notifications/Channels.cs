@@ -25,6 +25,9 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
     /// <summary>Whether this is the channel on which a player hears now.</summary>
     public bool IsOpen(string user, string channel) => open.GetValueOrDefault(user)?.Id == channel;
 
+    /// <summary>All who should stand in the table of who is online.</summary>
+    public IEnumerable<(string User, Channel Channel)> Here => open.Where(static one => one.Value.HasCome).Select(static one => (one.Key, one.Value));
+
     /// <summary>
     /// Somebody came, went or entered a room, and this machine has some of his friends. It looks itself how things stand: news may overtake each other.
     /// </summary>

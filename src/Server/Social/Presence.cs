@@ -215,6 +215,7 @@ sealed class Presence : Rounds
         });
         begun = null; // a clock that is set back would throw out everybody, again and again
         await SayWhoHasGone();
+        await SayWhoIsHere();
         foreach (var (user, deed) in undone.Keys)
             if (undone.TryRemove((user, deed), out _)) await TryUntilDone(user, deed);
         long online = await database.Read(change => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}"));
@@ -231,5 +232,23 @@ sealed class Presence : Rounds
             row => new { User = row.GetString(0), Channel = row.GetString(1), IsOurs = row.GetString(2) == settings.Machine }));
         var gone = all.Where(known => !known.IsOurs || !channels.IsOpen(known.User, known.Channel));
         foreach (var one in gone.Take(MostFarewells)) await Go(one.User, one.Channel);
+    }
+
+    /// <summary>
+    /// Other machines gave this one up while it could not reach the database, with all whom it has. And only the machine of a room knows who is in there when
+    /// his channel hangs on another one and was opened anew, or when the room's last machine wakes and says that he has left.
+    /// </summary>
+    async Task SayWhoIsHere()
+    {
+        var known = await database.Read(change => change.All($"SELECT user_id FROM presence WHERE machine = {settings.Machine}", row => row.GetString(0)));
+        foreach (var (user, channel) in channels.Here.ExceptBy(known, static one => one.User).Take(MostFarewells))
+            await Change(user, () => $"""
+                INSERT INTO presence (user_id, channel, machine, is_private, seen_at, login)
+                SELECT {user}, {channel.Id}, {settings.Machine}, 0, {Moment.Now}, {channel.Login} WHERE {(channels.IsOpen(user, channel.Id) ? 1 : 0)} = 1
+                ON CONFLICT DO NOTHING
+                """);
+        var outside = await database.Read(change =>
+            change.All($"SELECT user_id FROM presence WHERE room IS NULL AND seen_at > {Alive}", row => row.GetString(0)));
+        foreach (string user in outside.Where(user => rooms.WhereIs(user) is not null).Take(MostFarewells)) await Move(user);
     }
 }
