@@ -44,6 +44,7 @@ public sealed class LiveConfigTests : SaveFolder
 
     [Theory] // what somebody may write by hand, what is told, and what then counts
     [InlineData("""{ "prop_base_cash_reward": 60, "fuel_consumption_multiplier": 1.5, "prop_base_cash_reward": 75 }""", "twice", 75)]
+    [InlineData("""{ "prop_base_cash_rewards": 60 }""", "does not know", 15)]
     [InlineData("""{ "prop_base_cash_reward": 60 """, "left out", 15)]
     [InlineData("""[60]""", "left out", 15)]
     public void A_mistake_in_the_file_is_told_in_words(string text, string told, int reward)

@@ -48,6 +48,7 @@ public class AppPlatform
             foreach (var entry in file.RootElement.EnumerateObject())
             {
                 if (!seen.Add(entry.Name)) Log.Warn($"{RemoteConfigFile} has \"{entry.Name}\" twice; the last one counts");
+                if (!GameConfigs.TryGetDefaultValue(entry.Name, out _)) Log.Warn($"{RemoteConfigFile} has \"{entry.Name}\", which the game does not know");
                 values[entry.Name] = JsonSerializer.SerializeToNode(entry.Value);
             }
         }

@@ -1,4 +1,5 @@
 using System.Text.Json.Nodes;
+using Kestrava.Engine;
 
 namespace Kestrava.Game.Foundation.LiveConfig;
 
@@ -35,7 +36,7 @@ public sealed class AppPlatformRemoteConfigProvider
         }
         catch (Exception fault) when (fault is InvalidOperationException or FormatException)
         {
-            GameLog.Warn($"[AppPlatformRemoteConfigProvider] Failed to read remote value for '{key}': {fault.Message}");
+            Log.Warn($"[AppPlatformRemoteConfigProvider] Failed to read remote value for '{key}': {fault.Message}");
             return null;
         }
     }
