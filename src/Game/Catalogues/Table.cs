@@ -1,3 +1,4 @@
+using System.Text;
 using System.Text.Json;
 using System.Text.Json.Serialization;
 using Kestrava.Engine.Content;
@@ -23,17 +24,24 @@ static class Table
         Converters = { new JsonStringEnumConverter(), new ColorText() },
     };
 
+    static readonly UTF8Encoding strictUtf8 = new(false, throwOnInvalidBytes: true);
+
     public static T Read<T>(string file) where T : class
     {
         try
         {
-            object? table = JsonSerializer.Deserialize<T>(File.ReadAllBytes(Path.Combine(Storage.TablesFolder, file)), rules);
+            string text = File.ReadAllText(Path.Combine(Storage.TablesFolder, file), strictUtf8); // other encodings are known by their first bytes
+            object? table = JsonSerializer.Deserialize<T>(text, rules);
             return (T)(table ?? throw new TableException(file, "holds nothing"));
         }
         catch (JsonException fault)
         {
-            string problem = fault.InnerException?.Message ?? fault.Message.Split(" Path: ")[0];
+            string problem = (fault.InnerException?.Message ?? fault.Message).Split([" Path: ", " LineNumber: "], StringSplitOptions.None)[0];
             throw new TableException(file, $"{fault.Path} in line {fault.LineNumber + 1}: {problem}");
+        }
+        catch (DecoderFallbackException)
+        {
+            throw new TableException(file, "must be saved as UTF-8");
         }
         catch (IOException fault)
         {

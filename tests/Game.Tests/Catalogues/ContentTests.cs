@@ -1,3 +1,4 @@
+using System.Text;
 using Kestrava.Engine.Content;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
@@ -66,6 +67,7 @@ public class ContentTests
     [Theory]
     [InlineData("cars/hatch.json", "\"brakes\": 2", "\"brakes\": 1", "content/cars/hatch.json: brakes is 1, but must be between 2 and 5")]
     [InlineData("cars/hatch.json", "\"brakes\"", "\"breaks\"", "content/cars/hatch.json: $.breaks in line ")]
+    [InlineData("cars/hatch.json", "\"brakes\"", ",", "content/cars/hatch.json: $ in line 6: ',' is an invalid start of a property name. Expected a '\"'.")]
     [InlineData("cars/hatch.json", "\"rimId\": 0", "\"rimId\": 99", "content/cars/hatch.json: there is no rim 99")]
     [InlineData("cars/hatch.json", "#419692", "#41969", "content/cars/hatch.json: $.paints[0].color in line ")]
     [InlineData("parts/rims.json", "\"netId\": 3", "\"netId\": 2", "content/parts/rims.json: Rim/2 is there twice")]
@@ -83,7 +85,7 @@ public class ContentTests
             }
             string edited = Path.Combine(copy, file), before = File.ReadAllText(edited);
             Assert.Contains(text, before);
-            File.WriteAllText(edited, before.Replace(text, mistake));
+            File.WriteAllText(edited, before.Replace(text, mistake), Encoding.Unicode); // as some editors save it
             Storage.TablesFolder = copy;
             Assert.StartsWith(message, Assert.Throws<TableException>(() => new GameContent()).Message);
         }
