@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Security.Cryptography;
 using System.Text;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Baker;
 
@@ -50,7 +51,7 @@ public static class Bake
         }
         catch (Exception fault)
         {
-            Console.Error.WriteLine($"  {step.Name} failed: {fault}");
+            Console.Error.WriteLine($"  {step.Name} failed: {(fault.GetBaseException() is TableException mistake ? mistake.Message : fault)}");
             return false;
         }
     }
