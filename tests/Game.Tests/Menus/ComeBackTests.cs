@@ -250,6 +250,21 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
+    public void Down_to_a_crate_that_is_free_leads_to_what_opens_it_and_not_to_its_price()
+    {
+        Menu.GoStore();
+        Steps(5);
+        var crates = new List<CrateSlotView>();
+        SceneLoader.FindAll(crates);
+        var buttons = new List<Button>();
+        crates.Single(static crate => crate.Object.Name == "Junkyard crate").Object.FindInChildren(buttons);
+        Focus.Set(buttons[0]);
+        Tap(PadButton.Down); // shows where it stands
+        Tap(PadButton.Down);
+        Assert.Equal("FREE OPEN", Focus.Current!.Get<ButtonLook>()!.Label);
+    }
+
+    [Fact]
     public void Enter_takes_the_reward_of_the_day_as_its_button_says_also_after_a_look_into_the_store()
     {
         Menu.GoToDailyReward();

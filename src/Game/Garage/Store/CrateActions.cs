@@ -65,6 +65,7 @@ public sealed class CrateActions : Component
         var next = rest;
         if (now.Owned > 0) Add((Button)(next = buttons.MainButton("OPEN NOW")), () => store.HandleOwnedOpen(crate));
         else if (now.IsFree) Add((Button)(next = buttons.MainButton("FREE OPEN")), () => store.HandleFreeOpen(crate));
+        if (next != rest) next.IsChosen = true; // who comes from above gets here, and not to the price
         if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
         if (now.Obstacle is not null) Add(buttons.Button("NOT AVAILABLE"), null);
         else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), () => now.Price.CanAfford()), () => store.HandleBuy(crate));
