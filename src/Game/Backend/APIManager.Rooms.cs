@@ -34,7 +34,7 @@ public sealed partial class APIManager
     public async Task<ApiResponse<SeatResponse>> TakeSeatAsync(SeatRequest wish)
     {
         var answer = await AskDoormanAsync<SeatResponse>(HttpMethod.Post, "/lobby/seat", wish);
-        neighbours = answer.Data?.Neighbours ?? neighbours;
+        if (answer.Data is { Neighbours: { Length: > 0 } told }) neighbours = told; // one that was silent just now may soon be the only one
         return answer;
     }
 
