@@ -107,9 +107,9 @@ public sealed class CrateTests : PlayerWithMoney
     public void Cars_are_promised_only_to_whoever_can_win_one()
     {
         var crate = Crate("exotic");
-        Assert.Equal("Rare parts", CrateService.Describe(crate));
+        Assert.Equal("Rare parts", CrateService.Describe(crate, CrateUserState.Read(null)));
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
-        Assert.Equal("Cars and rare parts", CrateService.Describe(crate));
+        Assert.Equal("Cars and rare parts", CrateService.Describe(crate, CrateUserState.Read(null)));
     }
 
     [Fact]
@@ -131,7 +131,8 @@ public sealed class CrateTests : PlayerWithMoney
         Assert.Equal(Enumerable.Repeat(CrateService.HasAll, 4), Promises());
 
         static IEnumerable<string> Promises() =>
-            References.CrateDatabase!.crates.Where(static crate => !crate.focusSelectedCar).Select(CrateService.Describe);
+            References.CrateDatabase!.crates.Where(static crate => !crate.focusSelectedCar)
+                .Select(static crate => CrateService.Describe(crate, CrateUserState.Read(null)));
     }
 
     [Fact]

@@ -20,8 +20,10 @@ public sealed class CrateUserState
     readonly HashSet<UpgradePartType> partsWithHeadroom = [], focusPartsWithHeadroom = [];
     readonly Dictionary<StoreItem, int> worn = []; // on how many cars
 
+    bool? hasFocusedCarHeadroom;
+
     /// <summary>The saves of other cars are left alone: the store asks again and again.</summary>
-    public bool HasFocusedCarHeadroom => cars.Exists(car => car.Model.carId == focusCarModelId
+    public bool HasFocusedCarHeadroom => hasFocusedCarHeadroom ??= cars.Exists(car => car.Model.carId == focusCarModelId
         && FindHeadroom(CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(car.Key)), car.Model).Any());
 
     public bool HasPartHeadroom(UpgradePartType part, bool focused)

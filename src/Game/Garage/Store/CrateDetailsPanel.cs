@@ -83,7 +83,10 @@ public sealed class CrateDetailsPanel : Component
         var chances = CrateService.GetDropChanceViews(CurrentCrate!);
         bool isInformation = CurrentState == PanelState.Information;
         if (isInformation || chances.Length == 0)
-            list.Text(chances.Length > 0 ? CrateService.Describe(CurrentCrate!) : WhyEmpty(CurrentCrate!), Letters.Body).Wraps = true;
+        {
+            string content = chances.Length > 0 ? CrateService.Describe(CurrentCrate!, CrateUserState.Read(null)) : WhyEmpty(CurrentCrate!);
+            list.Text(content, Letters.Body).Wraps = true;
+        }
         if (isInformation) AddFacts(CurrentCrate!);
         else
             foreach (var line in chances) AddChance(line);

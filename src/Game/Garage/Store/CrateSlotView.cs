@@ -65,7 +65,14 @@ public sealed class CrateSlotView : Component
             if (car is not null) AddFocus(car);
         }
         shownCar = car;
-        if (actions.Bind(crate, store) || !isDescribed) description.Content = CrateService.Describe(crate);
+        isDescribed &= !actions.Bind(crate, store);
+    }
+
+    /// <summary>One frame later: to open the store is work enough for one.</summary>
+    protected override void Frame()
+    {
+        if (isDescribed) return;
+        description.Content = CrateService.Describe(crate, store.Player);
         isDescribed = true;
     }
 

@@ -34,6 +34,11 @@ public sealed class StoreCasePanelManager : Component
         return screen.Object.Add<StoreCasePanelManager>(store => (store.Section, store.storeContentRoot, store.caseContent) = (section, storeRoot, details));
     }
 
+    CrateUserState? player;
+
+    /// <summary>As the crates see him this time. The save of his car is read once for all of them.</summary>
+    internal CrateUserState Player => player ??= CrateUserState.Read(null);
+
     protected override void Enabled()
     {
         foreach (var slot in slots) slot.ForgetCar();
@@ -50,6 +55,7 @@ public sealed class StoreCasePanelManager : Component
     public void RefreshOffers()
     {
         nextRefresh = Clock.UnscaledTime + RefreshInterval;
+        player = null;
         if (slots.Count == 0)
             foreach (var crate in References.CrateDatabase?.crates ?? []) slots.Add(CrateSlotView.New(Section, crate, this));
         foreach (var slot in slots) slot.Bind();
