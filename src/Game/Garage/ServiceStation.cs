@@ -197,7 +197,7 @@ public sealed class CarWashUI(CarManager car, int price) : ConditionStation(car,
     protected override bool IsReady => GrimePercent > 0 && Car.grimeAccumulation != null && Car.grimeAccumulation.CanWashFromCurrentDriver;
 
     protected override void Refresh() =>
-        Tell(1 - GrimePercent / 100f, Ink.Light, GrimePercent > 0 ? "Clean" : "Clean. Grass makes it dirty again."); // a task may ask for a wash
+        Tell(1 - GrimePercent / 100f, Ink.Light, GrimePercent > 0 ? "Cleanliness" : "Clean. Grass makes it dirty again."); // a task may ask for a wash
 
     protected override void Serve() => Car.grimeAccumulation!.SetGrime(0);
 }
