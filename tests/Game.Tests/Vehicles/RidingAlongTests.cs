@@ -8,6 +8,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -559,6 +560,25 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySeesGhost(false, 4);
         town.Run(1);
         Assert.InRange(Vector3.Distance(place, Bob.Ask(static () => Me.Position)), 0, 0.05f);
+    }
+
+    [Fact]
+    public void The_pads_throttle_takes_a_free_wheel_once_it_is_pulled_anew()
+    {
+        AllInAnnsSaloon();
+        Bob.Do(static () => new SceneObject("input").Add<InputManager>().playerStateManager = Me.playerVehicleStateManager);
+        Bob.Do(Pull, 1f);
+        town.Run(0.5);
+        Ann.Do(static () => Me.ExitVehicle());
+        Assert.True(town.RunUntil(() => Bob.Ask(static () => Me.vehicleInOutController.IsWheelFree), 5));
+        town.Run(0.5);
+        Assert.False(Bob.Ask(static () => Me.isDriver)); // he has pulled it all along, and meant nothing by it
+        Bob.Do(Pull, 0f);
+        town.Run(0.1);
+        Bob.Do(Pull, 1f);
+        Assert.True(town.RunUntil(() => Bob.Ask(static () => Me.isDriver), 5));
+
+        static void Pull(float way) => Devices.ReportPad(PadAxis.RightTrigger, way);
     }
 
     [Fact]

@@ -47,7 +47,8 @@ public sealed partial class InputManager
         if (Pressed(Key.C, PadButton.North)) CycleCamera();
         if (Pressed(Key.G, PadButton.RightShoulder)) InOutVehicle();
         var player = CharacterManager.LocalInstance;
-        if (player != null && (Devices.WasPressed(Key.W) || Devices.WasPressed(Key.Up))) player.vehicleInOutController.TakeFreeWheel();
+        bool pressesGas = Devices.WasPressed(Key.W) || Devices.WasPressed(Key.Up) || isTriggerPulled && !wasTriggerPulled;
+        if (player != null && pressesGas) player.vehicleInOutController.TakeFreeWheel();
     }
 
     static bool Pressed(Key key, PadButton button) => Devices.WasPressed(key) || Devices.WasPressed(button);

@@ -29,6 +29,7 @@ public sealed partial class InputManager : Component
     const float Faint = 0.01f; // below this an axis is at rest
     const float LeastSensitivity = 0.1f;
     const float Crawl = 1; // m/s
+    const float PulledFrom = 0.3f; // of a trigger
 
     public static InputManager? Instance => Only<InputManager>.Living;
     public static float HorizontalInput { get; internal set; } // −1 left to 1 right
@@ -55,6 +56,7 @@ public sealed partial class InputManager : Component
     float buttonSteering;
     bool hasOldPedals;
     bool hasAppliedMethod;
+    bool isTriggerPulled, wasTriggerPulled; // the throttle's; a passenger uses it as a button
 
     protected override void Created()
     {
@@ -130,6 +132,7 @@ public sealed partial class InputManager : Component
 
     protected override void Frame()
     {
+        (wasTriggerPulled, isTriggerPulled) = (isTriggerPulled, Devices.Axis(PadAxis.RightTrigger) > PulledFrom);
         if (GameState.IsInMenu) holders.Clear(); // whoever had the car went with the road
         if (isInputLocked || GameState.IsInMenu || IsRoadHidden) // or the car would drive off the menu's stage
         {
