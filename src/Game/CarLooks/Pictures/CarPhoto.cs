@@ -124,7 +124,8 @@ public sealed class CarPhoto : Graphic
             if (sky != null) sky.OwnLight = Daylight.At(30, Turn + 150) with { Fog = 0 };
             camera.Render();
             if (sky != null) sky.OwnLight = light;
-            if (Renderer.Read(film) is { } picture) Photo.Picture = SKImage.FromBitmap(picture); // shrinks softly, unlike the film
+            using (var picture = Renderer.Read(film))
+                if (picture is not null) Photo.Picture = SKImage.FromBitmap(picture); // shrinks softly, unlike the film
             film.Destroy();
             if (livery != null) livery.Destroy();
             car.Destroy();
