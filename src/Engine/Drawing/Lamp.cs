@@ -21,6 +21,9 @@ public sealed class Lamp : Component
     /// <summary>The beam is flat: it lights the road far ahead and spares the treetops. The haze shows it at night.</summary>
     public bool IsHeadlight;
 
+    /// <summary>Metres between the two headlights for which it stands.</summary>
+    public float Apart;
+
     /// <summary>Its light comes from all over the ground, say: gloss shows no bright spot of it.</summary>
     public bool IsDiffuse;
 

@@ -100,6 +100,7 @@ public sealed class CarLamps : Component
         SceneObject beams = new("beams", shining), both = new("beams from afar", shining);
         foreach (var light in lights) AddLight(Group.Head, beams, light);
         AddLight(Group.Head, both, new() { Position = lights[0].Position with { X = 0 }, Direction = Vector3.Normalize(new(0, -0.05f, 1)) });
+        both.FindInChildren<Lamp>()!.Apart = 2 * MathF.Abs(lights[0].Position.X);
         shining.Add<HeadlightLOD>(choice => (choice.realHeadlight, choice.projectorHeadlight) = (beams, both));
     }
 

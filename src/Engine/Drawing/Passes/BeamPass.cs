@@ -91,6 +91,7 @@ sealed class BeamPass(GL gl)
             if (width <= 0 || height <= 0) continue;
             gl.Scissor(left, low, (uint)width, (uint)height);
             program.Set("place", new Vector4(lamp.Transform.Position - view.Eye, Reach));
+            program.Set("side", lamp.Transform.Right * (lamp.Apart / 2));
             program.Set("beam", new Vector4(lamp.Transform.Forward, MathF.Cos(lamp.Angle * Maths.Radians / 2)));
             program.Set("light", new Vector4(lamp.Color * (lamp.Strength * strength * (1 - far / Sight)), 0));
             gl.DrawArrays(PrimitiveType.Triangles, 0, 3);

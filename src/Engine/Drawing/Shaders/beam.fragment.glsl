@@ -3,9 +3,11 @@ in vec2 uv;
 uniform sampler2D open;         // openness, distance along the view
 uniform mat4 viewToWorld;       // from the corners of the picture to directions one metre ahead
 uniform vec4 place, beam, light; // relative to the eye, range; direction, cosine of its half angle; colour
+uniform vec3 side;              // from the middle of two headlights to one of them
 out vec4 color;
 
 const int Steps = 6;
+const float Dazzle = 25., DazzlesFrom = 18.; // metres; from close by one looks at the car
 const float Begins = .3, Full = 2.; // metres from the lamp: bonnet and plate of its own car lie before the haze
 
 #ifdef ADD
@@ -16,6 +18,17 @@ void main() {
     color = vec4(sum * .25, 0);
 }
 #else
+// Whoever looks into a headlight is dazzled: it has a bright ring about it as long as nothing stands before it.
+float glare(vec3 lamp, vec3 d) {
+    vec3 across = viewToWorld[0].xyz, up = viewToWorld[1].xyz;
+    float far = length(lamp), ahead = dot(lamp, viewToWorld[2].xyz), straight = smoothstep(beam.w, 1., -dot(lamp, beam.xyz) / far);
+    if (ahead < .3 || straight == 0.) return 0.;
+    vec2 at = vec2(dot(lamp, across) / dot(across, across), dot(lamp, up) / dot(up, up)) / ahead, edge = smoothstep(1., .95, abs(at));
+    float isSeen = smoothstep(ahead - .6, ahead - .2, textureLod(open, at * .5 + .5, 0.).g) * edge.x * edge.y;
+    float wide = .006 + .06 / far, off = length(cross(d, lamp)) / far / wide;
+    return isSeen * straight * straight * min(far / DazzlesFrom, 1.) / pow(1. + off * off, 1.5);
+}
+
 void main() {
     vec3 d = mat3(viewToWorld) * vec3(uv * 2. - 1., 1);
     float stretch = length(d), last = min(texture(open, uv).g * stretch, length(place.xyz) + place.w);
@@ -32,6 +45,7 @@ void main() {
     }
     // haze throws most light on ahead: a beam is bright for whom it meets
     float ahead = max(dot(-d, beam.xyz), 0.);
-    color = vec4(light.rgb * (sum / float(Steps) * (to - from) / away * (.35 + 2.2 * ahead * ahead * ahead)), 0);
+    float haze = sum / float(Steps) * (to - from) / away * (.35 + 2.2 * ahead * ahead * ahead);
+    color = vec4(light.rgb * (haze + Dazzle * (glare(place.xyz - side, d) + glare(place.xyz + side, d))), 0);
 }
 #endif
