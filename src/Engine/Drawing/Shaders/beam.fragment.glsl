@@ -7,7 +7,7 @@ uniform vec3 side;              // from the middle of two headlights to one of t
 out vec4 color;
 
 const int Steps = 6;
-const float Dazzle = 25., DazzlesFrom = 18.; // metres; from close by one looks at the car
+const float Dazzle = 40., DazzlesFrom = 18.; // metres; from close by one looks at the car
 const float Begins = .3, Full = 2.; // metres from the lamp: bonnet and plate of its own car lie before the haze
 
 #ifdef ADD
@@ -46,6 +46,6 @@ void main() {
     // haze throws most light on ahead: a beam is bright for whom it meets
     float ahead = max(dot(-d, beam.xyz), 0.);
     float haze = sum / float(Steps) * (to - from) / away * (.35 + 2.2 * ahead * ahead * ahead);
-    color = vec4(light.rgb * (haze + Dazzle * (glare(place.xyz - side, d) + glare(place.xyz + side, d))), 0);
+    color = vec4(light.rgb * (haze + Dazzle * max(glare(place.xyz - side, d), glare(place.xyz + side, d))), 0);
 }
 #endif
