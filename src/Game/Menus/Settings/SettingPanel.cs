@@ -150,7 +150,7 @@ public sealed class SettingPanel : Component
         IapManager.OnRestoreCompleted += TellOfRestored;
         currentContext = GameState.IsInMenu ? Context.Menu : Context.Game;
         if (IsAloneOnRoad) Clock.TimeScale = 0;
-        tabButtons[0].Label = IsAloneOnRoad ? "Paused" : "This drive"; // in a room it goes on
+        (tabButtons[0].Label, tabButtons[0].Icon) = IsAloneOnRoad ? ("Paused", Icons.Pause) : ("This drive", Icons.Map); // in a room it goes on
         GameHead.SetActive(currentContext == Context.Game);
         tabButtons[0].Object.SetActive(currentContext == Context.Game);
         ShowTab(currentContext == Context.Game ? 0 : GetFirstNonPausedPanelTabIndex());
