@@ -35,6 +35,9 @@ public sealed class Choice : Control, IPointerClick
     /// <summary>The chosen option was pressed once more. While nobody listens, Enter confirms the panel or steps on.</summary>
     public event Action? Confirmed;
 
+    /// <summary>The chosen option was clicked once more. Enter still steps on.</summary>
+    public event Action? ClickedAgain;
+
     public int Chosen
     {
         get => chosen;
@@ -63,7 +66,9 @@ public sealed class Choice : Control, IPointerClick
         int before = chosen;
         if (LiesOpen) Chosen = OptionAt is null ? (int)(part * Options.Count) : OptionAt(part);
         else Opened?.Invoke();
-        if (LiesOpen && chosen == before) Confirmed?.Invoke();
+        if (!LiesOpen || chosen != before) return;
+        Confirmed?.Invoke();
+        ClickedAgain?.Invoke();
     }
 
     protected internal override void Frame()

@@ -53,13 +53,16 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
         screen.Object.Add<StoreManager>(store =>
         {
             (store.tabs, store.storeScrollRect, store.iapOffersPanel, store.casePanelManager) = (tabs, storeScrollRect, iapOffersPanel, casePanelManager);
-            tabs.Changed += section =>
+            tabs.Changed += Lead;
+            tabs.ClickedAgain += () => Lead(tabs.Chosen); // the page may have been pulled elsewhere since
+            iapOffersPanel.OfferTapped += product => Note(store.offersTapped, product);
+            iapOffersPanel.OfferBought += product => Note(store.offersBought, product);
+
+            void Lead(int section)
             {
                 store.SelectCategory((StoreCategoryId)section, animate: true);
                 Focus.Set(tabs); // the next press would buy the pack that was chosen before, which is out of sight by now
-            };
-            iapOffersPanel.OfferTapped += product => Note(store.offersTapped, product);
-            iapOffersPanel.OfferBought += product => Note(store.offersBought, product);
+            }
         });
     }
 
