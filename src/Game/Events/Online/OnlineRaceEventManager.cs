@@ -287,7 +287,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             context.HasLostCar = true; // somebody else took it over while the line was broken
             RequestExit(); // or the others would wait for him
         }
-        if (progress is not null && Context is { Car: var car, HasFinished: var isHome } && car != null
+        if (progress is not null && Context is { Car: var car, HasFinished: var isHome, IsLeaving: false } && car != null
             && progress.Track(car.Transform.Position, car.vehicleRigidbody.Velocity) && !isHome) EventRaceCheckpoint.TellOfStraying();
     }
 
