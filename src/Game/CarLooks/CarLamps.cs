@@ -99,12 +99,12 @@ public sealed class CarLamps : Component
         if (GameState.IsInMenu || lights.Length == 0) return;
         SceneObject beams = new("beams", shining), both = new("beams from afar", shining);
         foreach (var light in lights) AddLight(Group.Head, beams, light);
-        AddLight(Group.Head, both, new() { Position = lights[0].Position with { X = 0 }, Direction = Vector3.Normalize(new(0, -0.05f, 1)) });
-        both.FindInChildren<Lamp>()!.Apart = 2 * MathF.Abs(lights[0].Position.X);
+        CarLight middle = new() { Position = lights[0].Position with { X = 0 }, Direction = Vector3.Normalize(new(0, -0.05f, 1)) };
+        AddLight(Group.Head, both, middle, apart: 2 * MathF.Abs(lights[0].Position.X));
         shining.Add<HeadlightLOD>(choice => (choice.realHeadlight, choice.projectorHeadlight) = (beams, both));
     }
 
-    static void AddLight(Group group, SceneObject shining, CarLight light)
+    static void AddLight(Group group, SceneObject shining, CarLight light, float apart = 0)
     {
         var beam = new SceneObject("light", shining);
         beam.Transform.SetLocalPose(light.Position + light.Direction * 0.12f, Maths.LookRotation(light.Direction));
@@ -118,6 +118,7 @@ public sealed class CarLamps : Component
                 Group.ReverseLeft or Group.ReverseRight => (white, 1.2f, 10),
                 _ => (amber, 0.9f, 7),
             };
+            lamp.Apart = apart;
             (lamp.Angle, lamp.Falloff, lamp.IsHeadlight) = group == Group.Head ? (84, 0.0022f, true) : (200, 1.2f, false);
         });
     }

@@ -35,6 +35,6 @@ public sealed class StoreTests : WholeGame
     {
         var found = new List<T>();
         StoreManager.Active!.Object.FindInChildren(found);
-        return found.First(part => isMeant(part));
+        return found.Find(isMeant)!;
     }
 }

@@ -32,6 +32,7 @@ public sealed partial class InputManager : Component
     const float PulledFrom = 0.3f; // of a trigger
 
     public static InputManager? Instance => Only<InputManager>.Living;
+    public static bool IsThrottlePulled => Devices.Axis(PadAxis.RightTrigger) > PulledFrom; // the pad's, used as a button
     public static float HorizontalInput { get; internal set; } // −1 left to 1 right
     public static float GasInput { get; internal set; }        // 0 to 1
     public static float BrakeInput { get; internal set; }
@@ -56,7 +57,7 @@ public sealed partial class InputManager : Component
     float buttonSteering;
     bool hasOldPedals;
     bool hasAppliedMethod;
-    bool isTriggerPulled, wasTriggerPulled; // the throttle's; a passenger uses it as a button
+    bool isTriggerPulled, wasTriggerPulled;
 
     protected override void Created()
     {
@@ -132,7 +133,7 @@ public sealed partial class InputManager : Component
 
     protected override void Frame()
     {
-        (wasTriggerPulled, isTriggerPulled) = (isTriggerPulled, Devices.Axis(PadAxis.RightTrigger) > PulledFrom);
+        (wasTriggerPulled, isTriggerPulled) = (isTriggerPulled, IsThrottlePulled);
         if (GameState.IsInMenu) holders.Clear(); // whoever had the car went with the road
         if (isInputLocked || GameState.IsInMenu || IsRoadHidden) // or the car would drive off the menu's stage
         {

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Menus.Stage;
@@ -9,7 +10,6 @@ namespace Kestrava.Game.Menus.Stage;
 public sealed class MenuEngineRevButton : Graphic, IContent, IPointerDown, IPointerUp
 {
     const float Size = 50, From = -135, To = 135; // degrees
-    const float PulledFrom = 0.3f; // of a trigger
 
     bool isTouched, isHeld;
     Glide held;
@@ -25,7 +25,7 @@ public sealed class MenuEngineRevButton : Graphic, IContent, IPointerDown, IPoin
     protected override void Frame()
     {
         bool wasHeld = isHeld;
-        isHeld = isTouched || Focus.Reaches(Object) && (Devices.IsHeld(Key.R) || Devices.Axis(PadAxis.RightTrigger) > PulledFrom);
+        isHeld = isTouched || Focus.Reaches(Object) && (Devices.IsHeld(Key.R) || InputManager.IsThrottlePulled);
         if (isHeld && !wasHeld) Tap();
         else if (!isHeld && wasHeld) LetOffGo();
     }
