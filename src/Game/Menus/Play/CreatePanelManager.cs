@@ -36,7 +36,12 @@ public sealed class CreatePanelManager : Component
 
     string Code => NetworkConnectionManager.NormalizeInput(passCodeInput.Text);
 
-    protected override void Enabled() => LobbyAccess.Follow(ShowAccess);
+    protected override void Enabled()
+    {
+        roomNameInput.Placeholder = GenerateRandomRoomName(); // and so it is called if he writes no other name
+        LobbyAccess.Follow(ShowAccess);
+    }
+
     protected override void Disabled() => LobbyAccess.Leave(ShowAccess);
 
     void ShowAccess(NetworkConnectionManager.ConnectionState state)
@@ -49,7 +54,7 @@ public sealed class CreatePanelManager : Component
     void OnPlayNowClicked()
     {
         if (NetworkConnectionManager.Instance is var sessions && sessions == null) return;
-        string name = roomNameInput.Text == "" ? GenerateRandomRoomName() : NetworkConnectionManager.NormalizeInput(roomNameInput.Text);
+        string name = roomNameInput.Text == "" ? roomNameInput.Placeholder : NetworkConnectionManager.NormalizeInput(roomNameInput.Text);
         if (!privateRoomToggle.IsOn) sessions.CreateCustomRoom(name, isPrivate: false, "");
         else if (Code == "") HandlePrivate(true); // he reads the new one before he goes in
         else if (NetworkConnectionManager.TryParsePrivateRoomShareCode(Code, out _, out _)) sessions.CreateCustomRoom(name, isPrivate: true, Code);

@@ -125,7 +125,7 @@ public static class PlayScreen
 
     static void AddCreate(Area view) => view.Object.Add<CreatePanelManager>(create =>
     {
-        (create.roomNameInput, _) = AddField("Name of the room", "TurboArena417", LongestName);
+        (create.roomNameInput, _) = AddField("Name of the room", "", LongestName);
         create.privateRoomToggle = view.Setting("Private room").Toggle(false);
         (create.passCodeInput, create.CodePart) = AddField("Code", "Any word will do", LongestCode);
         create.CodePart.Text("Friends of anybody inside can join. Everybody else needs the code.", Letters.Label, Ink.Soft).Wraps = true;
