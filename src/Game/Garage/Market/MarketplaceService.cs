@@ -167,7 +167,13 @@ public static class MarketplaceService
     {
         bool any = false;
         foreach (var car in VehicleManager.All.ToArray())
-            if (car != null && car.IsForSale && car.SaleSellerUserId == LocalUserId) any |= await TryDelistAsync(car);
+        {
+            if (car == null || !car.IsForSale || car.SaleSellerUserId != LocalUserId) continue;
+            string model = car.carManager.carValuesManager.carScriptableData?.carName ?? "";
+            if (!await TryDelistAsync(car)) continue;
+            any = true;
+            InfoToast.Show($"{model} is no longer for sale."); // or he waits for a buyer
+        }
         return any;
     }
 
