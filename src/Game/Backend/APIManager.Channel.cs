@@ -13,6 +13,7 @@ public sealed partial class APIManager
     const string WebSocketNetworkArea = "WS";
     const int InvalidTokenCloseCode = 4001, PolicyCloseCode = 1008, SessionReplacedCloseCode = 4002;
     const int OtherDevicePause = 10_000; // milliseconds; nobody tells a game that has no channel
+    const int PausesUntilCars = 3;       // what was bought there goes up a little later than its price
 
     NotificationSocket? _websocket;
     Task<bool>? _webSocketConnectTask;
@@ -204,10 +205,15 @@ public sealed partial class APIManager
     /// <summary>He has all his money there. What he spends there he must not see here any more, for he may come back and buy something in this menu.</summary>
     async Task FollowOtherDeviceAsync(NotificationSocket replaced)
     {
+        var purse = CurrencyManager.Wallet;
+        int pauses = 0; // since it last changed
         do
         {
             HearOtherDevices(); // a car or a part that was won there has moved no money
             await Ledger.Settle();
+            pauses = CurrencyManager.Wallet == purse ? pauses + 1 : 0;
+            purse = CurrencyManager.Wallet;
+            if (pauses == PausesUntilCars) await SyncCarsFromServerToLocalAsync();
             await WaitAsync(OtherDevicePause, Lifetime);
         }
         while (HasSession && replaced.Number == socketCount); // also after a night with the lid closed

@@ -237,6 +237,6 @@ public sealed class RepairUI(CarManager car, int price) : ServiceStation(car, nu
     protected override string Verb => "Repair";
     protected override bool IsReady => HasDents && VehicleTuningAccess.CanDriverService(Car.vehicleManager);
     protected override void Draw(Area panel) => words = panel.Text("", Letters.Body, Ink.Soft);
-    protected override void Refresh() => words.Content = HasDents ? "Your car has dents." : "Not a scratch.";
+    protected override void Refresh() => words.Content = HasDents ? "This car has dents." : "Not a scratch.";
     protected override void Serve() => Car.RPC_Repair();
 }

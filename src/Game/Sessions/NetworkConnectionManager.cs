@@ -21,6 +21,7 @@ public sealed partial class NetworkConnectionManager : Component
     public enum SessionMode { None, Singleplayer, Multiplayer }
 
     const string SignedInElsewhere = "Signed in on another device. Press Play to reconnect.";
+    internal const string OnHisWayBack = "Connection lost. Returning to menu...";
     const string NeedsInternet = "Internet connection is required. Offline singleplayer is unavailable.";
     const double StillAway = 6; // s after the window has come back, in which a loss is blamed on its absence
 
@@ -160,7 +161,7 @@ public sealed partial class NetworkConnectionManager : Component
         {
             ShutdownReason.OtherVersion => OtherVersion, // the server was updated under him
             ShutdownReason.GameIsFull => RoomIsFull, // somebody has taken his place meanwhile
-            _ => Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : "Connection lost. Returning to menu...",
+            _ => Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : OnHisWayBack,
         });
         _ = ReturnToMenu("kicked");
     }

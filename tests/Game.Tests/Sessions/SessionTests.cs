@@ -44,6 +44,12 @@ public sealed class SessionTests : Stage
         Manager.ReportConnectionError("Connection lost. Returning to menu...");
         Run(0.1);
         Assert.True(InfoToast.IsSeen);
+        loading.Show();
+        Run(0.2);
+        GameState.IsInMenu = true;
+        loading.Hide();
+        Run(0.2);
+        Assert.Equal("You lost the connection.", InfoToast.Instance!.infoToastText.Content);
     }
 
     static SessionInfo Room(string name, int players, string? language = "en", int isPrivate = 0) => new(name, players, 8, new(language, isPrivate));

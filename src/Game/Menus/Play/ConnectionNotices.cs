@@ -40,11 +40,19 @@ public sealed class ConnectionNotices : Component
             (shown, freeAt) = (null, 0);
             return;
         }
-        if (wasCovered && !GameState.IsInMenu) waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal)); // he has arrived
+        if (wasCovered) Arrive();
         if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
         shown = waiting[0];
         waiting.RemoveAt(0);
         InfoToast.Show(shown, Readable);
         freeAt = Clock.UnscaledTime + MathF.Max(LeastReadable, InfoToast.ReadingTime(shown));
+    }
+
+    /// <summary>What was under way is over. Why he is back in the menu he still wants to know.</summary>
+    void Arrive()
+    {
+        int way = waiting.IndexOf(NetworkConnectionManager.OnHisWayBack);
+        if (way >= 0 && GameState.IsInMenu) waiting[way] = "You lost the connection.";
+        waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal));
     }
 }

@@ -16,6 +16,9 @@ public sealed class MainPlayPanelManager : Component
 
     LivingCountDisplay _onlinePlayerCountDisplay = null!;
 
+    /// <summary>"Play now" takes the account back, and nothing else does.</summary>
+    static bool IsElsewhere => NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect;
+
     protected override void Created()
     {
         _onlinePlayerCountDisplay = new(text => onlinePlayerCountText.Content = text);
@@ -46,7 +49,7 @@ public sealed class MainPlayPanelManager : Component
     void ShowAccess(NetworkConnectionManager.ConnectionState state)
     {
         joinRoomButton.IsInteractable = createRoomButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
-        retryButton.Object.SetActive(state == NetworkConnectionManager.ConnectionState.Offline && APIManager.ServerAddress is not null);
+        retryButton.Object.SetActive(state == NetworkConnectionManager.ConnectionState.Offline && APIManager.ServerAddress is not null && !IsElsewhere);
         ShowRooms(playPanelManager.FilteredRooms);
         ShowCount(APIManager.OnlinePlayerCount);
     }
@@ -57,8 +60,9 @@ public sealed class MainPlayPanelManager : Component
         _onlinePlayerCountDisplay.SetBaseCount(count, OnlinePlayerCountFormat);
     }
 
-    void ShowRooms(List<SessionInfo> rooms) => RoomsText.Content = !joinRoomButton.IsInteractable ? "Without a connection you drive alone"
-        : rooms.Count switch { 0 => "No room in your language yet", 1 => "1 room in your language", _ => $"{rooms.Count} rooms in your language" };
+    void ShowRooms(List<SessionInfo> rooms) => RoomsText.Content = joinRoomButton.IsInteractable
+        ? rooms.Count switch { 0 => "No room in your language yet", 1 => "1 room in your language", _ => $"{rooms.Count} rooms in your language" }
+        : IsElsewhere ? "On another device" : "Without a connection you drive alone";
 
     public void OnPlayNowClicked()
     {
