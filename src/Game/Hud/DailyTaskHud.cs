@@ -38,7 +38,7 @@ public sealed class DailyTaskHud : HudEntity
     Routine? _sequenceRoutine, _introDelayRoutine;
     int _introCount, _pendingSlotIndex = -1, _stepSlotIndex = -1; // the latter while the message tells of a step
     (float From, float To) _fill;
-    string? _pendingTaskId;
+    string? _pendingTaskId, _rememberedTaskSet;
 
     public override bool IsSaidOnce => true;
 
@@ -109,7 +109,8 @@ public sealed class DailyTaskHud : HudEntity
         tasks.OnChanged += HandleChanged;
         tasks.OnTasksRefreshed += HandleRefreshed;
         tasks.OnTaskProgressed += HandleProgressed;
-        RememberCompleted(tasks);
+        if (tasks.TaskSetId == _rememberedTaskSet) HandleChanged(); // the open chat hid this place, and what was done meanwhile is still to be told
+        else RememberCompleted(tasks);
         ScheduleIntro(tasks);
     }
 
@@ -134,6 +135,7 @@ public sealed class DailyTaskHud : HudEntity
 
     void RememberCompleted(DailyTasksManager tasks)
     {
+        _rememberedTaskSet = tasks.TaskSetId;
         for (int i = 0; i < Slots; i++) _slotWasCompleted[i] = tasks.GetSlot(i) is { IsCompleted: true };
     }
 

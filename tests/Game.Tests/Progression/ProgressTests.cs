@@ -171,6 +171,24 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_task_done_behind_the_open_chat_can_be_claimed_after_it()
+    {
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = DailyTaskHud.Build(Canvas.New("road").Area);
+        for (int second = 0; second < 15; second++) GameLoop.Step(1); // today's tasks are introduced
+        foreach (bool isNew in new[] { true, false })
+        {
+            hud.Object.SetActive(false);
+            if (isNew) Do(0);
+            GameLoop.Step(1);
+            hud.Object.SetActive(true);
+            for (int second = 0; second < 3; second++) GameLoop.Step(1);
+            Assert.Equal(isNew, hud.IsVisible && hud.part1.IsActive);
+            for (int second = 0; second < 4; second++) GameLoop.Step(1);
+        }
+    }
+
+    [Fact]
     public void A_step_that_had_to_wait_is_told_as_far_as_the_task_has_come_by_then()
     {
         new SceneObject("zones").Add<TopHudController>();
