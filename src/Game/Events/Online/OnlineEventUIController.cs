@@ -166,7 +166,7 @@ public sealed class OnlineEventUIController : EventUIController
     /// <summary>The race itself may come from another peer, a moment after it was asked for; or somebody else was faster, and one joins his.</summary>
     IEnumerator<Wait> CreateLobby(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
     {
-        if (entranceView.UsePotPrizeMode && !Ledger.CanPayOthers(_cachedEntranceState.EntryFee)) yield break;
+        if (entranceView.UsePotPrizeMode && !manager.IsBusy && !Ledger.CanPayOthers(_cachedEntranceState.EntryFee)) yield break; // pressed twice, it is paid
         _committedRaceBinding = binding;
         manager.SetPendingPrizeMode(entranceView.UsePotPrizeMode);
         var player = CharacterManager.LocalInstance;
