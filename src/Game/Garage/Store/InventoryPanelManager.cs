@@ -65,7 +65,7 @@ public sealed class InventoryPanelManager : Component
             (cells.Gap, cells.Padding) = (Surfaces.CardGap, new(6, 6, 6, 28));
         });
         Area.Of(cards).Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6);
-        var nothing = screen.Nothing(Icons.Crate, "Nothing here yet. Crates bring more.").Hang(At.Middle, 320, y: -20);
+        var nothing = screen.Nothing(Icons.Crate, "").Hang(At.Middle, 320, y: -20);
         screen.Object.Add<InventoryPanelManager>(made =>
         {
             (made.filled, made.tab, made.order, made.onlyNotUsed) = (filled, tab, order, onlyNotUsed);
@@ -120,10 +120,11 @@ public sealed class InventoryPanelManager : Component
 
     void Render()
     {
-        OwnedEntry[] shown =
-            [.. SortEntries(entries.Values.Where(entry => MatchesTab(tab.Chosen, entry.item) && !(onlyNotUsed.IsOn && entry.IsEquipped)))];
+        var ofTab = entries.Values.Where(entry => MatchesTab(tab.Chosen, entry.item));
+        OwnedEntry[] shown = [.. SortEntries(ofTab.Where(entry => !(onlyNotUsed.IsOn && entry.IsEquipped)))];
         cards.Fill(shown.Length, (grid, index) => AddItem(grid, shown[index].item, shown[index].Total));
         nothing.Object.SetActive(shown.Length == 0);
+        nothing.Object.FindInChildren<Text>()!.Content = ofTab.Any() ? "Everything here is on your cars." : "Nothing here yet. Crates bring more.";
     }
 
     bool MatchesTab(int tab, StoreItem item) => filled[tab].Categories is var wanted && (wanted.Length == 0 || wanted.Contains(item.category));

@@ -116,10 +116,12 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         else HandleStartResetButton();
     }
 
-    /// <summary>A run that goes on is measured against the new limits.</summary>
+    /// <summary>Nobody has timed the new limits that a run has passed already: the next one takes them.</summary>
     void OnSettingsChanged(GeneralSettingsRuntime.SettingsChange change)
     {
-        if (change.SpeedUnitChanged) ConfigureMeasurements();
+        if (!change.SpeedUnitChanged) return;
+        ConfigureMeasurements();
+        if (_state == TimingState.Running) BeginRun();
     }
 
     void ConfigureMeasurements()
