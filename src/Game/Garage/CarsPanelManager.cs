@@ -90,6 +90,7 @@ public sealed partial class CarsPanelManager : Component
         garageManager.NotePanelViewed(state);
         if (isCatalogue) ShowCatalogue(firstNewCar);
         else ShowOwnedCars();
+        if (isFirst) Confirmation.ShieldUnread(); // it is bought without another question
         if (wasOnCard && (uint)chosen < (uint)cards.Count) Focus.Set(cards[chosen]); // Enter means the car that is shown, not whichever lies there now
     }
 

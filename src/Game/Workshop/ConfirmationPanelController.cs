@@ -164,6 +164,9 @@ public sealed class ConfirmationPanelController : Component
     void Approve() => AnswerWith(onApproveAction);
     void Cancel() => AnswerWith(onCancelAction);
 
+    /// <summary>The question has come up together with its page: whoever pressed twice there has seen neither.</summary>
+    public void ShieldUnread() => strip.Object.Shield(DoubleClick.Unread);
+
     /// <summary>An answer that leads to another question keeps the strip open, and a second click doesn't buy the next thing too.</summary>
     void AnswerWith(Action? answer)
     {

@@ -57,6 +57,21 @@ public sealed class FirstRunTests : WholeGame
         Assert.Equal(("Max", 7), (name.GetCurrentNicknameText(), name.GetCurrentProfilePictureId()));
     }
 
+    [Fact]
+    public void Whoever_hurries_through_the_questions_has_bought_no_car_yet()
+    {
+        StartGame();
+        Find<IntroNicknameSelectionPanel>().nextButton.Press();
+        Steps(60);
+        for (int i = 0; i < 6; i++)
+        {
+            Devices.ReportKey(Key.Enter, i % 2 == 0);
+            Steps(3);
+        }
+        Steps(30);
+        Assert.Equal((true, 0), (IsChoosingCar(), UserDetails.Instance!.OwnedCarKeys.Count));
+    }
+
     /// <summary>Whoever looks away for long from a car that he cannot pay finds the first one again, with its price.</summary>
     [Theory]
     [InlineData("does nothing", true)]

@@ -31,7 +31,7 @@ public sealed class OnlineEventEntranceView : EventUIPanel
         string fee = $"Entry Fee :  <sprite=0> {(isPot ? state.EntryFee : 0):N0}";
         string? lobby = !state.HasLobby ? null : state.SessionState != RaceSessionState.Waiting ? "Race is on"
             : state.CurrentParticipants >= state.MaxParticipants ? "Full"
-            : state.CurrentParticipants == 1 ? "1 is waiting" : $"{state.CurrentParticipants} are waiting";
+            : state.CurrentParticipants switch { 0 => "", 1 => "1 is waiting", var drivers => $"{drivers} are waiting" }; // the last one may just have left
         bool isUnearned = isPot && state.IsFeeUnearned, canGo = (state.CanCreateLobby || state.CanJoinLobby) && !isUnearned;
         Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, !isPot || state.CanPayFee, lobby, isUnearned, canGo, press =>
         {
