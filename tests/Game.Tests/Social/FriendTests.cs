@@ -6,6 +6,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Social.Room;
 using Kestrava.Realtime;
@@ -117,6 +118,14 @@ public sealed class FriendTests : IDisposable
             town.Run(0.1);
             return isAsked;
         }
+    }
+
+    [Fact]
+    public void A_conversation_bears_the_name_that_its_player_has_now()
+    {
+        Assert.True(town.RunUntil(() => ann.Ask(static () => CharacterManager.FindByUserId("bob") != null)));
+        Assert.Equal("bob", ann.Ask(static () => ChatUIController.Build(Canvas.New("road").Area).chatTargetSelector
+            .EnsureDirectTarget("Rob", default, "bob")!.DisplayName)); // as he was called when he wrote
     }
 
     /// <summary>The details open where the list was, so a second click lands on what stands first there.</summary>

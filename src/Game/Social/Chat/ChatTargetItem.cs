@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -44,8 +45,8 @@ public sealed class ChatTargetItem : Graphic
 
     public void Initialize(ChatTargetSelector selector, string displayName, ChatChannel channel, PlayerRef playerRef, string userId)
     {
-        (_selector, DisplayName, Channel, PlayerRef, UserId) = (selector, displayName, channel, playerRef, userId);
-        shownName = IsDirect ? Cut(PlayerText.HarmlessName(displayName), UsualWidth - CrossRoom - 8) : displayName;
+        (_selector, Channel, PlayerRef, UserId) = (selector, channel, playerRef, userId);
+        Show(displayName);
         FitWord();
         button.RemoveListeners();
         button.Clicked += () => _selector.SelectTarget(this);
@@ -54,10 +55,21 @@ public sealed class ChatTargetItem : Graphic
         closeButton.Clicked += Close;
     }
 
-    /// <summary>The language may be another one than before.</summary>
+    void Show(string name) =>
+        (DisplayName, shownName) = (name, IsDirect ? Cut(PlayerText.HarmlessName(name), UsualWidth - CrossRoom - 8) : name);
+
+    /// <summary>Somebody else may bear the old name by now.</summary>
+    public void FollowName()
+    {
+        if (IsDirect && CharacterManager.FindByUserId(UserId) is var person && person != null && person.Nickname.Length > 0) Show(person.Nickname);
+    }
+
+    /// <summary>The language may be another one than before, and a player's name.</summary>
     protected override void Enabled()
     {
-        if (Channel is not null) FitWord();
+        if (Channel is null) return;
+        FollowName();
+        FitWord();
     }
 
     float UsualWidth => Scale * Channel.Type switch

@@ -84,7 +84,7 @@ public sealed class ChatTargetSelector : Component
     /// <summary>Another tab would cost none of those that are there.</summary>
     public bool HasRoom => maxDirectTargets <= 0 || _items.Count(static item => item.Channel.Type == ChatChannel.ChannelType.Direct) < maxDirectTargets;
 
-    /// <summary>A tab that is there keeps its name.</summary>
+    /// <summary>A tab that is there keeps its name, unless its player has another one now.</summary>
     public ChatTargetItem? EnsureDirectTarget(string displayName, PlayerRef playerRef, string userId)
     {
         if (string.IsNullOrEmpty(userId))
@@ -94,6 +94,7 @@ public sealed class ChatTargetSelector : Component
         }
         var channel = ChatChannel.Direct(LocalUserId, userId);
         var item = Find(channel) is ChatTargetItem known ? known : AddTarget(displayName, channel, playerRef, userId);
+        item.FollowName();
         EnforceLimit(item);
         return item;
     }
