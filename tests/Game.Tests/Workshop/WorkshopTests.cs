@@ -9,6 +9,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -1060,6 +1061,7 @@ public sealed class WorkshopTests : WholeGame
         Paint(RimApplicationMode.Both, MaterialType.Chrome, pays: 35000);
         Paint(RimApplicationMode.Rear, MaterialType.Gloss);
         Assert.Equal(0, Spare(MaterialType.Chrome)); // the front ones wear it
+        Assert.Contains(PaintPanelController.GetStoreForMaterial(MaterialType.Chrome), InventoryPanelManager.FindFitted(Car.ownedCarKey)); // so he still has it
         Paint(RimApplicationMode.Front, MaterialType.Gloss);
         Assert.Equal(1, Spare(MaterialType.Chrome));
         Paint(RimApplicationMode.Rear, MaterialType.Chrome);

@@ -102,12 +102,12 @@ public sealed class InventoryPanelManager : Component
             if (CarJsonHandler.FindModel(key)?.store is { } car) yield return (car, 1);
     }
 
-    /// <summary>The parts on a car, for which its save is read.</summary>
+    /// <summary>The parts and paints on a car, for which its save is read.</summary>
     public static List<StoreItem> FindFitted(string ownedCarKey)
     {
         var fitted = new List<StoreItem>();
         if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return fitted;
-        InstalledCosmeticParts.Visit(visual, CarJsonHandler.FindModel(ownedCarKey), item =>
+        InstalledCosmeticParts.VisitWithPaints(visual, CarJsonHandler.FindModel(ownedCarKey), item =>
         {
             if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) fitted.Add(item);
         });
