@@ -80,6 +80,16 @@ public sealed class CompanyTests : Town
         Assert.True((await bob.Get("/friends/presence"))[0]!["app_online"]!.GetValue<bool>());
     }
 
+    /// <summary>At her login he was still here, so she counted two.</summary>
+    [Fact]
+    public async Task Who_takes_the_place_of_one_who_goes_hears_how_many_are_here()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        using (var bobHears = await bob.Listen()) Assert.Equal(1, (await bobHears.Hear("online_player_count"))!["data"]!.GetValue<int>());
+        using var annHears = await ann.Listen();
+        Assert.Equal(1, (await annHears.Hear("online_player_count"))!["data"]!.GetValue<int>());
+    }
+
     /// <summary>A game says nothing as long as it hears enough.</summary>
     [Fact]
     public async Task Who_only_listens_stays_and_who_answers_nothing_is_gone()

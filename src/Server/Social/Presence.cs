@@ -31,6 +31,7 @@ sealed class Presence : Rounds
     readonly ConcurrentDictionary<(string User, Func<string, Task> Deed), bool> undone = []; // what the database could not take or tell, for the next round
     string? begun = Moment.Now; // null once those are gone whom an earlier life of this machine has left
     long toldOnline;
+    volatile bool hasNewcomer; // whoever has just come counts as his login did, and one may have gone since
 
     readonly SemaphoreSlim[] turns = [.. Enumerable.Range(0, 64).Select(static _ => new SemaphoreSlim(1))]; // news of one player leaves in its order
 
@@ -65,6 +66,7 @@ sealed class Presence : Rounds
             WHERE {(channels.IsOpen(user, channel) ? 1 : 0)} = 1
             ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at, login = excluded.login
             """);
+        hasNewcomer = true;
         if (rooms.WhereIs(user) is not null) await Move(user); // his channel broke while he drove on
     }
 
@@ -218,8 +220,10 @@ sealed class Presence : Rounds
         await SayWhoIsHere();
         foreach (var (user, deed) in undone.Keys)
             if (undone.TryRemove((user, deed), out _)) await TryUntilDone(user, deed);
+        bool isAwaited = hasNewcomer;
+        hasNewcomer = false;
         long online = await database.Read(change => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}"));
-        if (online == toldOnline) return;
+        if (online == toldOnline && !isAwaited) return;
         channels.TellEverybodyHere("online_player_count", online);
         toldOnline = online;
     }

@@ -61,6 +61,7 @@ public static class LoadingScreen
             "Race your friends: tap a sprint or drag on the map, drive there and invite them.",
             "Hold a drift: the multiplier never falls while the combo lives.",
             "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
+            "A cold engine pulls less: warm it up before you race.",
         ];
 
         static string SignOf(Hint key) => Devices.LastUsed == DeviceKind.Pad ? key.OnPad : key.Printed;
