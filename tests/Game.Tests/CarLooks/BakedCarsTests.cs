@@ -113,6 +113,18 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
+    public void The_driver_sees_the_road_behind_up_to_the_horizon_in_his_door_mirror(string id)
+    {
+        var car = cars[id].Car;
+        var eyes = car.Cameras.First(static camera => camera.Name == "Cockpit").Position;
+        var seen = Part(car, PartName.Mirrors).Levels[0].Vertices.Where(static corner => (Surface)corner.Surface == Surface.Mirror && corner.Position.X < 0)
+            .Select(corner => Vector3.Reflect(corner.Position - eyes, corner.Normal)).Select(static way => new Vector2(way.X, way.Y) / -way.Z).ToArray();
+        Assert.InRange(seen.Min(static way => way.Y), -0.3f, -0.03f);
+        Assert.InRange(seen.Max(static way => way.Y), 0.01f, 0.2f);
+        Assert.InRange(seen.Max(static way => way.X), -0.03f, 0.1f); // and it begins beside his own car
+    }
+
+    [Theory, MemberData(nameof(Ids))]
     public void Stays_within_its_triangles(string id)
     {
         int[] most = [62_000, 10_000, 2_900];

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Baker.Cars.Cabin;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
@@ -124,7 +125,8 @@ sealed partial class CarBody
         {
             // the glass looks halfway between the driver's eye and the road behind, and so shows what is behind the car
             var glass = shell.Cut((_, n) => (n.Z + 0.90f) * 0.1f);
-            var towards = Vector3.Normalize(new(-0.27f, 0.05f, -1));
+            var eyes = new CabinPlan(design).DriverEyes;
+            var towards = Vector3.Normalize(Vector3.Normalize(eyes with { X = -eyes.X } - middle) + Vector3.Normalize(new(0.05f, -0.02f, -1)));
             for (int i = 0; i < glass.Normals.Count; i++) glass.Normals[i] = towards;
             glass.To(mesh, Surface.Mirror);
             shell.Cut((p, _) => p.Y - middle.Y + 0.022f * size).To(mesh, Surface.Plastic); // the cap is painted, the rest black
