@@ -210,6 +210,21 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void Who_writes_to_one_player_still_sees_that_another_line_waits()
+    {
+        ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
+        town.Run(0.5);
+        cem.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "a race at eight?"));
+        town.Run(0.5);
+        Assert.Equal("global 1, friends 0, dm:ann:bob 0", ann.Ask(static () =>
+        {
+            ChatUIController.Instance!.OpenChatAndFocusChannel(ChatChannel.Direct("ann", "bob"), "bob", default, "bob");
+            return string.Join(", ", ChatUIController.Instance.chatTargetSelector.Items.Select(static tab =>
+                $"{tab.Channel.ConversationKey} {tab.UnreadCount}"));
+        }));
+    }
+
+    [Fact]
     public void A_line_for_somebody_who_has_left_is_not_shown_as_said()
     {
         string unsaid = ann.Ask(static () =>

@@ -185,7 +185,9 @@ public sealed partial class ChatUIController : Component
 
     // ---- open and closed
 
-    public void SetChatVisibility(bool visible)
+    public void SetChatVisibility(bool visible) => SetChatVisibility(visible, showsLast: true);
+
+    void SetChatVisibility(bool visible, bool showsLast)
     {
         if (visible == _isVisible) return;
         _isVisible = visible;
@@ -195,7 +197,7 @@ public sealed partial class ChatUIController : Component
             if (ChatService.Instance != null)
                 foreach (var message in ChatService.Instance.GetHistory().Reverse())
                     if (chatTargetSelector.HasRoom) EnsureDirectTab(message); // else those with unread lines would make way for old ones
-            FocusLastChannel();
+            if (showsLast) FocusLastChannel();
             foreach (var other in hideOnChatRestore.Concat(hideOnChatNoRestore)) other.SetActive(false);
         }
         else
@@ -230,7 +232,7 @@ public sealed partial class ChatUIController : Component
 
     public void OpenChatAndFocusChannel(ChatChannel? channel, string displayName, PlayerRef playerRef, string userId)
     {
-        SetChatVisibility(true);
+        SetChatVisibility(true, showsLast: channel is null); // or what was said last would count as read, though he reads something else
         if (channel is null) return;
         SetCurrentChannel(channel);
         if (channel.Type == ChatChannel.ChannelType.Direct) chatTargetSelector.SelectOrAddDirectTarget(displayName, playerRef, userId);
