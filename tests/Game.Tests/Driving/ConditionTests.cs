@@ -189,6 +189,7 @@ public sealed class ConditionTests : IDisposable
         var panel = new SceneObject("notices").Add<NotificationPanel>();
         var parked = ParkAnnsCar();
         (parked.fuelSystem.baselineIdleLitersPerHour, parked.heatSystem.overheatThreshold) = (1e6f, 26);
+        parked.engineOilSystem.SetOilCondition01(0, saveImmediately: false);
         drive.Run(20, until: () => panel.IsVisible);
         Assert.Null(panel.Current);
         Assert.Equal(0, parked.carInternalState.CurrentFuel);
@@ -232,5 +233,24 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(26, oil.GetOilConditionByte());
         oil.ChangeOilFull();
         Assert.Equal(1, oil.OilQuality01);
+    }
+
+    /// <summary>With a full tank nothing else tells him why the car stands on the hill.</summary>
+    [Fact]
+    public void Whoever_drives_on_old_oil_reads_it_again_as_it_gets_worse_until_it_is_changed()
+    {
+        var panel = new SceneObject("notices").Add<NotificationPanel>();
+        var oil = drive.Car.engineOilSystem;
+        foreach (var (quality, isTold) in new[] { (0.4f, false), (0.28f, true), (0.25f, false), (0.1f, true), (0, true), (0, false), (1, false), (0.2f, true) })
+        {
+            oil.SetOilCondition01(quality, saveImmediately: false);
+            drive.Run(0.1f);
+            Assert.Equal(isTold ? "NEEDS OIL" : null, panel.Current?.Main);
+            if (quality > 0) panel.Hide(triggerDeclineCallback: false);
+            else drive.Run(6); // it goes by itself
+        }
+        oil.ChangeOilFull();
+        drive.Run(0.1f);
+        Assert.Null(panel.Current);
     }
 }

@@ -2,6 +2,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 
@@ -11,6 +12,7 @@ namespace Kestrava.Game.Driving.Condition;
 public sealed partial class EngineOilSystem : EngineCondition
 {
     const byte NetworkOilPublishThresholdSteps = 4;
+    const int Old = 76, TellsEvery = 25; // of 255; from there on the driver feels it, and on a hill the oldest oil lets him stand
 
     public float idleToRedlineRatio = 0.1f;
     public float redlineBytesPerHour = 125;
@@ -20,6 +22,7 @@ public sealed partial class EngineOilSystem : EngineCondition
     float _byteRemainder, _lastAppliedPerformance = 1, _idleRpm, _invRpmRange;
     byte? _runtimeOilCondition;
     byte _lastPublishedOilCondition = 255;
+    int tellsAt = Old;
 
     static Curve CreateDefaultCurve() => HeatSystem.Smooth(new(0, 0.25f), new(0.1f, 0.55f), new(0.3f, 0.85f), new(0.6f, 1), new(1, 1));
 
@@ -52,7 +55,7 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     protected override void TakeOver()
     {
-        _runtimeOilCondition = null;
+        (_runtimeOilCondition, tellsAt) = (null, Old); // whoever takes the wheel is told anew
         if (IsTelemetryReadable) carValuesManager.OilConditionByte = Telemetry.OilCondition;
     }
 
@@ -68,18 +71,31 @@ public sealed partial class EngineOilSystem : EngineCondition
     {
         if (GameState.IsInMenu || !_initialized || !IsICE || !HasAuthorityState) return;
         if (_runtimeOilCondition == null) Seed(Telemetry.OilCondition);
+        WarnWhenOld(_runtimeOilCondition!.Value);
         if (!carManager.IsIgnitionOn) return;
         float load = Maths.Clamp01((Telemetry.RPM - _idleRpm) * _invRpmRange);
         _byteRemainder += MathF.Max(redlineBytesPerHour, 0) * (idleToRedlineRatio + (1 - idleToRedlineRatio) * load) / 3600 * Clock.FixedStep;
         int whole = (int)_byteRemainder;
         if (whole < 1) return;
         _byteRemainder -= whole;
-        byte condition = (byte)Math.Max(_runtimeOilCondition!.Value - whole, 0);
+        byte condition = (byte)Math.Max(_runtimeOilCondition.Value - whole, 0);
         if (condition == _runtimeOilCondition) return;
         _runtimeOilCondition = carValuesManager.OilConditionByte = condition;
         carValuesManager.MaybeAutoSaveOil();
         if (!Maths.Approximately(EvaluatePerformance(condition), _lastAppliedPerformance)) ApplyPerformance(condition);
         Publish(condition, force: false);
+    }
+
+    /// <summary>No instrument shows it, and the tank may be full.</summary>
+    void WarnWhenOld(byte condition)
+    {
+        if (condition > Old) tellsAt = Old;
+        else if (condition <= tellsAt && carManager.IsDrivenHere && NotificationPanel.Instance is NotificationPanel { Current: null } panel)
+        {
+            tellsAt = condition - TellsEvery;
+            panel.Show(NotificationType.NotificationTime1, "NEEDS OIL", "Old oil costs power. Have it changed.", NotificationIcon.Warning, 5,
+                isOpen: () => tellsAt < Old);
+        }
     }
 
     void ApplyPerformance(byte condition) =>
