@@ -1100,6 +1100,31 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_pattern_that_was_only_tried_on_takes_the_colour_away_that_it_brought()
+    {
+        var textures = References.PaintTextureDatabase!.GetTexturesForGroup(RendererGroupType.Paint);
+        Open("Paint");
+        var cards = new List<TexturePresetItem>();
+        Workshop.Object.FindInChildren(cards);
+        var (blue, olive) = (Car.GetPaint(0).color, textures.Find(static texture => texture.displayName == "Camouflage")!.defaultColor);
+
+        Assert.Equal(olive, After("Camouflage"));
+        Assert.Equal(blue, After("Stripes"));
+        After("Camouflage");
+        Assert.Equal(blue, After(""));
+        After("Camouflage");
+        Answer("Buy");
+        Assert.Equal(olive, After("")); // paid with the pattern, and his own from then on
+
+        NetworkColor After(string pattern)
+        {
+            cards[textures.FindIndex(texture => texture.displayName == pattern) + 1].button.Press();
+            Steps(2);
+            return Car.GetPaint(0).color;
+        }
+    }
+
+    [Fact]
     public void Whoever_sells_a_car_is_offered_something_for_its_paint()
     {
         int unpainted = Offer();

@@ -181,9 +181,19 @@ public sealed class PaintPanelController : WorkshopPanel
 
     void HandleTexturePresetClicked(PaintTextureItem? texture)
     {
-        Edit(paint => paint with { customMaterialId = texture?.id ?? "", color = texture is { defaultColor: { a: > 0 } own } ? own : paint.color });
+        Edit(paint => paint with { customMaterialId = texture?.id ?? "", color = ColorUnder(texture, paint) });
         colorPicker.SetWithoutNotifying(Values.GetPaint(GetActivePaintIndex()).color);
         CheckAndNotifyChanges();
+    }
+
+    /// <summary>A pattern proposes its colour, which goes again with a pattern that was only tried on.</summary>
+    NetworkColor ColorUnder(PaintTextureItem? texture, PaintData paint)
+    {
+        var kept = equippedPaints[GetActivePaintIndex()];
+        string worn = kept.customMaterialId ?? "";
+        bool isTrying = (paint.customMaterialId ?? "") != worn, goesBack = isTrying && (texture?.id ?? "") == worn;
+        if (!goesBack && texture is { defaultColor: { a: > 0 } own }) return own;
+        return isTrying && PaintTextureCache.Find(paint.customMaterialId)?.defaultColor == paint.color ? kept.color : paint.color;
     }
 
     public void OnMaterialChanged(MaterialType newMaterial)
