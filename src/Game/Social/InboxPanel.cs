@@ -96,6 +96,7 @@ public sealed class InboxPanel : Component
     {
         while (true)
         {
+            TimeZoneInfo.ClearCachedData(); // the player may have travelled since the game began
             Refresh();
             yield return Wait.RealSeconds(30);
         }
