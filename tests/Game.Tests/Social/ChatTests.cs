@@ -225,6 +225,26 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void What_was_not_read_before_a_visit_to_the_menu_still_waits()
+    {
+        ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
+        town.Run(0.5);
+        bob.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Direct("ann", "bob"), "my new car!"));
+        cem.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "a race at eight?"));
+        town.Run(0.5);
+        ann.Do(static () => ChatUIController.Instance!.place.Parent!.Destroy());
+        town.Run(0.1);
+        ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
+        town.Run(0.1);
+        Assert.Equal((2, "bob"), ann.Ask(static () =>
+        {
+            var window = ChatUIController.Instance!;
+            window.OnRemotePlayerLeft(default, "cem");
+            return (window.unread.Count, string.Concat(window.chatTargetSelector.Items.Where(static tab => tab.UnreadCount > 0).Select(static tab => tab.UserId)));
+        }));
+    }
+
+    [Fact]
     public void A_line_for_somebody_who_has_left_is_not_shown_as_said()
     {
         string unsaid = ann.Ask(static () =>

@@ -21,6 +21,7 @@ public sealed partial class ChatService : Component
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
     readonly RateLimit lines = new(10, seconds: 5); // nobody types so fast
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
+    readonly Dictionary<string, int> unread = new(StringComparer.Ordinal); // lines, by conversation; tabs last only as long as the drive
     readonly Dictionary<string, string> partners = []; // names of those to whom the player wrote alone, by user
 
     public static ChatService? Instance => Only<ChatService>.Living;
@@ -31,6 +32,10 @@ public sealed partial class ChatService : Component
 
     public IReadOnlyList<ChatMessage> GetHistory() => _history;
     public IEnumerable<ChatMessage> GetMessagesForChannel(ChatChannel channel) => _history.Where(message => message.Channel.Equals(channel));
+
+    public int UnreadIn(ChatChannel channel) => unread.GetValueOrDefault(channel.ConversationKey);
+    public void CountUnread(ChatChannel channel) => unread[channel.ConversationKey] = UnreadIn(channel) + 1;
+    public void MarkRead(ChatChannel channel) => unread.Remove(channel.ConversationKey);
 
     /// <summary>How somebody was called when the player wrote to him, also after he has left.</summary>
     public string NameOfPartner(string userId) => partners.GetValueOrDefault(userId, userId);

@@ -22,13 +22,12 @@ public sealed class ChatTargetItem : Graphic
     ChatTargetSelector _selector = null!;
     string shownName = "";
     SKColor background = Ink.Light;
-    int _unreadCount;
 
     public string DisplayName { get; private set; } = "";
     public ChatChannel Channel { get; private set; } = null!;
     public PlayerRef PlayerRef { get; private set; }
     public string UserId { get; private set; } = "";
-    public int UnreadCount => _unreadCount;
+    public int UnreadCount => ChatService.Instance?.UnreadIn(Channel) ?? 0;
 
     bool IsDirect => Channel.Type == ChatChannel.ChannelType.Direct;
 
@@ -94,17 +93,17 @@ public sealed class ChatTargetItem : Graphic
     public void SetSelected(bool isSelected)
     {
         background = isSelected ? Ink.Primary : Ink.Light;
-        if (isSelected) ClearUnread();
+        if (isSelected && ChatUIController.IsOpen) ClearUnread();
     }
 
-    public void IncrementUnread() => _unreadCount++;
-    public void ClearUnread() => _unreadCount = 0;
+    public void IncrementUnread() => ChatService.Instance?.CountUnread(Channel);
+    public void ClearUnread() => ChatService.Instance?.MarkRead(Channel);
 
     protected override void Draw(Pen pen)
     {
         pen.Box(pen.Bounds, background, Surfaces.Segment);
         pen.Text(shownName, IsDirect ? 10 : pen.Width / 2, pen.Height / 2, Letters.LabelBold, Ink.On(background), IsDirect ? 0 : 0.5f);
         if (IsDirect) pen.Icon(Icons.Close, pen.Width - CrossRoom / 2, pen.Height / 2, 12, Ink.On(background));
-        if (_unreadCount > 0) pen.Badge(pen.Width - 6, 1, _unreadCount);
+        if (UnreadCount is > 0 and var count) pen.Badge(pen.Width - 6, 1, count);
     }
 }

@@ -132,6 +132,7 @@ public sealed class ChatTargetSelector : Component
     /// <summary>What was said stays in the history.</summary>
     void Remove(ChatTargetItem item)
     {
+        item.ClearUnread();
         if (item == _currentItem) SelectTarget(_items[0] == item && _items.Count > 1 ? _items[1] : _items[0]);
         _items.Remove(item);
         item.button.Object.Destroy();

@@ -62,7 +62,16 @@ public sealed partial class ChatUIController : Component
 
     // ---- life
 
-    protected override void Started() => chatTargetSelector.EnsureInitialized();
+    /// <summary>What was not read before a visit to the menu still waits.</summary>
+    protected override void Started()
+    {
+        chatTargetSelector.EnsureInitialized();
+        var service = ChatService.Instance;
+        if (service == null) return;
+        foreach (var message in service.GetHistory().Reverse())
+            if (service.UnreadIn(message.Channel) > 0) EnsureDirectTab(message);
+        unread.Count = chatTargetSelector.UnreadCount;
+    }
 
     protected override void Enabled()
     {
