@@ -159,7 +159,7 @@ public sealed class DailyClaim : Component
         var card = screen.Row(16, name: "Tomorrow").Hang(At.BottomLeft, x: Surfaces.Margin, y: Surfaces.Margin).Panel("Next", padding: 14).Row(16);
         card.Picture(tomorrow, 92);
         var words = card.Column(4);
-        words.Text(NextTime(), Letters.Label, Ink.Soft);
+        StartRoutine(FollowTime(words.Text("", Letters.Label, Ink.Soft)));
         words.Text(tomorrow.Amount, Letters.Title);
         bool isLastDay = DailyRewardsManager.Instance is { } days && day >= days.EffectiveMaxDay;
         words.Text(isLastDay ? "A new week begins" : $"Day {day + 1} of your streak", Letters.Label, Ink.Soft);
@@ -168,6 +168,16 @@ public sealed class DailyClaim : Component
         goOn.Clicked += Object.Destroy;
         goOn.AddEscape();
         GameLog.Info("[Screen] Won");
+    }
+
+    /// <summary>Whoever leaves it open past midnight reads "Today".</summary>
+    static IEnumerator<Wait> FollowTime(Text text)
+    {
+        while (true)
+        {
+            text.Content = NextTime();
+            yield return Wait.RealSeconds(1);
+        }
     }
 
     /// <summary>With its hour: whoever comes a little earlier the next evening finds nothing yet.</summary>
