@@ -37,6 +37,9 @@ public sealed class Streets
             for (int i = 0; i + 1 < link.Points.Length; i++) Enter(link, i);
         }
         foreach (var lot in island.Ground.Lots) PaveBeside(lot);
+        foreach (float[] walk in walks.Values)
+            for (int i = 1; i + 1 < walk.Length; i++) // none stops for a few metres
+                if (walk[i] == 0) walk[i] = MathF.Min(walk[i - 1], walk[i + 1]);
     }
 
     /// <summary>No pavement ends in the drive of a car park or a few metres before it.</summary>
