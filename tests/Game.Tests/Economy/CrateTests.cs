@@ -2,6 +2,7 @@ using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Tests.Saves;
@@ -164,9 +165,10 @@ public sealed class CrateTests : PlayerWithMoney
         Assert.False(HoldsExhausts());
         CarOwnershipManager.AcquireCar(Model("hatch"));
         Assert.True(HoldsExhausts());
+        Assert.Equal([false, true], UserDetails.Instance!.OwnedCarKeys.Select(static key => InventoryPanelManager.FindFitted(key).Exists(IsExhaust)));
 
-        static bool HoldsExhausts() => CrateService.GetDropChanceViews(Crate("junkyard"))
-            .Any(static line => Content.CarParts.exhausts.Exists(exhaust => exhaust!.store == line.reward.storeItem));
+        static bool HoldsExhausts() => CrateService.GetDropChanceViews(Crate("junkyard")).Any(static line => IsExhaust(line.reward.storeItem));
+        static bool IsExhaust(StoreItem? item) => Content.CarParts.exhausts.Exists(exhaust => exhaust!.store == item);
     }
 
     /// <summary>Whoever reads on a part where it comes from pays for that crate.</summary>

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarLooks.Pictures;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
@@ -107,9 +108,12 @@ public sealed class InventoryPanelManager : Component
     {
         var fitted = new List<StoreItem>();
         if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return fitted;
-        InstalledCosmeticParts.VisitWithPaints(visual, CarJsonHandler.FindModel(ownedCarKey), item =>
+        var model = CarJsonHandler.FindModel(ownedCarKey);
+        var unseen = model is { vehicleType: VehicleType.EV } && visual.exhaustId == model.exhaustId // an electric car's save names a pipe that it doesn't have
+            ? References.CarPartsDatabase?.GetPartByNetIdAndType(model.exhaustId, CarPartType.Exhaust)?.store : null;
+        InstalledCosmeticParts.VisitWithPaints(visual, model, item =>
         {
-            if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart }) fitted.Add(item);
+            if (item is { id.Length: > 0, ownership: OwnershipModel.ReusablePart } && item != unseen) fitted.Add(item);
         });
         return fitted;
     }
