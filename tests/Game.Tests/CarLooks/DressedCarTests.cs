@@ -118,6 +118,18 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
+    public void The_paint_shop_offers_a_hood_only_while_there_is_something_to_paint_on_it()
+    {
+        var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "pickup")!);
+        WaitFor(hub);
+        foreach (var (hood, offered) in ((int, int)[])[(2, 0), (1, 1), (2, 0), (0, 1), (-1, 0)]) // 2 is bare metal
+        {
+            hub.carValuesManager.FrontHoodId = hood;
+            Until(() => Count(hub, $"fronthood_{hood}") == (hood < 0 ? 0 : 1) && hub.carPaintManager.CustomPaintEntryCount == offered, hub);
+        }
+    }
+
+    [Fact]
     public void From_the_bonnet_one_looks_over_its_hood()
     {
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "pickup")!);

@@ -95,7 +95,9 @@ public sealed class CarPartsManager : Component
 
     PartSlot NewHood(CarSocketType type, string paintKey) => new(Loader, part => On(type, socket =>
     {
-        Paints.RegisterCustomPaintPart(paintKey);
+        // the paint shop sells nothing for a hood of bare metal
+        if (part.Levels[0].SubMeshes.Any(static piece => piece.Name == CarMaterial.Paint)) Paints.RegisterCustomPaintPart(paintKey);
+        else Paints.UnregisterCustomPaintPart(paintKey);
         return PartLooks.Build(part, socket, name => Paints.MaterialOfCustom(name, paintKey));
     }), _ =>
     {
