@@ -89,7 +89,7 @@ public static class Ledger
 
     public static bool CanGoToOthers(int cash) => cash <= EarnedCash;
 
-    public static string OnlyEarned => $"Only money earned online can go to others: {Math.Clamp(EarnedCash, 0, CurrencyManager.Cash):N0} so far.";
+    public static string OnlyEarned => $"Only money earned online can go to others: {Math.Clamp(EarnedCash, 0, CurrencyManager.Cash):N0} left.";
 
     /// <summary>False, with a word to the player, when he has too little, or has not earned it.</summary>
     public static bool CanPayOthers(int cash)
