@@ -148,7 +148,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     {
         if (IsElectric) return;
         toBuy = Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
-        float left = Car.carValuesManager!.CurrentFuelLiters;
+        float left = MathF.Floor(Car.carValuesManager!.CurrentFuelLiters * 10 + 0.01f) / 10; // a tank that lacks a drop isn't full
         (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", IsSame ? $"{left:0.#} L in the tank" : $"Replaces the {left:0.#} L in the tank");
         effect.Clear();
         CarInformationPanel.SetStat(effect, "Power", CarInformationPanel.Change(FuelCatalog.GetScale(InTank), FuelCatalog.GetScale(selected)), IsSame);

@@ -15,8 +15,6 @@ namespace Kestrava.Game.Menus.Main;
 /// <summary>Which car stands on the stage and how it is; its engine roars under the round button.</summary>
 public sealed class StageCarCard : Component
 {
-    const float DirtyFrom = 0.15f, FilthyFrom = 0.6f; // parts of the most grime
-
     [Needed] public SceneObject Card = null!;
     [Needed] public Text CarName = null!, Energy = null!, Dirt = null!;
     [Needed] public ScorePlate Score = null!;
@@ -76,7 +74,7 @@ public sealed class StageCarCard : Component
         EnergySign.Icon = hasEngine ? Icons.Fuel : Icons.Charge;
         Rev.Object.SetActive(hasEngine); // an electric car stands silent
         RevKey.Object.SetActive(hasEngine);
-        Dirt.Content = values.Grime01 switch { >= FilthyFrom => "Filthy", >= DirtyFrom => "Dusty", _ => "Clean" };
+        Dirt.Content = $"{100 - Maths.RoundToInt(100 * Maths.Clamp01(values.Grime01))}%"; // as the wash says
     }
 
     protected override void Frame()
