@@ -69,7 +69,7 @@ public sealed partial class TeleportManager : Component
     {
         if (!CanTeleportCurrentPlayer())
         {
-            InfoToast.Show("You must be driving to teleport.");
+            InfoToast.Show("Exit vehicle first.");
             return false;
         }
         _ = TellIfFailed(TeleportCurrentPlayerToWorldPoseAsync(targetWorldPos, targetRotation));
