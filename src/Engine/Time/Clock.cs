@@ -37,6 +37,13 @@ public static class Clock
     public static double SinceStart => source.GetElapsedTime(sourceStart).TotalSeconds;
     public static DateTime UtcNow => source.GetUtcNow().UtcDateTime;
 
+    /// <summary>By the clocks where the player is now: he may have travelled since the game began.</summary>
+    public static DateTime ToLocal(DateTime utc)
+    {
+        TimeZoneInfo.ClearCachedData();
+        return utc.ToLocalTime();
+    }
+
     public static long Frame { get; private set; }
     public static bool InPhysicsStep { get; internal set; }
 

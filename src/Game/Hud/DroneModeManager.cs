@@ -251,7 +251,7 @@ public sealed class DroneModeManager : Component
             Canvases.AreHidden = true; // news and questions too
             yield return Wait.NextFrame; // this one may have been laid out already
             yield return Wait.EndOfFrame;
-            GameLoop.KeepAliveFor(Keep(Renderer.ReadWindow(), FormattableString.Invariant($"Photo_{DateTime.Now:yyyyMMdd_HHmmss_fff}.png")));
+            GameLoop.KeepAliveFor(Keep(Renderer.ReadWindow(), FormattableString.Invariant($"Photo_{Clock.ToLocal(Clock.UtcNow):yyyyMMdd_HHmmss_fff}.png")));
         }
         finally
         {

@@ -96,7 +96,6 @@ public sealed class InboxPanel : Component
     {
         while (true)
         {
-            TimeZoneInfo.ClearCachedData(); // the player may have travelled since the game began
             Refresh();
             yield return Wait.RealSeconds(30);
         }
@@ -152,8 +151,8 @@ public sealed class InboxPanel : Component
     static string Tell(DateTime when)
     {
         if (Clock.UtcNow - when < TimeSpan.FromMinutes(2)) return "Just now";
-        var local = when.ToLocalTime();
-        string day = local.Date == Clock.UtcNow.ToLocalTime().Date ? "" : $"{local.ToString("M", Wording.Culture)}  ";
+        var local = Clock.ToLocal(when);
+        string day = local.Date == Clock.ToLocal(Clock.UtcNow).Date ? "" : $"{local.ToString("M", Wording.Culture)}  ";
         return $"{day}{local:H:mm}";
     }
 }

@@ -220,10 +220,9 @@ sealed class Presence : Rounds
         await SayWhoIsHere();
         foreach (var (user, deed) in undone.Keys)
             if (undone.TryRemove((user, deed), out _)) await TryUntilDone(user, deed);
-        bool isAwaited = hasNewcomer;
-        hasNewcomer = false;
+        if (hasNewcomer) (hasNewcomer, toldOnline) = (false, -1);
         long online = await database.Read(change => change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive}"));
-        if (online == toldOnline && !isAwaited) return;
+        if (online == toldOnline) return;
         channels.TellEverybodyHere("online_player_count", online);
         toldOnline = online;
     }

@@ -153,8 +153,7 @@ public sealed class PhoneManager : Component
     {
         while (true)
         {
-            TimeZoneInfo.ClearCachedData(); // the player may have travelled since the game began
-            var now = Clock.UtcNow.ToLocalTime();
+            var now = Clock.ToLocal(Clock.UtcNow);
             timeText.Content = now.ToString("HH:mm", CultureInfo.InvariantCulture);
             dateText.Content = Wording.Capitals(now.ToString(Wording.Of("dddd, dd MMMM"), Wording.Culture));
             batteryFillImage.Level = Battery.Level;

@@ -183,10 +183,9 @@ public sealed class DailyClaim : Component
     /// <summary>With its hour: whoever comes a little earlier the next evening finds nothing yet.</summary>
     static string NextTime()
     {
-        TimeZoneInfo.ClearCachedData(); // the player may have travelled since the game began
         var now = Clock.UtcNow;
-        var next = (now + (DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1))).ToLocalTime(); // clocks may change in that night
-        return $"{(next.Date == now.ToLocalTime().Date ? "Today" : "Tomorrow")}  <color=white>{next:H:mm}";
+        var next = Clock.ToLocal(now + (DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1))); // clocks may change in that night
+        return $"{(next.Date == Clock.ToLocal(now).Date ? "Today" : "Tomorrow")}  <color=white>{next:H:mm}";
     }
 
     protected override void Destroyed()
