@@ -6,6 +6,8 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Adverts;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events;
 using Kestrava.Game.Events.Courses;
@@ -100,6 +102,21 @@ public sealed class OfflineEventTests : IDisposable
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
         Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
+    }
+
+    [Fact]
+    public void A_friend_who_comes_in_later_drives_through_whoever_reads_his_result()
+    {
+        CarTemplate.Register(new GameContent().Cars);
+        CharacterTemplate.Register();
+        var own = TestDrive.SpawnCar("coupe", new(20, 0.1f, 0)).vehicleManager;
+        CharacterTemplate.Spawn(1).Sit(own);
+        for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, own, null, false)));
+        finish.OnHologramEnter(null, own);
+        Assert.True(own.IsIntangible);
+        OfflineEventUIController.Instance!.LeaveResult();
+        Assert.False(own.IsIntangible);
     }
 
     /// <summary>Both are read at once.</summary>

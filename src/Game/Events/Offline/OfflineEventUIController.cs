@@ -11,6 +11,8 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Saves;
+using Kestrava.Game.Vehicles;
+using Kestrava.Game.Vehicles.Intangibility;
 
 namespace Kestrava.Game.Events.Offline;
 
@@ -168,6 +170,14 @@ public sealed partial class OfflineEventUIController : EventUIController
                 Why = reason == EventEndReason.Cancelled ? "You left the event." : ((OfflineEventManager)session.Manager).WhyLost,
             });
         }
+    }
+
+    /// <summary>A friend on the same course comes over the finish at full speed. Nothing keeps him away from the car that waits behind it.</summary>
+    protected override void Hold(VehicleManager car, bool isHeld)
+    {
+        base.Hold(car, isHeld);
+        if (isHeld) IntangibilityUtility.AddIntangibilitySource(car, this);
+        else IntangibilityUtility.RemoveIntangibilitySource(car, this);
     }
 
     static EventHead HeadOf(EventSceneRegistry.Binding binding)

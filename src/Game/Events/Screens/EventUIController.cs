@@ -90,11 +90,13 @@ public abstract class EventUIController : Component
             Focus.Rest(); // handbrake and drift mode are no answers
         }
         ShowsResult = isHeld;
-        if (heldCar != null) heldCar.SetRaceStagingHold(false);
+        if (heldCar != null) Hold(heldCar, false);
         heldCar = isHeld && CharacterManager.LocalInstance is var driver && driver != null ? driver.currentVehicle : null;
-        if (heldCar != null) heldCar.SetRaceStagingHold(true);
+        if (heldCar != null) Hold(heldCar, true);
         InputManager.Instance?.LockInput(this, isHeld);
     }
+
+    protected virtual void Hold(VehicleManager car, bool isHeld) => car.SetRaceStagingHold(isHeld);
 
     // ---- wiring
 
