@@ -189,6 +189,19 @@ public sealed class FriendTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Whose_requests_are_accepted_all_at_once_reads_of_everybody()
+    {
+        ann.Do(static () =>
+        {
+            InfoToast.Build(Canvas.New("toast").Area);
+            FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+            FriendManager.Instance!.OnFriendRequestAccepted("2", "eve", "Eve");
+        });
+        foreach (string name in (string[])["Bob", "Eve"])
+            Assert.True(town.RunUntil(() => ann.Ask(static () => InfoToast.Instance!.infoToastText.Content) == $"You and {name} are friends now"), name);
+    }
+
     static string News() => NotificationPanel.Instance!.Current?.Main ?? "";
 
     [Fact]

@@ -190,7 +190,9 @@ public sealed partial class FriendManager
         SetFriendData(userId, username, selectedProfilePictureId);
         Announce(userId);
         LoadAnew("new_friend");
-        if (isNew) InfoToast.Show($"You and {NameOf(username)} are friends now", sign: Icons.Check);
+        if (!isNew) return;
+        newFriends.Enqueue(NameOf(username));
+        if (newFriends.Count == 1) StartRoutine(InfoToast.ShowAll(newFriends, static name => $"You and {name} are friends now", sign: Icons.Check));
     }
 
     public void OnFriendRequestRejected(string? requestId, string? otherUserId)

@@ -23,6 +23,7 @@ public sealed partial class FriendManager : Component
     readonly Dictionary<string, FriendData> _friends = new(StringComparer.Ordinal);
     readonly List<FriendRequestInfo> _receivedRequests = [];
     readonly List<FriendPresence> newsWhileLoading = []; // newer than what is being loaded
+    readonly Queue<string> newFriends = []; // not yet read of: several can say yes at once
     Task? _friendBootstrapTask;
     bool _friendBootstrapRefreshQueued, isOutdated; // a friend has come since, or news were missed
     DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
