@@ -7,6 +7,7 @@ using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Roadside;
@@ -162,6 +163,21 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         }
         Assert.True(tried > 200, $"only {tried} places");
         Assert.True(wrong.Count <= tried / 50, $"{wrong.Count} of {tried}: {string.Join(", ", wrong.Take(9))}"); // a few lie at corners and under bridges
+    }
+
+    /// <summary>Whoever picks a mountain wants to look down from it.</summary>
+    [Fact]
+    public void No_name_on_the_map_leads_into_a_tunnel()
+    {
+        const float cover = 8; // metres
+        var goals = new EndpointCandidates(new NavSnapResult[16]);
+        foreach (var name in MapPlaces.Names)
+        {
+            NavQuery.ResolveEndpoint(world.Network, new(name.Goal.X, name.Goal.Y), 8, goals, true);
+            Assert.True(goals.count > 0, name.Name);
+            var end = goals.items[0].worldPosition;
+            Assert.True(world.Island.Land.At(new Vector2(end.X, end.Z) - Plan.Origin) < end.Y + cover, $"{name.Name} ends at {end}");
+        }
     }
 
     /// <summary>The way to turn round there leads across it, from wall to wall.</summary>

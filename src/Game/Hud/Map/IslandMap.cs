@@ -10,7 +10,11 @@ namespace Kestrava.Game.Hud.Map;
 /// <param name="Height">of the road on which it lies, for another one may cross above</param>
 public readonly record struct MapPin(Vector2 At, Icon Icon, SKColor Color, string Name = "", float? Heading = null, float? Height = null);
 
-public readonly record struct MapName(Vector2 At, string Name, bool IsTown = true);
+/// <param name="Lookout">where the way there ends, if the nearest road runs through the rock below</param>
+public readonly record struct MapName(Vector2 At, string Name, bool IsTown = true, Vector2? Lookout = null)
+{
+    public Vector2 Goal => Lookout ?? At;
+}
 
 /// <summary>The island from above, by night: the baked map, its roads in light, the route in blue, and you.</summary>
 public sealed class IslandMap : Graphic
@@ -200,7 +204,10 @@ public sealed class IslandMap : Graphic
     {
         var (at, line, color) = (Shown(name.At), new SKPoint(0, PinSize * 1.4f), name.IsTown ? Ink.Light : Ink.Soft);
         var style = !name.IsTown ? Letters.LabelBold with { Track = 0.06f } : Zoom >= NamesFrom ? Letters.Title : Letters.Lead;
-        if (!TryWrite(pen, name.Name, style, color, at, at - line, at + line)) Write(pen, name.Name, style, color, PlateAt(at, name.Name, style));
+        bool hasRoom = TryWrite(pen, name.Name, style, color, at, at - line, at + line);
+        var plate = hasRoom ? covered[^1] : PlateAt(at, name.Name, style);
+        if (!hasRoom) Write(pen, name.Name, style, color, plate);
+        marks.Insert(0, (plate, new(name.Goal, Icons.Pin, color, name.Name))); // signs under its letters come first
     }
 
     /// <summary>Beside its sign, wherever there is room; if there is none, one has to look closer.</summary>

@@ -59,7 +59,8 @@ public static class MapPlaces
         new(new(4430, 2770), "Port Corvessa"), new(new(3310, 2120), "Iron Quay"), new(new(4330, 4640), "Kittiwake Cove"),
         new(new(5085, 4535), "Northmill"), new(new(5190, 4150), "Barley Cross"), new(new(6230, 4415), "Eastmere"),
         new(new(6350, 2790), "Saltmarsh"), new(new(5230, 2960), "Orchard Heights"),
-        new(new(3140, 4260), "The Anvil", false), new(new(2655, 2745), "Badger Hill", false), new(new(4430, 2250), "Corvessa Bay", false),
+        new(new(3140, 4260), "The Anvil", false, Lookout: new(3564, 4026)),
+        new(new(2655, 2745), "Badger Hill", false), new(new(4430, 2250), "Corvessa Bay", false),
     ];
 
     /// <summary>The pins of all kinds that are shown; of two that would lie on top of each other the first one counts.</summary>
