@@ -427,6 +427,26 @@ public sealed class DriversScreenTests : SaveFolder
         }
     }
 
+    [Fact]
+    public void While_somebody_asks_the_pads_cross_is_named_only_beside_the_answers()
+    {
+        var panel = NotificationPanel.Build(Canvas.New("notices").Area);
+        var race = RaceScreens.AddEntrance(screen, Icons.Events, "Mile", "", true, "", true, null, false, true, static _ => { });
+        List<KeyPress> keys = [];
+        race.Object.FindInChildren(keys);
+        var other = keys.Single(static key => key.Pad == PadButton.Up).Object;
+        var lamps = screen.Child<KeyLetters>("Lamps", static letters => letters.Hint = RoadKeys.Hazard);
+        Devices.ReportPad(PadButton.Left, true);
+        Devices.ReportPad(PadButton.Left, false);
+        foreach (bool asks in (bool[])[false, true, false])
+        {
+            if (asks) panel.Show(NotificationType.NotificationYesNoTime1, "Ann", "", NotificationIcon.Player, showDeclineButton: true);
+            else panel.Hide(triggerDeclineCallback: false);
+            Run(1);
+            Assert.Equal((!asks, asks), (KeyPress.IsNamedOn(other), lamps.IsLent));
+        }
+    }
+
     static void Tap(Key key)
     {
         foreach (bool isDown in (bool[])[true, false])

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
+using Kestrava.Engine.Objects;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Screens;
@@ -64,7 +65,8 @@ public static class RaceScreens
             if (!isChosen && lobby is null) // the card leaves the arrows to the car
             {
                 card.Area.Cap(RoadKeys.OtherPrize);
-                card.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (card, Key.J, PadButton.Up));
+                var key = card.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (card, Key.J, PadButton.Up));
+                card.Object.Add<GivesWay>(way => way.Key = key);
             }
             var head = card.Area.Row(8);
             head.Icon(sign, 20, isChosen ? null : Ink.Soft);
@@ -73,6 +75,15 @@ public static class RaceScreens
             card.Area.Spring();
             card.Area.Text(says, Letters.Micro with { Track = 0, Weight = Weight.Medium }, Ink.Soft);
         }
+    }
+
+    /// <summary>On a pad the same button answers what stands at the top left, and that comes first.</summary>
+    sealed class GivesWay : Component
+    {
+        [Needed] public KeyPress Key = null!;
+
+        protected override void Frame() =>
+            Key.IsEnabled = RoadKeys.OtherPrize.Text != RoadKeys.Yes.Text || TopHudController.Instance?.IsTaken(HudZone.Notice) != true;
     }
 
     // ---- the lobby

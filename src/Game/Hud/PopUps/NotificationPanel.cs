@@ -181,6 +181,10 @@ public sealed class NotificationPanel : HudEntity
     static bool IsPressed(Key key, PadButton button) => Devices.WasPressed(key)
         || !Focus.HasPanel && CanvasElementsManager.Instance?.droneUIVisible != true && Devices.WasPressed(button);
 
+    /// <summary>Whether this button of the pad's cross answers what somebody asks, before it does anything else.</summary>
+    public static bool Takes(PadButton button) => Instance is var panel && panel != null && panel.IsVisible && panel.Current is { } now
+        && (button == PadButton.Up ? CanAccept(now) : now.ShowDeclineButton);
+
     static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;
 
     // ---- what is seen
