@@ -108,6 +108,25 @@ public sealed class TradeTests : Town
             Assert.Equal(await racer.Cash() > 40_000, (await racer.Get("/pots/sprint"))["has_won"]!.GetValue<bool>());
     }
 
+    /// <summary>He closed his game behind the finish, and was away for a month.</summary>
+    [Fact]
+    public async Task Who_has_won_a_pot_can_still_hear_of_it_after_weeks()
+    {
+        var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
+        foreach (string pot in (string[])["won", "returned"])
+        {
+            foreach (var racer in (Caller[])[ann, bob])
+            {
+                await racer.Earn(1000);
+                await racer.Post($"/pots/{pot}/stake", new { cash = 1000, is_racing = true });
+            }
+            foreach (var racer in (Caller[])[ann, bob]) await racer.Post($"/pots/{pot}/end", new { user_id = pot == "won" ? ann.Id : "" });
+        }
+        Write($"UPDATE pots SET opened_at = '{DateTime.UtcNow.AddDays(-31):yyyy-MM-ddTHH:mm:ss.fffZ}'");
+        while ((long)Write("SELECT count(*) FROM pots WHERE winner = ''")! > 0) await Task.Delay(50); // until the server has tidied up
+        Assert.True((await ann.Get("/pots/won"))["has_won"]!.GetValue<bool>());
+    }
+
     /// <summary>Eve has lost, but her friends have put a coin into the pot, and swear that she has won.</summary>
     [Fact]
     public async Task Only_those_who_raced_with_somebody_decide_about_his_stake()

@@ -86,6 +86,7 @@ static class Tables
         CREATE TABLE IF NOT EXISTS deals (id text PRIMARY KEY, came_about integer NOT NULL);
         CREATE TABLE IF NOT EXISTS pots (id text PRIMARY KEY, winner text, opened_at text NOT NULL);
         CREATE INDEX IF NOT EXISTS pots_by_time ON pots (opened_at);
+        CREATE INDEX IF NOT EXISTS pots_by_winner ON pots (winner, opened_at);
         CREATE TABLE IF NOT EXISTS stakes (
             pot text NOT NULL REFERENCES pots, player text NOT NULL REFERENCES users, cash bigint NOT NULL CHECK (cash >= 0), is_racing integer NOT NULL,
             entry bigint NOT NULL DEFAULT 0, races_since text, PRIMARY KEY (pot, player));

@@ -14,6 +14,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     const int MostRivals = 8;
     const int MostPots = 100; // of one player in an hour: each is kept and judged
     static readonly TimeSpan longestRace = TimeSpan.FromHours(1), memory = TimeSpan.FromDays(1);
+    static readonly TimeSpan longestAbsence = TimeSpan.FromDays(365); // of a winner who closed his game behind the finish and has yet to hear of it
     static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // with whoever is offline when the others have spoken
     static readonly TimeSpan start = TimeSpan.FromSeconds(15); // in which all say that they race: who says it later knows who will win
     static readonly Change.Sql cash = new("cash");
@@ -161,7 +162,10 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
                 await change.Hold(new("pots"), pot); // or whoever takes his stake back just now would get it twice
                 moved.AddRange(await Judge(change, pot, isOver: true));
             }
-            await change.Run($"DELETE FROM pots WHERE opened_at < {Moment.Ago(memory)}");
+            await change.Run($"""
+                DELETE FROM pots WHERE winner = {Nobody} AND opened_at < {Moment.Ago(memory)};
+                DELETE FROM pots WHERE opened_at < {Moment.Ago(longestAbsence)}
+                """);
             return moved.ToArray();
         }));
     }
