@@ -323,6 +323,33 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
+    public void A_second_press_on_the_arrow_beside_the_levels_turns_the_page_back()
+    {
+        var menu = OfflineLevelSelectController.Instance!;
+        menu.OpenTimeTrialMenu();
+        Press(Key.Up); // shows where keys stand
+        var buttons = new List<Button>();
+        menu.view.ToggleRoot.FindInChildren(buttons);
+        Focus.Set(buttons.Find(static button => button.Object.Parent!.Name == "Page"));
+        foreach (string page in (string[])["Drift Challenges", "Time Trials"])
+        {
+            Press(Key.Enter);
+            var texts = new List<Text>();
+            menu.view.ToggleRoot.FindInChildren(texts);
+            Assert.Contains(page, texts.Select(static text => text.Content));
+        }
+
+        static void Press(Key key)
+        {
+            foreach (bool isDown in (bool[])[true, false])
+            {
+                Devices.ReportKey(key, isDown);
+                for (int frame = 0; frame < 30; frame++) GameLoop.Step(1 / 60f);
+            }
+        }
+    }
+
+    [Fact]
     public void Money_that_comes_while_the_levels_are_read_is_counted_there()
     {
         var texts = new List<Text>();

@@ -49,7 +49,8 @@ public sealed class OfflineLevelSelectView : EventUIPanel
         bool isAtHologram = source != null && source.Get<EventMenuHologram>() != null;
         bool hasPages = showPageButtons && (!isAtHologram || showPageButtonsHologram);
         var cardsToShow = entries.Select(static level => new EventLevel(level.BestStars, level.RemainingReward.ToInlineText(), level.IsUnlocked)).ToArray();
-        Draw(screen => cards = EventScreens.AddLevels(screen, title, says, cardsToShow, hasPages, index => SelectEntry(entries[index].EventKey), Press));
+        Draw(screen => cards = EventScreens.AddLevels(screen, title, says, cardsToShow, hasPages, index => SelectEntry(entries[index].EventKey), Press),
+            goesOn: IsVisible && Focus.IsShown); // keys and pad stay on the arrow that turned the page: a second press turns back, and starts nothing
         SelectEntry(keyToSelect);
         int chosen = entries.FindIndex(level => level.EventKey == SelectedEventKey);
         if (chosen >= 0) ToggleRoot.FindInChildren<ScrollView>()!.Show(cards[chosen].Area, isCentred: true);

@@ -39,6 +39,7 @@ public sealed class PhoneManager : Component
     [Needed] public Text timeText = null!, dateText = null!, infoAppName = null!, infoText = null!, confirmationText = null!;
     [Needed] public Signboard infoAppIcon = null!;
     [Needed] public BatterySign batteryFillImage = null!;
+    [Needed] public KeyHint hint = null!;
     public float infoDialogDuration = 2; // seconds
 
     Routine? hiding;
@@ -51,7 +52,7 @@ public sealed class PhoneManager : Component
     {
         screen.Child<Shade>(prepare: static shade => shade.From = At.Right).Area.Pillar(1, 620);
         screen.Child<Shade>().Area.Band(1, 130);
-        screen.Row(name: "Hint").Hang(At.TopRight, x: Width + Surfaces.Margin + 20, y: 40).KeyHint(RoadKeys.Phone, "Put away");
+        var hint = screen.Row(name: "Hint").Hang(At.TopRight, x: Width + Surfaces.Margin + 20, y: 40).KeyHint(RoadKeys.Phone, "Put away");
         var body = screen.Child<PhoneBody>("Phone");
         body.Area.Hang(At.Right, Width, Height, x: Surfaces.Margin);
         var display = body.Area.Child("Display").Fill(Rim, Rim, Rim, Rim);
@@ -65,7 +66,7 @@ public sealed class PhoneManager : Component
         away.Clicked += static () => Canvas.SetPhoneUI(false);
         screen.Object.Add<PhoneManager>(phone =>
         {
-            (phone.phoneMenu, phone.GarageApp, phone.batteryFillImage) = (home.Object, garage.Object, battery);
+            (phone.phoneMenu, phone.GarageApp, phone.batteryFillImage, phone.hint) = (home.Object, garage.Object, battery, hint);
             phone.AddHome(home);
             phone.AddCard(display);
             phone.AddQuestion(display);
@@ -141,6 +142,7 @@ public sealed class PhoneManager : Component
 
     protected override void Frame()
     {
+        hint.IsEnabled = Focus.IsOnTop(Object); // beneath the emoji its key does nothing
         if (!Focus.Reaches(Object)) return;
         bool isBack = Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East);
         if (isBack && confirmationDialog.IsActive) HideConfirmationDialog();
