@@ -23,7 +23,7 @@ public abstract class WorkshopPanel : Component
     /// <summary>The car's looks as they are saved. The session keeps it up to date.</summary>
     public VisualData Saved { protected get; set; } = new();
 
-    public const string QuestionBeforeLeaving = "Leave without keeping the decal?";
+    public const string QuestionBeforeLeaving = "Leave without keeping the changes?";
 
     /// <summary>Of the list, this is tried out now, though nobody tapped it there.</summary>
     public event Action<int[]>? OnTried;
