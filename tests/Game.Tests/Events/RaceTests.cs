@@ -1219,6 +1219,22 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_is_invited_over_a_broken_line_has_all_his_time_to_answer()
+    {
+        Meet(Speed);
+        var (ann, bob) = (peers[0], peers[1]);
+        bob.Do(HearOfInvitations);
+        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        town.Run(0.5);
+        PeerTown.Interrupt(ann, 6);
+        ann.Do(static () => Races.TryInviteEveryone());
+        Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited), 8), "No invitation");
+        town.Run(3);
+        Assert.True(bob.Ask(static () => IsInvited), "No time to answer");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !IsInvited), 4), "He is asked for ever");
+    }
+
+    [Fact]
     public void Whoever_follows_an_invitation_over_a_result_drives_the_next_race()
     {
         Meet(Speed);

@@ -57,8 +57,10 @@ public sealed partial class RaceSessionInstance
     {
         if (SessionState != RaceSessionState.Waiting || !RoomRunner.IsHere(player) || FindSlot(player) >= 0 || PendingInvites.ContainsKey(player)) return;
         if (_inviteCooldowns.GetValueOrDefault(player) > RoomRunner.CurrentTick || !CanBeAsked(player)) return;
-        PendingInvites.Set(player, new() { Expiry = RoomRunner.CurrentTick + SecondsToTicks(inviteLifetimeSeconds) });
+        Invite(player);
     }
+
+    void Invite(PlayerRef player) => PendingInvites.Set(player, new() { Expiry = RoomRunner.CurrentTick + SecondsToTicks(inviteLifetimeSeconds) });
 
     void DeclineInvite(PlayerRef player)
     {
@@ -72,7 +74,8 @@ public sealed partial class RaceSessionInstance
         if (PendingInvites.Count == 0) return;
         var old = new List<PlayerRef>();
         foreach (var (player, invite) in PendingInvites)
-            if (invite.Expiry <= RoomRunner.CurrentTick) old.Add(player);
+            if (RoomRunner.IsCutOff) Invite(player); // he may hear of it only when the line is back
+            else if (invite.Expiry <= RoomRunner.CurrentTick) old.Add(player);
         foreach (var player in old) DeclineInvite(player);
     }
 
