@@ -139,6 +139,21 @@ public sealed class ArrivalTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_asks_over_a_broken_line_still_waits_when_the_answer_comes()
+    {
+        using var room = new PeerTown();
+        PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 200);
+        ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
+        PeerTown.Interrupt(bob, 6);
+        bob.Do(static () => TeleportManager.Instance!.RequestTeleportTo(Other, 5, 0));
+        Assert.True(room.RunUntil(() => ann.Ask(static () => NotificationPanel.Instance!.Current is not null), 8), "She is not asked");
+        room.Run(3);
+        ann.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
+        room.Run(4);
+        Assert.InRange(Vector3.Distance(ann.Ask(static () => Mine.Transform.Position), bob.Ask(static () => Mine.Transform.Position)), 2, 15);
+    }
+
+    [Fact]
     public void Nobody_waits_for_the_answer_of_somebody_who_has_left()
     {
         using var room = new PeerTown();

@@ -61,9 +61,11 @@ public sealed partial class TeleportManager
         _activeOutgoing = new(_nextRequestId++, targetPlayer, ResolvePlayerName(targetPlayer),
             sideOffset > 0 ? sideOffset : defaultSideOffset, backOffset > 0 ? backOffset : defaultBackOffset, intangibleSeconds);
         _hasActiveOutgoing = true;
-        _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
+        AwaitResponse();
         Rpc_ReceiveTeleportRequest(targetPlayer, RoomRunner.LocalPlayer, _activeOutgoing.requestId);
     }
+
+    void AwaitResponse() => _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
 
     /// <summary>Null when he may go.</summary>
     static string? WhyStay => !TryGetMyDrivenCar(out _) ? NotDriving
@@ -74,6 +76,7 @@ public sealed partial class TeleportManager
     protected override void Frame()
     {
         if (!_hasActiveOutgoing) return;
+        if (RoomRunner.IsCutOff) AwaitResponse(); // the other one may be asked only when the line is back
         if (!TryGetMyDrivenCar(out _)) GiveUp("Teleport request cancelled.");
         else if (Clock.Time >= _outgoingDeadline || !RoomRunner.IsHere(_activeOutgoing.target)) GiveUp($"No response from {_activeOutgoing.name}.");
     }
