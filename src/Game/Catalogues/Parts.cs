@@ -104,6 +104,8 @@ public sealed class CharacterModelData
     public Vector4 color0 = Vector4.One, color1 = Vector4.One, color2 = Vector4.One, color3 = Vector4.One;
     public Vector4 color4 = Vector4.One, color5 = Vector4.One, color6 = Vector4.One, color7 = Vector4.One;
 
+    public bool isInOverall; // which has no trousers of its own
+
     public Vector4 GetColor(int region) => region switch
     {
         0 => color0, 1 => color1, 2 => color2, 3 => color3, 4 => color4, 5 => color5, 6 => color6, _ => color7,

@@ -41,6 +41,17 @@ public class ScrollingTests
         Assert.Equal((188, 188), (view.Content.Object.Get<Row>()!.Padding.Left, view.Content.Object.Get<Row>()!.Padding.Right));
     }
 
+    /// <summary>A press is dealt with before the list moves, and long before the next picture.</summary>
+    [Fact]
+    public void What_a_press_chooses_comes_to_the_middle_and_not_beyond()
+    {
+        Step(5);
+        snap.IsEnabled = false;
+        view.Show(Area.Of(view.Content.Object.Children[5]), isCentred: true);
+        Step(60);
+        Assert.Equal(187.5f, MiddleOf(5), 0.5f);
+    }
+
     [Fact]
     public void It_coasts_and_settles_on_the_nearest_item_and_stops_at_the_last()
     {

@@ -10,8 +10,10 @@ namespace Kestrava.Game.Menus.Intro;
 /// <summary>The second step: a body and its colours. The person on the stage wears each colour while it is still being mixed.</summary>
 public sealed class IntroCharacterCustomizationPanel : Component
 {
+    const int Legs = 6;
+
     static readonly (string Name, int Region)[] regions = // a T-shirt is a top as a jacket is; its second color is that of the collar
-        [("Eyes", 0), ("Skin", 1), ("Hair", 2), ("Top", 4), ("Second color", 3), ("Details", 5), ("Trousers", 6), ("Shoes", 7)];
+        [("Eyes", 0), ("Skin", 1), ("Hair", 2), ("Top", 4), ("Second color", 3), ("Details", 5), ("Bottom", Legs), ("Shoes", 7)];
 
     [Needed] public Button finishButton = null!, backButton = null!, randomPresetButton = null!, previousCharacterButton = null!, nextCharacterButton = null!;
     [Needed] public ColorRow[] colorSections = null!;
@@ -89,6 +91,9 @@ public sealed class IntroCharacterCustomizationPanel : Component
     public void SetCharacterModel(int characterModelId)
     {
         _currentModelId = characterModelId;
+        bool hasLegs = !CharacterRegistryHolder.TryGetCharacterById(characterModelId, out var model) || !model.isInOverall;
+        foreach (var row in colorSections)
+            if (row.Region == Legs) row.Object.SetActive(hasLegs);
         ShowOnStage();
     }
 

@@ -60,7 +60,7 @@ public static class LoadingScreen
             $"Slides count only in drift mode: {SignOf(RoadKeys.Drift)} turns it on.",
             "Race your friends: tap a sprint or drag on the map, drive there and invite them.",
             "Hold a drift: the multiplier never falls while the combo lives.",
-            "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists every key and button.",
+            "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists the keys and buttons.",
             "A cold engine pulls less: warm it up before you race.",
         ];
 
