@@ -86,7 +86,7 @@ public sealed partial class VehicleManager
 
     /// <summary>For whoever had borrowed it. While his line was broken, the room gave it to somebody else, and nobody took it away.</summary>
     public string WhyTakenBack => HasRuntimeStateAuthority && !IsKilling ? "You lost the connection."
-        : IsOwnerHere ? "The owner took the car back." : "The car left with its owner.";
+        : IsOwnerHere ? "The car is back with its owner." : "The car left with its owner.";
 
     static PlayerRef GetPlayerFromUserId(string userId)
     {
