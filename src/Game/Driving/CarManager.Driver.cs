@@ -40,11 +40,15 @@ public sealed partial class CarManager
         transmission.ShiftToGear(NetworkedGear);
     }
 
-    /// <summary>Put elsewhere, it stands ready to go forwards: whoever had backed up before would arrive looking at his own bonnet.</summary>
+    /// <summary>
+    /// Put elsewhere, it stands ready to go forwards: whoever had backed up before would arrive looking at his own bonnet, and whoever shifts by hand
+    /// would start a race in the gear in which the last one ended.
+    /// </summary>
     public void StandReady()
     {
         wheels.Stop();
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Reverse) SetTransmissionMode(Transmission.TransmissionMode.Drive);
+        else if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual) transmission.ShiftToGear(1);
     }
 
     // ---- getting in and out

@@ -149,6 +149,22 @@ public class PedalTests
         Assert.Equal((Transmission.TransmissionMode.Drive, 1, false), (drive.Car.GetCurrentTransmissionMode(), drive.Car.gear, drive.Car.RearLight));
     }
 
+    [Theory]
+    [InlineData(-1)]
+    [InlineData(3)]
+    public void Who_shifts_by_hand_arrives_in_first_gear(int gear)
+    {
+        var drive = new TestDrive("coupe");
+        drive.Car.SetTransmissionMode(Transmission.TransmissionMode.Manual);
+        drive.Run(0.1f);
+        drive.Car.transmission.ShiftToGear(gear);
+        drive.Run(1, () => new(Gas: 1));
+        Assert.Equal(gear, drive.Car.gear);
+        TeleportManager.TeleportVehicle(drive.Car.vehicleManager, default, Quaternion.Identity);
+        drive.Run(0.1f);
+        Assert.Equal((Transmission.TransmissionMode.Manual, 1, false), (drive.Car.GetCurrentTransmissionMode(), drive.Car.gear, drive.Car.RearLight));
+    }
+
     [Fact]
     public void Before_a_race_it_neither_moves_nor_steers()
     {
