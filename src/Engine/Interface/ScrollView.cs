@@ -148,15 +148,12 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     {
         (justShown, isShownCentred) = (element, isCentred);
         Shown?.Invoke(element);
-        Reveal(element);
+        if (!isCentred) Reveal(element); // which would be moved again before its new place is known, and miss the middle
     }
 
     void Reveal(Area element)
     {
-        // measured on the content, which may have moved since the last picture
-        var low = Content.FromScreen(element.ScreenPoint(Vector2.Zero)) + Content.Size * Content.Pivot
-            + Start + new Vector2(0, Window.Height - Content.Size.Y);
-        var high = low + element.Size;
+        Vector2 low = Window.FromScreen(element.ScreenPoint(Vector2.Zero)) + Window.Size * Window.Pivot, high = low + element.Size;
         var move = new Vector2(Gap(low.X, high.X, Window.Width), Gap(low.Y, high.Y, Window.Height));
         Velocity = Vector2.Zero;
         MoveTo(Kept(Start + move * new Vector2(ScrollsAcross ? 1 : 0, ScrollsDown ? 1 : 0)));

@@ -149,7 +149,8 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
         if (IsElectric) return;
         toBuy = Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
         float left = MathF.Floor(Car.carValuesManager!.CurrentFuelLiters * 10 + 0.01f) / 10; // a tank that lacks a drop isn't full
-        (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", IsSame ? $"{left:0.#} L in the tank" : $"Replaces the {left:0.#} L in the tank");
+        bool replaces = !IsSame && left > 0;
+        (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", replaces ? $"Replaces the {left:0.#} L in the tank" : $"{left:0.#} L in the tank");
         effect.Clear();
         CarInformationPanel.SetStat(effect, "Power", CarInformationPanel.Change(FuelCatalog.GetScale(InTank), FuelCatalog.GetScale(selected)), IsSame);
     }
@@ -191,7 +192,8 @@ public abstract class ConditionStation(CarManager car, int price, string? advert
 
 public sealed class CarWashUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_wash")
 {
-    int GrimePercent => Percent(Car.carValuesManager!.Grime01);
+    /// <summary>All of it, as the menu shows it afterwards: on the road only larger steps are told to others.</summary>
+    int GrimePercent => Percent(Car.grimeAccumulation != null ? Car.grimeAccumulation.GetCurrentGrimeAmountForSave() / 255f : Car.carValuesManager!.Grime01);
 
     protected override string Verb => "Wash";
     protected override bool IsReady => GrimePercent > 0 && Car.grimeAccumulation != null && Car.grimeAccumulation.CanWashFromCurrentDriver;
