@@ -104,6 +104,16 @@ public sealed class RaceTests : IDisposable
         town.Run(0.5);
     }
 
+    /// <summary>Ann has opened one, and Bob hears whom she invites.</summary>
+    (PeerWorld Ann, PeerWorld Bob) MeetAtLobby()
+    {
+        Meet(Speed);
+        peers[1].Do(HearOfInvitations);
+        peers[0].Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
+        town.Run(0.5);
+        return (peers[0], peers[1]);
+    }
+
     void Everybody(string what, Func<bool> isSo, double seconds = 12) =>
         Assert.True(town.RunUntil(() => peers.All(peer => peer.Ask(isSo)), seconds), $"{what}: {string.Join(", ", peers.Select(peer => peer.Ask(Sight)))}");
 
@@ -326,11 +336,7 @@ public sealed class RaceTests : IDisposable
     [Fact]
     public void Whoever_follows_every_invitation_of_a_friend_hears_the_next_one_too()
     {
-        Meet(Speed);
-        var (ann, bob) = (peers[0], peers[1]);
-        bob.Do(HearOfInvitations);
-        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
-        town.Run(0.5);
+        var (ann, bob) = MeetAtLobby();
         for (int times = 0; times < 7; times++)
         {
             ann.Do(static () => Races.Session!.PendingInvites.Set(new(2), new() { Expiry = int.MaxValue }));
@@ -1205,11 +1211,7 @@ public sealed class RaceTests : IDisposable
     [Fact]
     public void Nobody_is_invited_any_more_by_somebody_who_has_left()
     {
-        Meet(Speed);
-        var (ann, bob) = (peers[0], peers[1]);
-        bob.Do(HearOfInvitations);
-        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
-        town.Run(0.5);
+        var (ann, bob) = MeetAtLobby();
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
         town.Run(1);
@@ -1221,11 +1223,7 @@ public sealed class RaceTests : IDisposable
     [Fact]
     public void Whoever_is_invited_over_a_broken_line_has_all_his_time_to_answer()
     {
-        Meet(Speed);
-        var (ann, bob) = (peers[0], peers[1]);
-        bob.Do(HearOfInvitations);
-        ann.Do(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default));
-        town.Run(0.5);
+        var (ann, bob) = MeetAtLobby();
         PeerTown.Interrupt(ann, 6);
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited), 8), "No invitation");
