@@ -191,7 +191,7 @@ public sealed class KeyLetters : Graphic, IContent
     {
         "↑" => KeyPress.IsTaken(PadButton.Up) || NotificationPanel.Takes(PadButton.Up),
         "↓" => KeyPress.IsTaken(PadButton.Down) || NotificationPanel.Takes(PadButton.Down),
-        _ => false,
+        _ => RoadKeys.IsDoorLent(Hint),
     };
 
     protected override void Draw(Pen pen)

@@ -1,3 +1,5 @@
+using Kestrava.Game.Driving.Drivetrain;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Hud;
@@ -19,6 +21,10 @@ public static class RoadKeys
     public static readonly Hint Players = new("TAB", "R3 ←"); // beside the phone, as the emoji are
     public static readonly Hint Keys = new("ALT", ""), Cursor = new("ALT", ""); // in the car, on foot
     public static readonly Hint FullScreen = new("ALT ENTER", "");
+
+    /// <summary>Who shifts by hand shifts up with the pad's button for the door, and gets out by the key.</summary>
+    public static bool IsDoorLent(Hint hint) =>
+        hint == InAndOut && InputManager.Instance is { } hands && hands.GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual;
 
     /// <summary>All of them, in the order in which a driver learns them.</summary>
     public static readonly (string Does, Hint Hint)[] All =

@@ -573,6 +573,19 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
+    public void The_pads_button_that_shifts_up_is_not_named_for_the_door()
+    {
+        var drive = new TestDrive("coupe");
+        new SceneObject("input").Add<InputManager>();
+        foreach (var mode in (Transmission.TransmissionMode[])[Transmission.TransmissionMode.Drive, Transmission.TransmissionMode.Manual])
+        {
+            drive.Car.SetTransmissionMode(mode);
+            bool isManual = mode == Transmission.TransmissionMode.Manual;
+            Assert.Equal((isManual, false), (RoadKeys.IsDoorLent(RoadKeys.InAndOut), RoadKeys.IsDoorLent(RoadKeys.ShiftUp)));
+        }
+    }
+
+    [Fact]
     public void A_finger_pulls_the_lever_along_its_lanes_and_back()
     {
         _ = new TestDrive("coupe");

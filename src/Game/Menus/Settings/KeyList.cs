@@ -34,7 +34,7 @@ static class KeyList
             row.Child<KeyName>("Key", key => key.Sign = () => hint.Printed);
             var button = row.Row(0, 1);
             button.SizeDelta = new(ButtonRoom, RowHeight);
-            button.Child<KeyName>("Button", key => key.Sign = () => hint.OnPad);
+            button.Child<KeyName>("Button", key => key.Sign = () => RoadKeys.IsDoorLent(hint) ? "" : hint.OnPad);
         }
     }
 
