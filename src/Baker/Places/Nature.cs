@@ -73,7 +73,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         foreach (var (p, size, kind) in Everywhere<(Vector2, float, float)>(TreeGrid, (x, z, p) => IsWood(x, z, p)
             ? (p, 0.75f + 0.6f * Chance(x, z, 4), Chance(x, z, 5)) : null))
         {
-            float height = island.Land.At(p);
+            float height = cover.Level(p);
             bool isFir = SmoothStep(40, 190, height + 60 * Ripple.At(p.X / 90, p.Y / 90, 51) - 20) > kind;
             float sunk = 0.1f + RootReach * size * island.Land.Slope(p).Length(); // or those towards the valley would hang in the air
             stock.Stand($"{(isFir ? "fir" : "oak")} {1 + (int)(kind * 97) % 3}", p, height - sunk, Heading(kind * 360), null,
@@ -133,7 +133,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         {
             if (kind > 0.62f) continue; // open
             bool isWall = kind < 0.33f;
-            float height = island.Land.At(p);
+            float height = cover.Level(p);
             stock.Stand(isWall ? "wall" : "hedge", p, height, Right(along));
             if (!isWall && Chance((int)p.X, (int)p.Y, 8) < 0.06f)
                 stock.Stand($"oak {1 + (int)p.X % 3}", p + Right(along) * 1.5f, height, along, null,
@@ -174,7 +174,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         foreach (var (p, what, size) in Everywhere<(Vector2, string, float)>(ScrubGrid, (x, z, p) => FindScrub(x, z, p)))
         {
             bool isRock = what.StartsWith("rock"); // half buried, and flatter than wide
-            stock.Stand(what, p, island.Land.At(p) - (isRock ? 0.1f : 0), Heading(size * 999), null,
+            stock.Stand(what, p, cover.Level(p) - (isRock ? 0.1f : 0), Heading(size * 999), null,
                 new(size, isRock ? size * 0.7f : size, size));
         }
     }

@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Kestrava.Baker.World;
 using Kestrava.Baker.World.Driving;
+using Kestrava.Baker.World.Land;
 using Kestrava.Baker.World.Meshes;
 using Kestrava.Baker.World.Placing;
 using Kestrava.Baker.World.Planning;
@@ -40,6 +41,27 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
             .Where(p => world.Island.Land.At(p) > junction.HeightOf(p))
             .Select(p => $"{junction.Mouths[0].Link.Road.Name} at {p}"));
         Assert.Empty(buried);
+    }
+
+    [Fact]
+    public void Whoever_leaves_a_pavement_gets_back_onto_it()
+    {
+        const float cliff = 1.2f, step = 0.25f, beyond = 2; // metres
+        var (island, streets) = (world.Island, new Streets(world.Island));
+        var cover = new GroundCover(island, streets);
+        var ditches = island.Roads.Links.SelectMany(link => Enumerable.Range(0, link.Points.Length).SelectMany(i => Beside(link, i * link.Spacing)))
+            .Where(p => streets.At(p) is { Span: Span.Ground, Walk: > 0, Beyond: > 1 } road && road.Height - island.Land.At(p) < cliff
+                && road.Height + Streets.Kerb - cover.Level(p) > step
+                && !island.Ground.Lots.Any(lot => Vector2.Distance(lot.Centre, p) < 64)
+                && !island.Junctions.Any(junction => Vector2.Distance(junction.Node.Position, p) < 90));
+        Assert.Empty(ditches);
+
+        IEnumerable<Vector2> Beside(Link link, float s)
+        {
+            var (point, along) = Alignment.At(link.Points, s);
+            float away = link.Road.HalfWidth + streets.Walk(link, s) + beyond;
+            return [point + Geometry.Right(along) * away, point - Geometry.Right(along) * away];
+        }
     }
 
     /// <summary>Headlights would otherwise end a few metres ahead of a car that drives uphill.</summary>

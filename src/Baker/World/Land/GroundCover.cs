@@ -133,13 +133,13 @@ public sealed class GroundCover
     public static uint Turf(Vector2 p) => Tint.Of(MeadowColour.At(p + Plan.Origin) * 3);
 
     /// <summary>
-    /// The land keeps 36 cm below every road. Between houses that leaves a ditch behind each pavement, so there the ground comes up to
-    /// it.
+    /// The land keeps 36 cm below every road. Between houses and behind each pavement that leaves a ditch out of which no car gets, so there
+    /// the ground comes up to the street.
     /// </summary>
     public float Level(Vector2 p)
     {
         float land = island.Land.At(p);
-        if (island.Use.BuiltUp(p) < 0.25f || streets.At(p) is not { Span: Span.Ground } road
+        if (streets.At(p) is not { Span: Span.Ground } road || road.Walk == 0 && island.Use.BuiltUp(p) < 0.25f
             || MathF.Abs(road.Side) < road.Link.Road.HalfWidth + 1.5f) return land;
         float street = road.Height + (road.Walk > 0 ? Streets.Kerb - 0.03f : -0.03f);
         if (MathF.Abs(street - land) > 1.3f) return land;
