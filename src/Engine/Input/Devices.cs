@@ -49,7 +49,8 @@ public static class Devices
     public static bool WasReleased(Key key) => released[(int)key];
     /// <summary>For whoever does the typing.</summary>
     public static bool WasTyped(Key key) => pressed[(int)key];
-    public static bool IsModifierHeld(Key key) => held[(int)key];
+    /// <summary>The left one of a pair, such as Shift, stands for both.</summary>
+    public static bool IsModifierHeld(Key left) => held[(int)left] || held[(int)left + 1];
 
     public static bool IsHeld(MouseButton button) => heldMouse[(int)button];
     public static bool WasPressed(MouseButton button) => pressedMouse[(int)button];
@@ -170,8 +171,8 @@ public static class Devices
 
     static void Type(Key key, string? text = null)
     {
-        bool withCtrl = (held[(int)Key.LeftCtrl] || held[(int)Key.RightCtrl]) && !held[(int)Key.RightAlt]; // Windows sends AltGr, which writes @, as both
-        typed.Add(new(key, text, withCtrl, held[(int)Key.LeftShift] || held[(int)Key.RightShift]));
+        bool withCtrl = IsModifierHeld(Key.LeftCtrl) && !held[(int)Key.RightAlt]; // Windows sends AltGr, which writes @, as both
+        typed.Add(new(key, text, withCtrl, IsModifierHeld(Key.LeftShift)));
     }
 
     /// <summary>

@@ -1,3 +1,4 @@
+using Kestrava.Game.Saves;
 using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Progression;
@@ -13,6 +14,7 @@ public sealed partial class DailyTasksManager
 
     readonly DirtyStatistics _dirtyStats = new();
     readonly int[] _nextProgressMilestone = new int[Slots];
+    int _cars; // in the garage at the last look
 
     public static event Action<QuickTaskDefinition>? OnQuickTaskCompleted;
     public static event Action<SkillTaskDefinition, int>? OnSkillTaskCompleted;
@@ -61,6 +63,11 @@ public sealed partial class DailyTasksManager
             return;
         }
         if (forceAllStats) _dirtyStats.MarkAll();
+        if (UserDetails.Instance is { } details && details.OwnedCarKeys.Count != _cars) // the last one with an engine may have been sold
+        {
+            _cars = details.OwnedCarKeys.Count;
+            _dirtyStats.Mark(CarsOwned);
+        }
         if (!_dirtyStats.Any) return;
         bool hasChanged = _dirtyStats[CarsOwned] && ReplaceWhatNeedsAnEngine();
         for (int i = 0; i < Slots; i++) hasChanged |= TryComplete(GetSlot(i));

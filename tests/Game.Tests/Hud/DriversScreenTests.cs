@@ -524,14 +524,17 @@ public sealed class DriversScreenTests : SaveFolder
         Tap(Key.Delete);
         Assert.Equal((false, 0), (stopwatch.IsVisible, left));
         Run(1);
-        Tap(Key.Delete);
+        Devices.ReportKey(Key.Delete, true);
+        Run(1);
         Assert.Equal(1, left);
     }
 
     [Theory]
-    [InlineData(0.2f, 0)]
-    [InlineData(1f, 1)]
-    public void A_thumb_that_slips_on_the_pads_cross_gives_up_no_race_and_switches_no_lamp(float seconds, int gaveUp)
+    [InlineData(true, 0.2f, 0)]
+    [InlineData(true, 1f, 1)]
+    [InlineData(false, 0.2f, 0)]
+    [InlineData(false, 1f, 1)]
+    public void A_thumb_that_slips_on_the_pads_cross_or_beside_the_arrow_keys_gives_up_no_race_and_switches_no_lamp(bool isPad, float seconds, int gaveUp)
     {
         var driver = new SceneObject("driver").Add<PadListener>();
         var events = new SceneObject("events").Add<EventStateController>();
@@ -541,11 +544,17 @@ public sealed class DriversScreenTests : SaveFolder
         int left = 0;
         screen.Object.Children.First(static part => part.Name == "Leave event").Get<Button>()!.Clicked += () => left++;
         Run(1);
-        Devices.ReportPad(PadButton.Down, true);
+        Hold(true);
         Run(seconds);
-        Devices.ReportPad(PadButton.Down, false);
+        Hold(false);
         Run(1);
         Assert.Equal((gaveUp, false), (left, driver.HasHeard));
+
+        void Hold(bool isDown)
+        {
+            if (isPad) Devices.ReportPad(PadButton.Down, isDown);
+            else Devices.ReportKey(Key.Delete, isDown);
+        }
     }
 
     sealed class PadListener : Component

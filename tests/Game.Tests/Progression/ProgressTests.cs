@@ -419,6 +419,22 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void Who_has_sold_his_last_car_with_an_engine_is_not_asked_to_fill_it_up()
+    {
+        Tasks.enableQuickTasks = true;
+        Buy("dot");
+        string last = Buy("hatch");
+        Wait(13);
+        GameLoop.Step(1);
+        Assert.Equal("refuel", Tasks.Slot0?.TaskId);
+        CarJsonHandler.UnregisterOwnedCarKey(last);
+        GameLoop.Step(1);
+        Assert.NotEqual("refuel", Tasks.Slot0?.TaskId);
+
+        static string Buy(string model) => CarRegistryHolder.TryGetCarById(model, out var car) ? CarOwnershipManager.AcquireCar(car) : "";
+    }
+
+    [Fact]
     public void The_streak_rolls_on_from_day_to_day_and_breaks_when_one_is_missed()
     {
         for (int day = 1; day <= 7; day++)

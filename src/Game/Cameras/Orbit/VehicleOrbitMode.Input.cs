@@ -103,7 +103,7 @@ public sealed partial class VehicleOrbitMode
         else if (Devices.Wheel != 0 && !detector.IsMouseOverUI)
         {
             if (UseInteriorView) ZoomInside(Devices.Wheel * interiorMouseZoomStep);
-            else if (Devices.IsModifierHeld(Key.LeftShift) || Devices.IsModifierHeld(Key.RightShift))
+            else if (Devices.IsModifierHeld(Key.LeftShift))
                 targetFieldOfView = Math.Clamp(targetFieldOfView - Devices.Wheel * interiorMouseZoomStep, LeastFov, MostFov);
             else distance -= Devices.Wheel * MouseWheelAxis * zoomSpeed;
         }

@@ -247,7 +247,7 @@ public sealed partial class InputManager : Component
     void SteerWalker(float right, float ahead)
     {
         if (!keyboardOverride) return;
-        float share = Devices.IsHeld(Key.LeftShift) ? Stroll : 1;
+        float share = Devices.IsModifierHeld(Key.LeftShift) ? Stroll : 1;
         VirtualControls.SetAxis(SteeringAxis, this, right * share);
         VirtualControls.SetAxis(AheadAxis, this, ahead * share);
     }

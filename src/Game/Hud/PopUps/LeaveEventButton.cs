@@ -12,7 +12,7 @@ namespace Kestrava.Game.Hud.PopUps;
 /// <summary>The way out of a running event.</summary>
 public sealed class LeaveEventButton : Component
 {
-    const float PadPatience = 0.6f; // s; the turn signals lie beside it
+    const float Patience = 0.6f; // s; the turn signals and the arrow keys lie beside it
 
     [Needed] public Button eventExitButton = null!;
     [Needed] public KeyPress exitKey = null!;
@@ -24,7 +24,7 @@ public sealed class LeaveEventButton : Component
         button.Area.Icon(Icons.Close, 14);
         button.Area.Text("Leave event", Letters.LabelBold);
         button.Area.Cap(RoadKeys.LeaveEvent);
-        var key = button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad, keys.PadPatience) = (button, Key.Delete, PadButton.Down, PadPatience));
+        var key = button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad, keys.Patience) = (button, Key.Delete, PadButton.Down, Patience));
         key.LetGo += static () => InfoToast.Show("Hold it to leave the event.");
         button.Clicked += HandleEventExitClicked;
         new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => (leaving.eventExitButton, leaving.exitKey) = (button, key));

@@ -14,11 +14,11 @@ public sealed class KeyPress : Component
     [Needed] public Button Button = null!;
     public Key Key;
     public PadButton? Pad;
-    public float PadPatience; // seconds for which the pad button must be held: a thumb slips on its cross
+    public float Patience; // seconds for which it must be held: a thumb slips on the pad's cross, and a finger beside the arrow keys
 
     float heldFor = float.PositiveInfinity;
 
-    /// <summary>The pad button was let go before it counted.</summary>
+    /// <summary>It was let go before it counted.</summary>
     public event Action? LetGo;
 
     /// <summary>Whether a button may name its key: under another screen, such as the phone, or from beside another button, it would not answer to it.</summary>
@@ -50,29 +50,29 @@ public sealed class KeyPress : Component
 
     protected override void Frame()
     {
-        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && IsMeant(pad); // on a pad every button drives
+        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // on a pad every button drives
+        if (Patience > 0) isPressed = IsMeant(isPressed, Devices.IsHeld(Key) || Pad is { } held && Devices.IsHeld(held));
         if (!isPressed || !Focus.Reaches(Object) || Focus.LetsTouchesThrough(Object)) return;
         if (Focus.IsOpenToTouches(Object)) Button.Press();
         Focus.UseUpKey(); // a shield takes it like a click
     }
 
-    bool IsMeant(PadButton pad)
+    bool IsMeant(bool isPressed, bool isHeld)
     {
-        if (PadPatience == 0) return Devices.WasPressed(pad);
-        bool waits = heldFor < PadPatience;
-        if (Devices.WasPressed(pad))
+        bool waits = heldFor < Patience;
+        if (isPressed)
         {
             heldFor = 0;
             if (Focus.Reaches(Object)) Focus.UseUpKey(); // it switches nothing else while it waits
         }
-        else if (Devices.IsHeld(pad)) heldFor += Clock.UnscaledFrameTime;
+        else if (isHeld) heldFor += Clock.UnscaledFrameTime;
         else
         {
             heldFor = float.PositiveInfinity;
             if (waits && Focus.Reaches(Object)) LetGo?.Invoke();
             return false;
         }
-        return waits && heldFor >= PadPatience;
+        return waits && heldFor >= Patience;
     }
 }
 
