@@ -122,7 +122,7 @@ public sealed class CrateTests : PlayerWithMoney
             InventoryService.Add(item, 1);
             InventoryService.GrantPreOwned(item);
         }
-        Assert.Equal(["A little of everything", "Kits, rims and parts", "Parts for the best upgrades", "Rare parts"], Promises());
+        Assert.Equal(["A little of everything", "Looks and parts", "Parts for the best upgrades", "Rare parts"], Promises());
         Assert.True(CarJsonHandler.TryPatchDocument(key, static document =>
         {
             document.upgrades = new();
