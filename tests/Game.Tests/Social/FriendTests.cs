@@ -121,11 +121,14 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void A_conversation_bears_the_name_that_its_player_has_now()
+    public void Messages_and_money_bear_the_name_that_their_receiver_has_now()
     {
         Assert.True(town.RunUntil(() => ann.Ask(static () => CharacterManager.FindByUserId("bob") != null)));
         Assert.Equal("bob", ann.Ask(static () => ChatUIController.Build(Canvas.New("road").Area).chatTargetSelector
             .EnsureDirectTarget("Rob", default, "bob")!.DisplayName)); // as he was called when he wrote
+        ann.Do(static () => PlayerDetailPanel.Build(Canvas.New("road").Area).sendMoneyPanel.Open("bob", "Rob"));
+        town.Run(0.1);
+        Assert.Equal("bob", ann.Ask(static () => PlayerDetailPanel.Instance!.sendMoneyPanel.receiverText.Content));
     }
 
     /// <summary>The details open where the list was, so a second click lands on what stands first there.</summary>

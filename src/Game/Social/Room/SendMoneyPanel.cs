@@ -76,6 +76,7 @@ public sealed class SendMoneyPanel : Component
     /// <summary>Also while an amount is being typed, when its button hears no key.</summary>
     protected override void LateFrame()
     {
+        FollowName();
         if (Devices.WasTyped(Key.Escape) && Focus.Reaches(Object)) Close();
     }
 
@@ -90,6 +91,13 @@ public sealed class SendMoneyPanel : Component
         amountInput.Text = "";
         Object.SetActive(true);
         amountInput.BeginWriting();
+    }
+
+    /// <summary>The receiver may come back under a new name while the amount is written, and somebody else under his old one.</summary>
+    void FollowName()
+    {
+        if (CharacterManager.FindByUserId(_receiverUserId) is var receiver && receiver != null
+            && receiver.Nickname is { Length: > 0 } name && name != receiverText.Content) receiverText.Content = receiverPicture.PlayerName = name;
     }
 
     public void Close()
