@@ -178,6 +178,19 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_writes_to_Fox_reads_his_name_in_every_language()
+    {
+        string shown = ann.Ask(static () =>
+        {
+            Wording.Speak(Words.In("de"), LanguageManager.CultureOf("de"));
+            var window = ChatUIController.Build(Canvas.New("road").Area);
+            window.OpenChatAndFocusChannel(ChatChannel.Direct("ann", "dan"), "Fox", default, "dan");
+            return Wording.Of(window.inputField.Placeholder);
+        });
+        Assert.Equal("Schreib an Fox", shown.Replace(Wording.Quote, ""));
+    }
+
+    [Fact]
     public void What_is_said_while_a_screen_hides_the_road_is_unread_afterwards()
     {
         ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
