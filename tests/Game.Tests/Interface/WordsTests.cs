@@ -84,6 +84,20 @@ public sealed class WordsTests
         Assert.Equal(Pen.WidthOf("Jordan", new(15)), width);
     }
 
+    /// <summary>India's code is also a word of the store.</summary>
+    [Fact]
+    public void Codes_of_regions_are_not_translated()
+    {
+        Wording.Speak(Words.In("fr"));
+        string[] shown =
+        [
+            Wording.Of("Private room code region 'us' does not match your current region 'in'. Share 'in:Q7' instead."),
+            Wording.Of("Failed to switch to region 'in'."),
+        ];
+        Wording.Speak(null);
+        Assert.Equal(["La région 'us' du code n'est pas la tienne, 'in'. Partage plutôt 'in:Q7'.", "Impossible de passer à la région 'in'."], shown);
+    }
+
     [Fact]
     public void A_line_of_the_chat_stays_as_written_when_the_language_changes()
     {
