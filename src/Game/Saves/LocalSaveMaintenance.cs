@@ -12,7 +12,7 @@ public static class LocalSaveMaintenance
     public static string ProgressionPath => PersistentDataPathHelper.GetSaveFilePath(ProgressionJsonHandler.FileName);
     public static string CarConfigsFolder => CarJsonHandler.GetSaveFolder();
 
-    const string Loss = "One of your saves could not be opened. It was set aside, not deleted.";
+    const string Loss = "Saves that could not be opened were set aside, not deleted.";
     const float ReadingTime = 8; // seconds
 
     static bool hasLoss;
