@@ -1,5 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using Kestrava.Engine;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 
@@ -22,6 +23,15 @@ public static class CarSpecificCosmeticIndex
     public static bool IsForModel(StoreItem? item, string? carId) =>
         item is not null && (item.scope != StoreScope.CarSpecific
             || !string.IsNullOrEmpty(carId) && TryGetOwningCar(item, out string? owner) && owner == carId);
+
+    /// <summary>An electric car has no exhaust, and some steps of the workshop are not for every car.</summary>
+    public static bool Fits(StoreItem item, CarScriptableData car) => IsForModel(item, car.carId) && item.category switch
+    {
+        StoreCategory.CarPart => car.vehicleType != VehicleType.EV || References.CarPartsDatabase?.exhausts.Exists(part => part?.store == item) != true,
+        StoreCategory.Upgrade => References.UpgradeDatabase?.allUpgrades.Exists(
+            upgrade => upgrade?.HasStepFor(car, upgrade.tiers.FindIndex(step => step?.store == item)) == true) == true,
+        _ => true,
+    };
 
     public static bool IsForOwnedModel(StoreItem? item, IReadOnlySet<string>? ownedModelIds) =>
         item is not null && (item.scope != StoreScope.CarSpecific

@@ -1,4 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
+using Kestrava.Game.Catalogues;
+using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
@@ -36,12 +38,17 @@ public sealed class StoreItemDatabase
             results.Add(levelUnlockItems[i]);
     }
 
-    /// <summary>What a player reads of it: only what he can have from now on, the most valuable first, then the newest. Some lie in crates alone.</summary>
+    /// <summary>
+    /// What a player reads of it: only what he can have from now on, the most valuable first, then the newest. Some lie in crates alone, some fit none of
+    /// his cars.
+    /// </summary>
     public List<StoreItem> FindNews(int oldLevel, int newLevel)
     {
         var news = new List<StoreItem>();
         GetUnlocksBetweenLevels(oldLevel, newLevel, news);
-        return [.. news.Where(item => InventoryService.GetCount(item) == 0 && ItemLocks.ResolveStoreLockBadge(item, newLevel) == ItemLockBadge.None)
+        CarScriptableData[] cars = [.. (UserDetails.Instance?.OwnedCarKeys ?? []).Select(CarJsonHandler.FindModel).OfType<CarScriptableData>()];
+        return [.. news.Where(item => InventoryService.GetCount(item) == 0 && ItemLocks.ResolveStoreLockBadge(item, newLevel) == ItemLockBadge.None
+                && Array.Exists(cars, car => CarSpecificCosmeticIndex.Fits(item, car)))
             .OrderByDescending(static item => item.GetItemValue()).ThenByDescending(static item => item.requiredLevel)];
     }
 

@@ -1,3 +1,4 @@
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
@@ -169,6 +170,22 @@ public sealed class CrateTests : PlayerWithMoney
 
         static bool HoldsExhausts() => CrateService.GetDropChanceViews(Crate("junkyard")).Any(static line => IsExhaust(line.reward.storeItem));
         static bool IsExhaust(StoreItem? item) => Content.CarParts.exhausts.Exists(exhaust => exhaust!.store == item);
+    }
+
+    [Fact]
+    public void A_new_level_is_said_to_open_only_what_fits_a_car_of_the_player()
+    {
+        var intake = References.UpgradeDatabase!.GetUpgrade(UpgradePartType.Intake)!.tiers[1]!.store!;
+        StoreItem pipe = Content.CarParts.exhausts[2]!.store!, rim = References.StoreItemDatabase!.Items.Single(static item => item?.onlyForCar == "hothatch")!;
+        var brakes = References.UpgradeDatabase.GetUpgrade(UpgradePartType.Brakes)!.tiers[2]!.store!;
+        CarOwnershipManager.AcquireCar(Model("dot"));
+        Assert.Equal([brakes], FindNews());
+        CarOwnershipManager.AcquireCar(Model("hatch"));
+        Assert.Equal([intake, pipe, brakes], FindNews());
+        CarOwnershipManager.AcquireCar(Model("hothatch"));
+        Assert.Equal([intake, pipe, rim, brakes], FindNews());
+
+        IEnumerable<StoreItem> FindNews() => new[] { intake, pipe, rim, brakes }.Intersect(References.StoreItemDatabase!.FindNews(1, 8));
     }
 
     /// <summary>Whoever reads on a part where it comes from pays for that crate.</summary>

@@ -32,13 +32,11 @@ public sealed class CrateUserState
         return (focused ? focusPartsWithHeadroom : partsWithHeadroom).Contains(part);
     }
 
-    /// <summary>Not when each car that it fits wears one. No exhaust fits an electric car.</summary>
+    /// <summary>Not when each car that it fits wears one.</summary>
     public bool CanWearAnother(StoreItem item)
     {
         LookAtCars();
-        bool isExhaust = References.CarPartsDatabase?.exhausts.Exists(part => part?.store == item) == true;
-        return worn.GetValueOrDefault(item)
-            < cars.Count(car => CarSpecificCosmeticIndex.IsForModel(item, car.Model.carId) && !(isExhaust && car.Model.vehicleType == VehicleType.EV));
+        return worn.GetValueOrDefault(item) < cars.Count(car => CarSpecificCosmeticIndex.Fits(item, car.Model));
     }
 
     public StoreTier GetRepresentativeCarTier() =>
