@@ -6,6 +6,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Store;
@@ -15,6 +16,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
+using Kestrava.Game.Menus.Main;
 using Kestrava.Game.Menus.Play;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
@@ -384,6 +386,18 @@ public sealed class ComeBackTests : WholeGame
         var screens = new List<LevelUpScreen>();
         SceneLoader.FindAll(screens);
         return screens.Count;
+    }
+
+    [Fact]
+    public void The_menu_counts_every_crate_that_can_be_opened()
+    {
+        Assert.True(DailyRewardsManager.Instance!.TryClaim(1, out _)); // or it would come in between
+        Menu.GoToMainMenu();
+        var boards = new List<PlacesBoard>();
+        SceneLoader.FindAll(boards);
+        Until(() => boards[0].Store.Figure == "2 ready", "the free ones");
+        CrateService.AddOwned(References.CrateDatabase!.Get("exotic"), 3);
+        Until(() => boards[0].Store.Figure == "5 ready", "those that were bought");
     }
 
     [Fact]

@@ -88,7 +88,7 @@ public sealed class PlacesBoard : Component
     {
         int ready = 0;
         foreach (var crate in References.CrateDatabase?.crates ?? [])
-            if (CrateService.GetOwnedCount(crate) > 0 || CrateService.CanClaimFree(crate, out _)) ready++;
+            ready += CrateService.GetOwnedCount(crate) + (CrateService.CanClaimFree(crate, out _) ? 1 : 0);
         return ready;
     }
 
