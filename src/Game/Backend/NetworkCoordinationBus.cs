@@ -20,6 +20,9 @@ public static class NetworkCoordinationBus
     /// <summary>The session manager sets it while another machine holds the session; the channel stays closed meanwhile.</summary>
     public static bool ShouldSuppressSessionReplacementReconnect { get; private set; }
 
+    /// <summary>Why the player hears nothing of others, in his words.</summary>
+    public static string WhySilent => ShouldSuppressSessionReplacementReconnect ? "On another device" : "No connection";
+
     public static void RaiseSignal(SignalType signalType, string reason) => SignalRaised?.Invoke(signalType, reason);
     public static void SetSessionReplacementReconnectSuppressed(bool suppressed) => ShouldSuppressSessionReplacementReconnect = suppressed;
 

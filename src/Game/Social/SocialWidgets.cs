@@ -55,7 +55,7 @@ public static class SocialWidgets
             bool isReached = IsAsked ? APIManager.IsLoggedIn : APIManager.ShouldRunBackgroundOnlineTasks;
             Shown.Content = isReached ? Known
                 : APIManager.IsLoggedIn && NetworkConnectionManager.Instance?.IsSingleplayer == true
-                    ? "You drive alone. \"Drive\" in the main menu looks for the others again." : "No connection";
+                    ? "You drive alone. \"Drive\" in the main menu looks for the others again." : NetworkCoordinationBus.WhySilent;
             if (Help != null) Help.Object.SetActive(isReached);
         }
     }

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Sessions;
 
@@ -44,7 +45,7 @@ public sealed class JoinPanelManager : Component
     {
         bool isConnected = state == NetworkConnectionManager.ConnectionState.Connected;
         joinByPassButton.IsInteractable = noRoomCreateButton.IsInteractable = isConnected;
-        noRoomText.Content = isConnected ? NoRoom : "No connection";
+        noRoomText.Content = isConnected ? NoRoom : NetworkCoordinationBus.WhySilent;
     }
 
     public void DisplaySessions(List<SessionInfo> sessions)
