@@ -38,6 +38,15 @@ public class DialogTests
         Step(0.02f);
     }
 
+    static void Click()
+    {
+        Devices.ReportMouse(new(200, 600), System.Numerics.Vector2.One);
+        Devices.ReportMouse(MouseButton.Left, true);
+        Step(0.02f);
+        Devices.ReportMouse(MouseButton.Left, false);
+        Step(0.02f);
+    }
+
     [Fact]
     public void Only_the_newest_question_is_answered()
     {
@@ -188,6 +197,25 @@ public class DialogTests
         Step(0.5f);
         Enter();
         Assert.Equal(1, drives);
+    }
+
+    [Fact]
+    public void The_second_click_on_what_was_won_buys_nothing_behind_it()
+    {
+        int bought = 0;
+        var shop = Canvas.New("shop", -1);
+        var price = shop.Area.Child<Button>("Price");
+        price.Area.Fill().Child<Surface>("Ground").Area.Fill();
+        price.Clicked += () => bought++;
+        UnlockItemPanelHandler.Show([new(null, "Cash", "5", StoreTier.F)]);
+        Step(1);
+        Click();
+        Assert.False(UnlockItemPanelHandler.Instance!.contentPanel.IsActive);
+        Click();
+        Assert.Equal(0, bought);
+        Step(0.5f);
+        Click();
+        Assert.Equal(1, bought);
     }
 
     [Fact]

@@ -36,6 +36,7 @@ public sealed class UnlockItemPanelHandler : Component
     [Needed] Area column = null!;
     [Needed] Surface veil = null!;
     [Needed] Text tapHint = null!;
+    [Needed] SceneObject shield = null!;
 
     readonly List<RewardRevealAnimator> _animators = [];
     readonly List<Routine?> plays = [];
@@ -59,8 +60,9 @@ public sealed class UnlockItemPanelHandler : Component
         var rows = column.Column(10, "Rows");
         var tapHint = column.Text("Tap to go on", Letters.Label, Ink.Soft, 0.5f);
         column.Row(align: 0.5f).KeyHint(Hint.Confirm, "Continue");
-        return screen.Object.Add<UnlockItemPanelHandler>(won =>
-            (won.contentPanel, won.content, won.Glow, won.column, won.veil, won.tapHint) = (panel.Object, rows, glow, column, veil, tapHint));
+        var shield = screen.Child("Shield").Fill();
+        return screen.Object.Add<UnlockItemPanelHandler>(won => (won.contentPanel, won.content, won.Glow, won.column, won.veil, won.tapHint, won.shield) =
+            (panel.Object, rows, glow, column, veil, tapHint, shield.Object));
     }
 
     protected override void Created()
@@ -150,8 +152,13 @@ public sealed class UnlockItemPanelHandler : Component
 
     void OnTap()
     {
-        if (_revealing) FastForward();
-        else Hide();
+        if (_revealing)
+        {
+            FastForward();
+            return;
+        }
+        Hide();
+        shield.Shield(); // where he taps twice may lie a price
     }
 
     void FastForward()
