@@ -7,17 +7,23 @@ namespace Kestrava.Game.Garage.Store;
 /// <summary>Leads from a price that is too high to where the money is.</summary>
 public static class StoreRouting
 {
-    const string HowToEarn = "Not enough cash. Events and tasks earn more.";
-
     /// <summary>Says what is missing and opens the store there.</summary>
     public static void NotEnough(CurrencyType currency)
     {
-        if (currency == CurrencyType.Cash && !PlatformStore.IsOpen) InfoToast.Because(HowToEarn);
+        if (!PlatformStore.IsOpen && HowToEarn(currency) is { } how) InfoToast.Because(how);
         InfoToast.Show(ToastFor(currency));
         StoreManager.OpenForCurrency(currency);
     }
 
     public static void NotEnough(CurrencyCostBundle cost) => NotEnough(CurrencyManager.GetFirstMissingCurrency(cost));
+
+    static string? HowToEarn(CurrencyType currency) => currency switch
+    {
+        CurrencyType.Cash => "Not enough cash. Events and tasks earn more.",
+        CurrencyType.Gold => "Not enough gold. Daily rewards and achievements bring more.",
+        CurrencyType.Gem => "Not enough gems. Daily rewards and achievements bring more.",
+        _ => null,
+    };
 
     public static void OpenCrates() => StoreManager.OpenCrates();
 
