@@ -5,6 +5,7 @@ using Kestrava.Game.Backend;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Challenge;
@@ -333,6 +334,43 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
+    public void Who_is_behind_the_first_three_of_the_challenge_reads_how_he_gets_better()
+    {
+        using var town = new PeerTown();
+        var (ann, bob, cat, dan, eve) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"), town.Enter("dan"), town.Enter("eve"));
+        foreach (var player in (PeerWorld[])[ann, bob, cat, dan, eve])
+            player.Do(static () => Add<RoomFlash>(static flash => (flash.minPlayersToStart, flash.cooldownSeconds, flash.autoStart) = (2, 0.2f, false)));
+        town.Run(0.5);
+        ann.Do(static () => RoomFlash.Instance!.StartRound(RoomFlash.FlashObjective.Drift));
+        eve.Do(static () =>
+        {
+            var road = Canvas.New("road").Area;
+            road.Object.Add<TopHudController>();
+            ranks = RoomFlashHud.New(road).rows;
+        });
+        town.Run(0.5);
+        ann.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(900, "ann", "Ann"));
+        bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(800, "bob", "Bob"));
+        cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(700, "cat", "Cat"));
+        dan.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(200, "dan", "Dan"));
+        eve.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(100, "eve", "Eve"));
+        town.Run(2);
+        Assert.Equal("5 100", eve.Ask(static () => OwnRow()));
+        eve.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(300, "eve", "Eve"));
+        town.Run(2);
+        Assert.Equal("4 300", eve.Ask(static () => OwnRow()));
+
+        static string OwnRow()
+        {
+            var places = new List<PlacePlate>();
+            var texts = new List<Text>();
+            ranks!.Object.FindInChildren(places);
+            ranks.Object.FindInChildren(texts);
+            return $"{places[^1].Place} {texts[^1].Content}";
+        }
+    }
+
+    [Fact]
     public void Scores_of_the_challenge_are_read_in_their_units()
     {
         var drive = new TestDrive("coupe");
@@ -370,4 +408,5 @@ public sealed class RoadsideTests : SaveFolder
 
     static string seen = "";
     static int won;
+    static Area? ranks;
 }

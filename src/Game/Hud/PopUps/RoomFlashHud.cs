@@ -32,6 +32,7 @@ public sealed class RoomFlashHud : HudEntity
 
     int _lastTimerSeconds = int.MinValue;
     bool _makesWay;
+    List<RankedPlayer> _ranks = []; // as they are shown
 
     static bool IsInTheWay => EventStateController.Instance != null && EventStateController.Instance.HasActiveSession
         || GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
@@ -79,7 +80,7 @@ public sealed class RoomFlashHud : HudEntity
             return;
         }
         objectiveDescText.Content = GetObjectiveDescription(now.Objective);
-        rows.Ranks(FindRows(now.Objective));
+        ShowRanks(now.Objective);
         ShowTime(now);
         if (!IsVisible) RequestShow();
     }
@@ -99,9 +100,16 @@ public sealed class RoomFlashHud : HudEntity
         _lastTimerSeconds = seconds;
         timerText.Content = $"{seconds / 60}:{seconds % 60:00}";
         timerText.Color = seconds <= 10 ? Ink.Falling : Ink.Text;
+        ShowRanks(now.Objective); // a score behind the first three changes without a word
     }
 
     // ---- the best, and always oneself
+
+    void ShowRanks(FlashObjective objective)
+    {
+        var ranks = FindRows(objective);
+        if (!ranks.SequenceEqual(_ranks)) rows.Ranks(_ranks = ranks);
+    }
 
     static List<RankedPlayer> FindRows(FlashObjective objective)
     {
