@@ -90,6 +90,18 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
+    public void The_sign_of_a_trap_hears_of_new_units_also_behind_an_event()
+    {
+        var everyday = new SceneObject("everyday");
+        var trap = new SceneObject("mile", everyday).Add<SpeedTrapObject>(static trap => trap.ui = TrapLook.AddSpeedTrap(trap.Object, 4));
+        Assert.Equal("100 KPH", trap.ui!.Next.Content);
+        everyday.SetActive(false);
+        GeneralSettingsRuntime.SetSpeedUnit(1);
+        everyday.SetActive(true);
+        Assert.Equal("62 MPH", trap.ui.Next.Content);
+    }
+
+    [Fact]
     public void Who_gets_into_a_car_that_stands_in_a_trap_has_not_passed_it()
     {
         var drive = new TestDrive("coupe");

@@ -45,7 +45,12 @@ public abstract class TrapObject : HologramObject
         if (Camera.Main is var viewer && viewer != null) ui?.TurnTo(viewer.Transform.Position);
     }
 
-    protected override void Enabled() => GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
+    /// <summary>An event hides it, and meanwhile the player may choose other units.</summary>
+    protected override void Enabled()
+    {
+        GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
+        ShowStars(starsShown);
+    }
 
     protected override void Disabled()
     {
