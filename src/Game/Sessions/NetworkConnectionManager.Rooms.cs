@@ -78,7 +78,7 @@ public sealed partial class NetworkConnectionManager
     {
         if (!TryParsePrivateRoomShareCode(shareCode, out string region, out string room) || !IsRegion(region))
             ReportConnectionError(NormalizeInput(shareCode) == "" ? "Pass code is required" : BadRoomCode);
-        else JoinSpecificRoom(lastCode = room, region, "private", "Nobody has a room with this code now.");
+        else JoinSpecificRoom(lastCode = room, region, "private", "Nobody in this region has a room with this code now.");
     }
 
     /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>

@@ -26,6 +26,7 @@ using Kestrava.Game.Navigation.RoadLines;
 using Kestrava.Game.Tests.Navigation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
+using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using Kestrava.Tests;
@@ -269,6 +270,16 @@ public sealed class OfflineEventTests : IDisposable
         if (does == "is in an event") EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false));
         road.AskForEvents();
         Assert.Equal((answer.Length == 0, answer), (OfflineLevelSelectController.Instance!.IsOpen, InfoToast.Instance!.infoToastText.Content));
+    }
+
+    /// <summary>He would lose the run, and in a race his stake.</summary>
+    [Fact]
+    public void An_event_ends_for_no_friend_in_another_room()
+    {
+        InfoToast.Build(Canvas.New("toast").Area);
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        FriendRooms.Join("bob", "beach", null);
+        Assert.Equal("Leave the event first.", InfoToast.Instance!.infoToastText.Content);
     }
 
     /// <summary>With the car he would give up the run, and in a race his stake.</summary>

@@ -267,7 +267,7 @@ public sealed class SessionTests : Stage
         Manager.JoinSpecificRoom("Q7", null); // a friend's
         RunUntil(() => Told.Contains("This room is no longer available. Please pick another room.") && IsCalm && Manager.IsLobbyReady);
         Manager.JoinRoomByPass("Q7");
-        RunUntil(() => Told.Contains("Nobody has a room with this code now."));
+        RunUntil(() => Told.Contains("Nobody in this region has a room with this code now."));
     }
 
     [Fact]
@@ -423,7 +423,7 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
-    [InlineData(ShutdownReason.GameNotFound, "Nobody has a room with this code now.")]
+    [InlineData(ShutdownReason.GameNotFound, "Nobody in this region has a room with this code now.")]
     [InlineData(ShutdownReason.ServerGone, "Failed to join. Please try again.")]
     public void Who_does_not_get_into_a_room_of_another_region_stays_in_his_own(ShutdownReason reason, string read)
     {

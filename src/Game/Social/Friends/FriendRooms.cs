@@ -1,6 +1,7 @@
 using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
@@ -45,6 +46,7 @@ public static class FriendRooms
             if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
             TeleportManager.Instance.TeleportToPlayerNow(friend);
         }
+        else if (!GameState.IsInMenu && EventStateController.Instance?.HasActiveSession == true) InfoToast.Show("Leave the event first.");
         else if (sessions == null) return;
         else if (GameState.IsInMenu) sessions.JoinSpecificRoom(room, region);
         else if (NetworkConnectionManager.IsHeard()) _ = ChangeRooms(sessions, userId, room, region);
