@@ -8,6 +8,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
@@ -30,6 +31,7 @@ public sealed class TagController : Component, IPointerClick
     WorldCanvas canvas = null!;
     WorldTag look = null!;
     Action? _onPriceConfirmed;
+    double readFrom;
 
     /// <param name="above">metres over the ground that the tag hangs</param>
     public static TagController New(SceneObject over, float above)
@@ -71,7 +73,8 @@ public sealed class TagController : Component, IPointerClick
 
     protected override void Frame()
     {
-        bool answers = AnswersKeys();
+        if (!IsAsked()) readFrom = Clock.UnscaledTime + DoubleClick.Unread;
+        bool answers = Clock.UnscaledTime >= readFrom; // a late answer to what has just gone is none to the car behind it
         string key = answers ? RoadKeys.Yes.Text : "";
         if (key != look.Key)
         {
@@ -84,7 +87,7 @@ public sealed class TagController : Component, IPointerClick
     }
 
     /// <summary>What asks at the top left has the key first.</summary>
-    bool AnswersKeys()
+    bool IsAsked()
     {
         float sight = Sight;
         if (sight < LooksAt || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
