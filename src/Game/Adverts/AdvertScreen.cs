@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
@@ -44,7 +45,7 @@ public sealed class AdvertScreen : Component
         page.Object.Add<AdvertScreen>(advert =>
             (advert.Poster, advert.Progress, advert.Close, advert.CloseLook) = (poster, progress, close, close.Get<ButtonLook>()!));
         var shown = page.Object.Get<AdvertScreen>()!;
-        close.Clicked += shown.Finish;
+        close.Clicked += shown.BreakOff;
         AdvertService.Screen = shown.Show;
     }
 
@@ -62,6 +63,12 @@ public sealed class AdvertScreen : Component
         Progress.Part = Maths.Clamp01(seen / Duration);
         CloseLook.Label = $"Close ({MathF.Ceiling(Duration - seen):0})";
         if (seen >= Duration) Finish();
+    }
+
+    /// <summary>Only on purpose: the keys that have opened it, pressed twice, would take away what it pays.</summary>
+    void BreakOff()
+    {
+        if (!Devices.WasPressed(Key.Enter) && !Devices.WasPressed(Key.Space) && !Devices.WasPressed(PadButton.South)) Finish();
     }
 
     void Finish()

@@ -2,6 +2,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Scenes;
 using Kestrava.Engine.Sound;
+using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
@@ -216,6 +217,20 @@ public class DialogTests
         Step(0.5f);
         Click();
         Assert.Equal(1, bought);
+    }
+
+    [Theory]
+    [InlineData(Key.Enter, true)]
+    [InlineData(Key.Escape, false)]
+    public void An_advert_is_broken_off_only_on_purpose(Key key, bool isSeen)
+    {
+        bool? wasSeen = null;
+        AdvertScreen.Build(Canvas.New("advert").Area);
+        AdvertService.Screen!(seen => wasSeen = seen);
+        Step(2);
+        Devices.ReportKey(key, true);
+        Step(10);
+        Assert.Equal(isSeen, wasSeen);
     }
 
     [Fact]
