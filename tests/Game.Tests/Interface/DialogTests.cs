@@ -39,9 +39,9 @@ public class DialogTests
         Step(0.02f);
     }
 
-    static void Click()
+    static void Click(Button? button = null)
     {
-        Devices.ReportMouse(new(200, 600), System.Numerics.Vector2.One);
+        Devices.ReportMouse(button == null ? new(200, 600) : button.Area.ScreenPoint(At.Middle), System.Numerics.Vector2.One);
         Devices.ReportMouse(MouseButton.Left, true);
         Step(0.02f);
         Devices.ReportMouse(MouseButton.Left, false);
@@ -200,22 +200,26 @@ public class DialogTests
         Assert.Equal(1, drives);
     }
 
-    [Fact]
-    public void The_second_click_on_what_was_won_buys_nothing_behind_it()
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_second_click_on_an_answer_or_on_what_was_won_presses_nothing_behind_it(bool isQuestion)
     {
         int bought = 0;
         var shop = Canvas.New("shop", -1);
         var price = shop.Area.Child<Button>("Price");
         price.Area.Fill().Child<Surface>("Ground").Area.Fill();
         price.Clicked += () => bought++;
-        UnlockItemPanelHandler.Show([new(null, "Cash", "5", StoreTier.F)]);
+        if (isQuestion) ConfirmationDialog.Show("Quit?", "Quit", "Stay", null);
+        else UnlockItemPanelHandler.Show([new(null, "Cash", "5", StoreTier.F)]);
         Step(1);
-        Click();
-        Assert.False(UnlockItemPanelHandler.Instance!.contentPanel.IsActive);
-        Click();
+        var place = isQuestion ? ConfirmationDialog.Instance!.noButton : null;
+        Click(place);
+        Assert.False(ConfirmationDialog.IsOpen || UnlockItemPanelHandler.Instance!.contentPanel.IsActive);
+        Click(place);
         Assert.Equal(0, bought);
         Step(0.5f);
-        Click();
+        Click(place);
         Assert.Equal(1, bought);
     }
 
