@@ -142,6 +142,26 @@ public class WidgetTests
         }
     }
 
+    [Fact]
+    public void The_second_click_on_an_option_presses_nothing_that_lay_under_the_list()
+    {
+        int pressed = 0;
+        var choice = screen.DropDown(0, "one", "two");
+        choice.Area.Hang(At.TopLeft, 200, 40, 100, 20);
+        var below = screen.Button("Play now");
+        below.Area.Hang(At.TopLeft, 200, 200, 100, 60);
+        below.Clicked += () => pressed++;
+        GameLoop.Step(0);
+        Click(choice.Area.ScreenPoint(At.Middle));
+        var second = choice.Area.ScreenPoint(At.Bottom) + new Vector2(0, 6 + 4 + 60);
+        Click(second);
+        Click(second);
+        Assert.Equal((1, 0), (choice.Chosen, pressed));
+        GameLoop.Step(0.5f);
+        Click(second);
+        Assert.Equal(1, pressed);
+    }
+
     [Theory]
     [InlineData(0, 0, 1280, 720, false, false, 0, 0)]
     [InlineData(90, 0, 1190, 690, true, true, 65, -5)]   // a camera on the left, 30 pixels at the top
