@@ -1,4 +1,5 @@
 using Kestrava.Engine.Content;
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Scenes;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Economy;
@@ -54,6 +55,16 @@ public abstract class WholeGame : SaveFolder
     protected static void Steps(int count)
     {
         for (int i = 0; i < count; i++) GameLoop.Step(1f / 30);
+    }
+
+    protected static void ClickTwice(Vector2 at)
+    {
+        Devices.ReportMouse(at, Vector2.One);
+        for (int i = 0; i < 4; i++)
+        {
+            Devices.ReportMouse(MouseButton.Left, i % 2 == 0);
+            Steps(2);
+        }
     }
 
     protected static T Find<T>() where T : Component

@@ -35,12 +35,13 @@ public sealed class WorkshopTests : WholeGame
 
     public WorkshopTests() => StartGameAsRichPlayer("hatch");
 
+    static Choice Tabs => Workshop.Object.Children.Select(static child => child.Get<Choice>())
+        .Single(static choice => choice != null && choice.Options.Contains("Wheels"))!;
+
     static void Open(string tab)
     {
         if (Menu.CurrentState != MenuState.Customize) Menu.GoCustomize();
-        var tabs = Workshop.Object.Children.Select(static child => child.Get<Choice>())
-            .Single(static choice => choice != null && choice.Options.Contains("Wheels"))!;
-        tabs.Chosen = tabs.Options.ToList().IndexOf(tab);
+        Tabs.Chosen = Tabs.Options.ToList().IndexOf(tab);
         Steps(2);
     }
 
@@ -98,6 +99,15 @@ public sealed class WorkshopTests : WholeGame
         UserDetails.Instance.OpenDeals.Remove(sale);
         Menu.GoCustomize();
         Assert.True(Workshop.Object.IsActive);
+    }
+
+    [Fact]
+    public void The_second_click_on_the_tab_of_decals_puts_none_on_the_car()
+    {
+        Open("Wheels");
+        Steps(30);
+        ClickTwice(Tabs.Area.ScreenPoint(new(0.93f, 0.5f)));
+        Assert.Equal((0, false), (Editor.GetVinylCount(), Question.IsShown));
     }
 
     [Fact]
