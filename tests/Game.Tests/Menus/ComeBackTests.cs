@@ -18,6 +18,7 @@ using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Main;
 using Kestrava.Game.Menus.Play;
+using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Progression;
@@ -65,6 +66,17 @@ public sealed class ComeBackTests : WholeGame
         Find<IntroCharacterCustomizationPanel>().finishButton.Press();
         Steps(5);
         Assert.Equal(MenuState.Profile, Menu.CurrentState);
+    }
+
+    [Fact]
+    public void The_second_click_on_Cancel_does_not_lead_from_the_name_to_the_looks()
+    {
+        Menu.GoToProfile();
+        var profile = Find<PlayerProfilePanelManager>();
+        profile.ShowChangeNamePanel();
+        Steps(30);
+        ClickTwice(profile.cancelUsernameChangeButton.Area.ScreenPoint(At.Middle));
+        Assert.Equal((MenuState.Profile, true), (Menu.CurrentState, profile.mainProfilePanel.IsActive));
     }
 
     [Fact]
