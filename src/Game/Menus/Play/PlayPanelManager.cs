@@ -1,6 +1,7 @@
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Analytics;
 using Kestrava.Game.Interface.Screens;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Sessions;
 
@@ -61,6 +62,7 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
     {
         currentView = view;
         ApplyCurrentView();
+        Object.Shield(); // a room may stand where the way to the list was
     }
 
     void ApplyCurrentView()
