@@ -154,6 +154,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         _visit.Browsed.Add(TabName);
         CacheEngineCurveMax();
         SetupUpgradesForCategory();
+        strip.Object.Shield(); // its steps lie where the parts were
         int next = EquippedTier + 1;
         bool leadsOn = selectedUpgrade.isSequential && next < selectedUpgrade.tiers.Count && !IsTierOwned(next);
         OnTierSelected(leadsOn ? next : EquippedTier, isInstant: true);
