@@ -7,6 +7,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Saves;
 
@@ -89,7 +90,11 @@ public sealed partial class CarsPanelManager
         Confirmation.Hide();
         if (Stage != null) Stage.SpawnCarByOwnedKey(key);
         if (garageManager.IsInitialCarSelection) MenuTransitionManager.Instance!.GoToMainMenu();
-        else NewCarMoment.Show(key, () => garageManager.EnterGarage(CarGarageManager.GarageState.Owned));
+        else NewCarMoment.Show(key, () =>
+        {
+            garageManager.EnterGarage(CarGarageManager.GarageState.Owned);
+            strip.Object.Shield(); // another of his cars may stand where "Continue" was
+        });
     }
 
     void TellOfPurchase(CarScriptableData car, CurrencyAmount price)
