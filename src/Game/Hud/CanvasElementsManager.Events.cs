@@ -1,3 +1,4 @@
+using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Screens;
@@ -14,13 +15,16 @@ public sealed partial class CanvasElementsManager
     public EventScoreHud? eventScoreHud;
 
     /// <summary>For whoever drives, and not in an event or over its result: one first leaves that.</summary>
-    public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null)
+    /// <param name="sign">into which he has driven: it opens its own page</param>
+    public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null, EventMenuHologram? sign = null)
     {
         var (levels, events) = (OfflineLevelSelectController.Instance, EventStateController.Instance);
         if (levels == null || events == null || events.HasActiveSession || EventUIController.ShowsResult || VehicleManager.UsedInstance == null) return;
         BeginOverlay(GameplayOverlay.OfflineEvents, closePhone, onClosed);
+        levels.MenuClosed -= EndOfflineEventMenu; // whoever turns back to the sign finds it open
         levels.MenuClosed += EndOfflineEventMenu;
-        levels.OpenDefaultMenu();
+        if (sign != null) levels.OpenMenu(sign.TargetMode, sign.Object);
+        else levels.OpenDefaultMenu();
     }
 
     /// <summary>Whoever can't have them hears why.</summary>

@@ -282,6 +282,19 @@ public sealed class OfflineEventTests : IDisposable
         Assert.Equal("Leave the event first.", InfoToast.Instance!.infoToastText.Content);
     }
 
+    [Fact]
+    public void The_list_behind_a_sign_on_the_road_is_a_screen_like_the_others()
+    {
+        road.SetPhoneUI(true);
+        new SceneObject("all levels").Add<EventMenuHologram>(static sign => sign.menuType = EventMenuHologram.MenuType.DriftTrialMenu)
+            .OnHologramEnter(null, car);
+        var menu = OfflineLevelSelectController.Instance!;
+        Assert.Equal((true, true), (menu.IsOpen, CanvasElementsManager.HasOwnHead)); // or what somebody asks lies on its "BACK"
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        menu.CloseMenu();
+        Assert.Equal((false, false), (road.phoneUIVisible, CanvasElementsManager.HasOwnHead)); // he needs both hands
+    }
+
     /// <summary>With the car he would give up the run, and in a race his stake.</summary>
     [Fact]
     public void The_phone_changes_no_car_during_an_event()

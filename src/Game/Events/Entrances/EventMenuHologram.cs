@@ -3,6 +3,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Roadside.Zones;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
@@ -49,7 +50,7 @@ public sealed class EventMenuHologram : HologramObject
         base.OnHologramEnter(character, vehicle);
         RefreshText();
         if (menuType == MenuType.Unknown) GameLog.Warn($"[EventMenuHologram] MenuType is not set on '{Name}'.");
-        else if (Controller != null) Controller.OpenMenu(TargetMode, Object);
+        else CanvasElementsManager.Instance?.OpenOfflineEventMenu(closePhone: false, sign: this);
     }
 
     public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
