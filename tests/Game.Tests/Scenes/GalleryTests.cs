@@ -92,6 +92,7 @@ public class GalleryTests
         Assert.Equal(ControlState.Rest, All<Button>()[0].State); // the open list covers the page
         Click(All<Button>().Last(button => button.Object.Name == "Deutsch"));
         Assert.Equal("Deutsch", dropDown.ChosenOption);
+        Step(20); // until a second click has passed
 
         Devices.ReportMouse(Area.Of(list).ScreenPoint(At.Middle), Vector2.One);
         Devices.ReportWheel(-3);
