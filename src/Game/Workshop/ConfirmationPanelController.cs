@@ -78,10 +78,10 @@ public sealed class ConfirmationPanelController : Component
         AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve);
     }
 
-    /// <summary>An advert pays.</summary>
-    public void ShowRewarded(Action? onRewarded, Action? onCancel, string price, string about)
+    /// <summary>An advert pays, so no price is named.</summary>
+    public void ShowRewarded(Action? onRewarded, Action? onCancel, string about)
     {
-        Ask(about, price);
+        Ask(about, "");
         (onRewardedAction, onCancelAction) = (onRewarded, onCancel);
         AddWayBack();
         AddWide("Watch", Icons.Watch, ButtonKind.Main, () => AnswerWith(onRewardedAction));

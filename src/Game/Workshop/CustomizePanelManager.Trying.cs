@@ -110,7 +110,7 @@ public sealed partial class CustomizePanelManager
         }
         else if (cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);
         else if (exchange.ForAdvert is not null && shown?.IsNeverForAdvert != true && AdsManager.IsRewardedAdAvailable)
-            question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), cost.ToFormattedString(), change.About);
+            question.ShowRewarded(() => ShowRewardedItemAd(change), () => RevertToEquipped(change), change.About);
         else
             question.Show(() => Keep(change), change.Remove is null ? () => RevertToEquipped(change) : AskToRemove,
                 cost.IsEmpty ? "" : cost.ToFormattedString(), change.About, () => CurrencyManager.HasEnough(cost),
