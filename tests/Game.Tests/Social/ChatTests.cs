@@ -95,6 +95,23 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
+    public void Who_comes_back_does_not_hear_what_was_said_before_he_first_came()
+    {
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "Dan is late"));
+        town.Run(1);
+        var dan = Enter("dan");
+        town.Run(12);
+        PeerTown.Interrupt(dan, 100);
+        ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "where is he?"));
+        town.Run(0.3);
+        PeerTown.Lose(dan);
+        town.Run(1);
+        town.Return(dan);
+        town.Run(1);
+        Assert.Equal("global/ann: where is he?", Heard(dan));
+    }
+
+    [Fact]
     public void Who_is_the_last_to_come_back_after_a_restart_hears_what_the_first_one_said()
     {
         town.Restart();

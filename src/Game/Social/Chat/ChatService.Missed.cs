@@ -10,6 +10,9 @@ namespace Kestrava.Game.Social.Chat;
 public sealed partial class ChatService
 {
     const int Remembered = 120; // seconds; enough to be sent back to the menu and to join the others again
+    const int Asking = 10; // seconds within which whoever is back asks what he has missed
+
+    readonly Dictionary<string, (double Before, double Last)> came = []; // when each player entered the room, in seconds since the start
 
     string room = ""; // in which he is, or was last
     double entered; // that room, in seconds since the start
@@ -21,6 +24,8 @@ public sealed partial class ChatService
 
     void NoteEntrance(PlayerRef player)
     {
+        string user = RoomRunner.UserIdOf(player);
+        came[user] = (came.GetValueOrDefault(user).Last, Clock.SinceStart);
         if (player != RoomRunner.LocalPlayer) return;
         string next = NetworkConnectionManager.Instance is { Runner: var runner } && runner != null ? runner.SessionName : "";
         isOut = wasCutOff && next == room;
@@ -53,10 +58,12 @@ public sealed partial class ChatService
     {
         if (player == RoomRunner.LocalPlayer) return;
         string user = RoomRunner.UserIdOf(player);
+        var (before, last) = came.GetValueOrDefault(user);
+        double since = Clock.SinceStart - last < Asking ? before : last; // what was said before he first came he has not missed
         foreach (var line in _history)
         {
             bool isForHim = line.Channel.Type != ChatChannel.ChannelType.Direct || line.Channel.OtherThan(LocalUserId) == user;
-            if (line.IsSelf && isForHim && IsRecent(line))
+            if (line.IsSelf && isForHim && IsRecent(line) && line.Arrival >= since)
                 Rpc_SendAgain(player, line.SenderUserId, line.SenderDisplayName, line.Channel.ConversationKey, line.Text);
         }
     }
