@@ -27,7 +27,7 @@ public static class Focus
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
     static readonly List<Control> candidates = [];
-    static Control? current;
+    static Control? current, pressed;
     static bool isUntouched; // the screen is new, and nobody has chosen anything there
     static SceneObject? row; // that holds the current one
     static Vector2 place;    // of the current one, in pixels
@@ -202,10 +202,10 @@ public static class Focus
             if (isNew) changesValue = null;
             Move(panel, wanted);
         }
-        if (!acts || Current is not Control control || IsSecondPress || !IsOpenToTouches(control.Object)) return;
+        if (!acts || Current is not Control control || IsSecondPress(control) || !IsOpenToTouches(control.Object)) return;
         bool isMeant = IsShown || !IsScrolledAway(control);
         IsShown = true;
-        pressedAt = Clock.UnscaledTime;
+        (pressed, pressedAt) = (control, Clock.UnscaledTime);
         if (LeavesEnter(control) && FindConfirming(panel) is Button next)
         {
             next.Press();
@@ -225,7 +225,7 @@ public static class Focus
     public static bool WouldConfirm(Button button) => Current is not Control now || now == button || now is InputField || LeavesEnter(now);
 
     /// <summary>The first one changed the screen, so this one was not meant for what stands there now.</summary>
-    static bool IsSecondPress => openedAt >= pressedAt && Clock.UnscaledTime < pressedAt + SecondPress;
+    static bool IsSecondPress(Control control) => Clock.UnscaledTime < pressedAt + SecondPress && (control != pressed || openedAt >= pressedAt);
 
     /// <summary>What shields a place from a second click also stops a key that is pressed twice.</summary>
     public static bool IsOpenToTouches(SceneObject? element) => !IsInGroup(element, static group => !group.CatchesTouches || group.StopsTouches);
@@ -314,6 +314,7 @@ public static class Focus
         if (towards.Y > 0 && next.LeadsAway && FindFirst(panel) is Control main && LiesBetween(main, next, control)) next = main;
         next = Entrance(panel, control, next, towards);
         Set(next);
+        pressedAt = double.NegativeInfinity; // he means this one
         ShowInList(next);
     }
 

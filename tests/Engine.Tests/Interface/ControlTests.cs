@@ -287,7 +287,7 @@ public class ControlTests
             New<Button>(colors, 100, 0, 40).IsInteractable = false; // it has done its work
         };
         Focus.Set(next);
-        GameLoop.Step(0.01f);
+        GameLoop.Step(0.3f);
         Hand.Tap(Key.Enter);
         GameLoop.Step(0.01f);
         Assert.False(Focus.Current!.IsInteractable);

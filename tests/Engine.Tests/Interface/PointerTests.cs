@@ -69,6 +69,27 @@ public class PointerTests
     }
 
     [Fact]
+    public void The_second_click_of_two_hits_nothing_that_the_first_has_brought_under_the_pointer()
+    {
+        var below = Box(screen, "buy", 0, 0, 100, 100);
+        below.Object.Add<Ear>(ear => ear.Events = events);
+        var above = Box(screen, "close", 0, 0, 100, 100);
+        above.Object.Add<Button>().Clicked += () => above.Object.SetActive(false);
+        for (int click = 1; click <= 3; click++) Hand.Click(new Vector2(50, 50));
+        Assert.DoesNotContain("down", events);
+        GameLoop.Step(0.3f);
+        Hand.Click(new Vector2(50, 50));
+        Hand.Click(new Vector2(50, 50));
+        Assert.Equal(2, events.Count("click".Equals));
+
+        above.Object.SetActive(true);
+        GameLoop.Step(0.3f);
+        Hand.Click(new Vector2(50, 50));
+        Hand.Click(new Vector2(60, 60)); // he aims at another place
+        Assert.Equal(3, events.Count("click".Equals));
+    }
+
+    [Fact]
     public void What_lies_on_top_is_met_unless_it_lets_touches_through()
     {
         int clicks = 0;
@@ -168,6 +189,7 @@ public class PointerTests
         {
             list.NormalizedPosition = new(0, place);
             list.Stop();
+            GameLoop.Step(0.3f);
             Hand.Click(new Vector2(50, 5));
         }
         Assert.Equal([0, 53, 26], pressed);

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Interface;
 
@@ -8,10 +9,14 @@ namespace Kestrava.Engine.Interface;
 public static class Pointers
 {
     const float DragDistance = 6; // units; below it a press is still a click
+    const double SecondClick = 0.3; // seconds in which many people click once more; longer, and it would stop whoever knows his way
 
     static readonly PointerEvent mouse = new() { Pointer = PointerEvent.Mouse };
     static readonly List<PointerEvent> fingers = [];
     static readonly List<SceneObject> hovered = [], nowHovered = [];
+    static (SceneObject? On, Vector2 At, double When) clicked = Nothing;
+
+    static (SceneObject? On, Vector2 At, double When) Nothing => (null, default, double.NegativeInfinity);
 
     /// <summary>Where the player points or pulls, in pixels: with keys and pad, a finger or the mouse.</summary>
     public static Vector2 Position => FingerGrip.Finger ?? (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition);
@@ -59,6 +64,7 @@ public static class Pointers
 
     static void Press(PointerEvent e)
     {
+        if (IsSecondClick(e)) return;
         bool wasOver = e.Over != null;
         Focus.PointerPressed(e.Over);
         if (wasOver && e.Over == null) // a field was left, and what hangs on its text was built anew
@@ -68,6 +74,10 @@ public static class Pointers
         }
         Touch(e);
     }
+
+    /// <summary>The first one changed what stands there, so this one was not meant for it.</summary>
+    static bool IsSecondClick(PointerEvent e) => Clock.UnscaledTime < clicked.When + SecondClick
+        && Vector2.Distance(e.Position, clicked.At) < DragDistance * MathF.Max(1, Display.Scale) && HandlerAbove<IPointerClick>(e.Over) != clicked.On;
 
     static void Touch(PointerEvent e)
     {
@@ -101,7 +111,10 @@ public static class Pointers
     {
         LetGo(e);
         if (isClick && e.Clickable != null && HandlerAbove<IPointerClick>(e.Over) == e.Clickable)
+        {
+            clicked = (e.Clickable, e.Position, Clock.UnscaledTime);
             Tell<IPointerClick>(e.Clickable, e, static (handler, e) => handler.PointerClicked(e));
+        }
         if (e.IsDragging) Tell<IPointerDrag>(e.Dragged, e, static (handler, e) => handler.DragEnded(e));
         e.IsDown = e.IsDragging = false;
         e.Clickable = e.Dragged = null;
@@ -223,5 +236,6 @@ public static class Pointers
         mouse.Over = mouse.Pressed = mouse.Clickable = mouse.Dragged = null;
         mouse.IsDown = mouse.IsDragging = false;
         mouse.Position = default;
+        clicked = Nothing;
     }
 }
