@@ -169,7 +169,6 @@ public sealed partial class MenuTransitionManager : Component
             if (previous is { } left && !(staysInWorkshop && left == MenuState.Customize)) Show(left, false);
             if (previous == MenuState.Store && !staysInWorkshop) Show(MenuState.Customize, false);
             Show(currentState, true);
-            if (PanelOf(currentState) is SceneObject page && page != null) page.Shield();
             if (currentState == MenuState.Main && !IsInitialCarSelection) MenuVehicleManager.Instance?.ReturnToOwnCar();
         }
         RefreshBackButtonState();

@@ -174,7 +174,6 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         partsManager.SetCompactPartItemLayout(tab.compactPartItemLayout);
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
         tab.panel.Object.SetActive(true);
-        if (tab.hideCategoryPanel) partsManager.Object.Shield(); // its cards lie where the bar was
         if (wasBroughtToBar && Focus.Current == categoriesPanel && !Focus.IsLed) partsManager.TakeFocus(); // arrows go on along the bar
         wasBroughtToBar = false;
         MenuTransitionManager.Instance?.RefreshBackButtonState();

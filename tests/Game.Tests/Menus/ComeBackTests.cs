@@ -481,6 +481,6 @@ public sealed class ComeBackTests : WholeGame
 
         static string Seen() => $"{PersistentMenuBackButton.Instance!.Object.IsActive} "
             + $"{PersistentMenuBackButton.Instance.Object.FindInParents<Canvas>()!.IsEnabled} "
-            + $"{PersistentReferenceHolder.Instance!.storePanel!.Get<Group>()!.Alpha}";
+            + $"{(PersistentReferenceHolder.Instance!.storePanel!.Get<Group>() is Group store ? store.Alpha : 1)}";
     }
 }

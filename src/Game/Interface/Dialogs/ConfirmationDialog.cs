@@ -24,7 +24,6 @@ public sealed class ConfirmationDialog : Component
     [Needed] public Text titleText = null!, productPriceText = null!;
     [Needed] public Button yesButton = null!, noButton = null!;
     [Needed] public SceneObject productContainer = null!;
-    [Needed] SceneObject shield = null!;
     public float heightWithProduct = 400, heightWithoutProduct = 200;
 
     Action<bool>? _onResult;
@@ -53,13 +52,11 @@ public sealed class ConfirmationDialog : Component
         refuse.AddEscape();
         var agree = answers.MainButton("", hint: Hint.Confirm);
         (agree.Area.SizeDelta, agree.Area.Grow) = (new(0, 52), 1);
-        var shield = screen.Child("Shield").Fill();
         return screen.Object.Add<ConfirmationDialog>(question =>
         {
             (question.contentPanel, question.contentRect, question.titleText) = (content.Object, dialog, title);
             (question.yesButton, question.noButton) = (agree, refuse);
             (question.productContainer, question.productImage, question.productPriceText) = (product.Object, frame, price);
-            question.shield = shield.Object;
         });
     }
 
@@ -113,7 +110,6 @@ public sealed class ConfirmationDialog : Component
     {
         _onResult?.Invoke(yes);
         Hide();
-        shield.Shield(); // under "Stay" may lie a place to travel to
     }
 
     /// <summary>Closes it without an answer, when the thing in question is gone.</summary>

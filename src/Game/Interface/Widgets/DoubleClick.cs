@@ -5,7 +5,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.Interface.Widgets;
 
 /// <summary>
-/// Many people click twice. Where the first click changes what stands under the pointer, the second one would hit something that they never meant.
+/// Many people click twice. The second click hits nothing that stands where the first has taken something away; this is for the rest: what changes only
+/// later, or a button that means something else now.
 /// </summary>
 public static class DoubleClick
 {

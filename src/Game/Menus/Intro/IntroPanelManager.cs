@@ -187,7 +187,6 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         GameLog.Info("[Screen] Nickname");
         characterCustomizationPanel.SetActive(false);
         nicknameSelectionPanel.SetActive(true);
-        nicknameSelectionPanel.Shield(); // its button stands where that of the other step did
         nicknamePanelController.Setup(Pictures, _nickname, _profilePictureId);
         MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
@@ -197,7 +196,6 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         GameLog.Info("[Screen] Looks");
         nicknameSelectionPanel.SetActive(false);
         characterCustomizationPanel.SetActive(true);
-        characterCustomizationPanel.Shield();
         customizationPanelController.BuildUISections();
         MenuTransitionManager.Instance?.RefreshBackButtonState();
     }

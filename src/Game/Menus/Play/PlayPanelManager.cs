@@ -62,7 +62,6 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
     {
         currentView = view;
         ApplyCurrentView();
-        Object.Shield(); // a room may stand where the way to the list was
     }
 
     void ApplyCurrentView()

@@ -148,7 +148,6 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
     {
         foreach (var each in (SceneObject[])[mainProfilePanel, changeNamePanel, AchievementsPanel]) each.SetActive(each == page);
         openChangeNamePanelButton.Object.SetActive(page == mainProfilePanel);
-        Object.Shield(); // the way to his looks lies where "Cancel" was
         MenuTransitionManager.Instance?.RefreshBackButton();
     }
 

@@ -195,7 +195,6 @@ public sealed class DailyClaim : Component
         if (MenuTransitionManager.Instance == null) return;
         Menu.Redrawn -= Object.Destroy;
         SetMenu(isShown: true);
-        if (Menu.mainPanel != null) Menu.mainPanel.Shield(); // it has its buttons where "Continue" was
         GameLog.Info("[Screen] Menu");
     }
 }

@@ -85,6 +85,5 @@ public sealed class LevelUpScreen : Component
         Menu.Redrawn -= Object.Destroy;
         if (Menu.CurrentState != MenuState.Main) return;
         Menu.mainPanel!.SetActive(true);
-        Menu.mainPanel.Shield(); // it has its buttons where "Continue" was
     }
 }

@@ -77,7 +77,6 @@ public sealed class DropDownLook : Graphic, IContent
         option.Clicked += () =>
         {
             Close();
-            Object.FindInParents<Canvas>()!.Object.Shield(); // the list lay over other buttons
             Choice.Chosen = index;
         };
         return option;
