@@ -10,6 +10,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Hud;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Vehicles;
@@ -117,7 +118,13 @@ public sealed class TimeTrialTests : WholeGame
         DriveOut();
         foreach (var leave in (Action[])
             [
-                () => Events.TryRequestExitActiveSession(EventEndReason.Cancelled),
+                () =>
+                {
+                    CanvasElementsManager.Instance!.LeaveGameFromSettings();
+                    Assert.True(ConfirmationDialog.IsOpen && Events.HasActiveSession);
+                    ConfirmationDialog.Instance!.OnNoClicked();
+                    Events.TryRequestExitActiveSession(EventEndReason.Cancelled);
+                },
                 () =>
                 {
                     Events.TryRequestExitActiveSession(EventEndReason.Cancelled);

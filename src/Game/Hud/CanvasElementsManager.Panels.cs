@@ -3,10 +3,12 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
@@ -147,8 +149,15 @@ public sealed partial class CanvasElementsManager
 
     public void LeaveGameFromSettings()
     {
-        CloseSettingsPanel();
-        NetworkConnectionManager.Instance?.LeaveGameAndReturnToMenu();
+        if (EventStateController.Instance?.HasActiveSession != true) Leave(isSure: true);
+        else ConfirmationDialog.Show("Leave the event?", "Leave", "Stay", Leave);
+
+        void Leave(bool isSure)
+        {
+            if (!isSure || this == null) return;
+            CloseSettingsPanel();
+            NetworkConnectionManager.Instance?.LeaveGameAndReturnToMenu();
+        }
     }
 
     // ---- the map, and the stopwatch
@@ -244,7 +253,6 @@ public sealed partial class CanvasElementsManager
         BeginOverlay(overlay, closePhone, onClosed);
         HideGameplayUI();
         panel.SetActive(true);
-        panel.Shield(); // the phone has its buttons where the panel has others
         PersistentMenuBackButton.ShowGameplay(overlay, Back);
     }
 

@@ -60,7 +60,9 @@ public sealed class ChatTargetItem : Graphic
     /// <summary>Somebody else may bear the old name by now.</summary>
     public void FollowName()
     {
-        if (IsDirect && CharacterManager.FindByUserId(UserId) is var person && person != null && person.Nickname.Length > 0) Show(person.Nickname);
+        if (!IsDirect || CharacterManager.FindByUserId(UserId) is not CharacterManager person || person == null || person.Nickname.Length == 0) return;
+        Show(person.Nickname);
+        if (_selector.CurrentItem == this) ChatUIController.Instance?.NameReader();
     }
 
     /// <summary>The language may be another one than before, and a player's name.</summary>

@@ -162,13 +162,15 @@ public sealed partial class ChatUIController : Component
         if (channel is null) return;
         if (_currentChannel.Type == ChatChannel.ChannelType.Direct && !channel.Equals(_currentChannel)) inputField.Text = ""; // it was for him alone
         _currentChannel = channel;
-        inputField.Placeholder = $"Write to {ReaderOf(channel)}";
+        NameReader();
         foreach (var row in messagePool) row.Object.SetActive(false);
         _currentPoolIndex = 0;
         if (ChatService.Instance == null) return;
         foreach (var message in ChatService.Instance.GetMessagesForChannel(channel).TakeLast(messagePool.Length)) Render(message);
         if (_isVisible) inputField.BeginWriting();
     }
+
+    public void NameReader() => inputField.Placeholder = $"Write to {ReaderOf(_currentChannel)}";
 
     string ReaderOf(ChatChannel channel) => channel.Type switch
     {
