@@ -23,6 +23,7 @@ public sealed class TagController : Component, IPointerClick
     const float UnitsPerMetre = 150;
     const float Reach = 28; // metres from the camera, for keys and pad
     const float LooksAt = 0.85f; // cosine of the angle to the middle of the picture
+    const float StepsAside = 1.15f; // what lies at the edge of that counts as twice as far away
 
     static readonly List<TagController> hanging = [];
 
@@ -89,23 +90,27 @@ public sealed class TagController : Component, IPointerClick
     /// <summary>What asks at the top left has the key first.</summary>
     bool IsAsked()
     {
-        float sight = Sight;
-        if (sight < LooksAt || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
+        float distance = Distance;
+        if (distance == float.MaxValue || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
         if (TopHudController.Instance?.IsTaken(HudZone.Notice) == true) return false;
         foreach (var other in hanging)
-            if (other.Sight > sight) return false;
+            if (other.Distance < distance) return false;
         return true;
     }
 
-    /// <summary>How straight the player looks at it, 1 at most. 0: it is far away, or not for him.</summary>
-    float Sight
+    /// <summary>
+    /// The least is meant: whoever stands before a car means neither the one behind it, though that hangs nearer the middle of the picture, nor the one
+    /// beside it, though that may be nearer.
+    /// </summary>
+    float Distance
     {
         get
         {
             var eye = Camera.Main;
-            if (_onPriceConfirmed is null || eye == null) return 0;
+            if (_onPriceConfirmed is null || eye == null) return float.MaxValue;
             var way = canvas.Transform.Position - eye.Transform.Position;
-            return way.Length() < Reach ? Vector3.Dot(Vector3.Normalize(way), eye.Transform.Forward) : 0;
+            float straight = Vector3.Dot(Vector3.Normalize(way), eye.Transform.Forward);
+            return straight < LooksAt || way.Length() > Reach ? float.MaxValue : way.Length() * (StepsAside - straight);
         }
     }
 

@@ -60,12 +60,9 @@ public static class FriendRooms
         if (!await Until.So(() => answer.IsCompleted, Unnoticed)) InfoToast.Show("Connecting to server, please wait...");
         string? reason = await answer;
         if (sessions == null || sessions.Runner != session) return; // he went elsewhere meanwhile
-        if (reason is not null)
-        {
-            sessions.ReportConnectionError(reason);
-            return;
-        }
-        await sessions.ChangeRoomsAsync(room, region);
+        if (CharacterManager.FindByUserId(userId) != null) Join(userId, room, region); // the friend was faster
+        else if (reason is not null) sessions.ReportConnectionError(reason);
+        else await sessions.ChangeRoomsAsync(room, region);
     }
 
     /// <summary>
