@@ -40,6 +40,7 @@ public sealed class NitroSystem : Component
         {
             carValuesManager.NitroActive = held && carValuesManager.NitroCapacity > AlmostNothing;
             carValuesManager.NitroCurrent = carValuesManager.NitroCapacity;
+            if (carValuesManager.NitroActive) StatisticsTracker.AddNitroTime(Clock.FixedStep);
         }
         else BurnOrRefill(pressed, Clock.FixedStep);
         if (carValuesManager.NitroActive != wasActive) NotifyNitroChanged(!wasActive);

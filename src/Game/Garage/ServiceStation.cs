@@ -152,7 +152,8 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
         bool replaces = !IsSame && left > 0;
         (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", replaces ? $"Replaces the {left:0.#} L in the tank" : $"{left:0.#} L in the tank");
         effect.Clear();
-        CarInformationPanel.SetStat(effect, "Power", CarInformationPanel.Change(FuelCatalog.GetScale(InTank), FuelCatalog.GetScale(selected)), IsSame);
+        if (!IsSame)
+            CarInformationPanel.SetStat(effect, "Power", CarInformationPanel.Change(FuelCatalog.GetScale(InTank), FuelCatalog.GetScale(selected)), false);
     }
 
     protected override void Serve()

@@ -32,7 +32,7 @@ public sealed partial class CanvasElementsManager
     {
         OpenOfflineEventMenu(closePhone: true, onClosed);
         if (ActiveOverlay != GameplayOverlay.OfflineEvents)
-            InfoToast.Show(VehicleManager.UsedInstance == null ? "Take the wheel first." : "Leave the event first.");
+            InfoToast.Show(VehicleManager.UsedInstance == null ? "Take the wheel first." : EventStateController.WhyBusy ?? "Leave the event first.");
     }
 
     void EndOfflineEventMenu()

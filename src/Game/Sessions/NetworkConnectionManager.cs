@@ -21,7 +21,7 @@ public sealed partial class NetworkConnectionManager : Component
     public enum SessionMode { None, Singleplayer, Multiplayer }
 
     const string SignedInElsewhere = "Signed in on another device. Press Play to reconnect.";
-    internal const string OnHisWayBack = "Connection lost. Returning to menu...";
+    internal const string OnHisWayBack = "Connection lost. Returning to menu...", PlaysOffline = "Playing in offline mode.";
     const string NeedsInternet = "Internet connection is required. Offline singleplayer is unavailable.";
     const double StillAway = 6; // s after the window has come back, in which a loss is blamed on its absence
 
@@ -117,7 +117,7 @@ public sealed partial class NetworkConnectionManager : Component
     {
         stop.ThrowIfCancellationRequested();
         if (!line.EnterOfflineMode(NeedsInternet)) return false;
-        if (line.IsTakenOver) Say("Playing in offline mode."); // in the menu he only read that he plays elsewhere
+        if (line.IsTakenOver) Say(PlaysOffline); // in the menu he only read that he plays elsewhere
         await line.CloseChannelAsync();
         return (await TakeSeatAsync(new(GameMode.Single, "OfflineRoom"), stop)).Ok;
     }

@@ -121,7 +121,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         }
         if (lobby.State == ConnectionState.Offline) return true;
         lobby.Leave(ConnectionState.Offline);
-        if (!IsTakenOver) say(account?.Refusal ?? "Playing in offline mode."); // or he would not read why
+        if (!IsTakenOver) say(account?.Refusal ?? PlaysOffline); // or he would not read why
         return true;
     }
 }

@@ -21,7 +21,7 @@ public sealed class SessionTests : Stage
     /// <summary>He pressed Play at once, and the loading screen came before he could read it.</summary>
     [Theory]
     [InlineData("Connecting to server, please wait...", false)]
-    [InlineData("Playing in offline mode.", true)]
+    [InlineData("This room is full. Please pick another room.", true)]
     public void On_the_road_the_player_reads_what_is_still_true(string message, bool isRead)
     {
         Open();
@@ -49,6 +49,19 @@ public sealed class SessionTests : Stage
         GameState.IsInMenu = true;
         loading.Hide();
         Run(0.2);
+        Assert.Equal("You lost the connection.", InfoToast.Instance!.infoToastText.Content);
+    }
+
+    [Fact]
+    public void Who_is_online_again_reads_no_more_that_he_plays_offline()
+    {
+        Open();
+        InfoToast.Build(Canvas.New("toast").Area).Object.Add<ConnectionNotices>();
+        RunUntil(() => Manager.State == NetworkConnectionManager.ConnectionState.Connected);
+        Run(0.1);
+        Manager.ReportConnectionError("You lost the connection.");
+        Manager.ReportConnectionError("Playing in offline mode."); // said a moment ago, and still waiting
+        Run(10);
         Assert.Equal("You lost the connection.", InfoToast.Instance!.infoToastText.Content);
     }
 

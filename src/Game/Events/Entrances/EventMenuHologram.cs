@@ -53,12 +53,6 @@ public sealed class EventMenuHologram : HologramObject
         else CanvasElementsManager.Instance?.OpenOfflineEventMenu(closePhone: false, sign: this);
     }
 
-    public override void OnHologramExit(CharacterManager? character, VehicleManager? vehicle)
-    {
-        base.OnHologramExit(character, vehicle);
-        if (Controller != null) Controller.NotifyMenuExited(Object);
-    }
-
     public void RefreshText()
     {
         if (hologramText == null || Controller == null || !Controller.TryGetRecommendedLevel(TargetMode, out int level, out var reward)) return;

@@ -1,6 +1,7 @@
 using System.Diagnostics.CodeAnalysis;
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Events.Frame;
@@ -42,6 +43,20 @@ public sealed class EventStateController : Component
     }
 
     public bool HasActiveSession => ActiveSessionCount > 0;
+
+    /// <summary>What he has to do first who wants something that nobody can have in an event; null when he is in none.</summary>
+    public static string? WhyBusy => Instance?.HasActiveSession != true ? null : Instance.IsHome ? OnlineRaceEventManager.Waits : "Leave the event first.";
+
+    /// <summary>The others still race, and nobody can leave behind the line.</summary>
+    bool IsHome
+    {
+        get
+        {
+            foreach (var session in _sceneActivatedSessions)
+                if (session.Mode.IsOnline()) return !OnlineRaceEventManager.IsLocalExitButtonAvailable;
+            return false;
+        }
+    }
 
     public bool HasActiveOnlineSession
     {

@@ -153,7 +153,7 @@ public sealed class OfflineLevelSelectController : Component
         MenuClosed?.Invoke();
     }
 
-    /// <summary>The player may come back within two seconds.</summary>
+    /// <summary>The sign has gone, perhaps only for a moment. Whose car rolls out of it reads on.</summary>
     public void NotifyMenuExited(SceneObject? source)
     {
         if (!IsOpen || _activeMenuSource != null && source != null && _activeMenuSource != source) return;

@@ -191,14 +191,10 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             }
             if (!context.IsLocalParticipant) yield break;
             Go(context);
-            bool waits = false;
             while (context.IsLocalParticipant && !IsDecided(context))
             {
-                if (!waits && context.HasFinished && SecondsIn(context) > context.OwnTime + PlacedWithin)
-                {
-                    waits = true;
-                    InfoToast.Show(Waits, GetRaceDuration(session, context.OwnTime));
-                }
+                if (context.HasFinished && SecondsIn(context) > context.OwnTime + PlacedWithin && !InfoToast.IsSeen)
+                    InfoToast.Show(Waits, GetRaceDuration(session, context.OwnTime)); // once more, if something else was said meanwhile
                 JudgeFinishes(context);
                 if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
                 yield return Wait.NextFrame;

@@ -74,9 +74,9 @@ public sealed class MarketplaceUIController : Component
     /// <summary>The question holds for the car and the price that it names, and goes with either.</summary>
     public void ShowBuyPrompt(VehicleManager vehicle, CurrencyAmount price, Action<bool> answered)
     {
-        if (IsInEvent)
+        if (EventStateController.WhyBusy is { } reason)
         {
-            InfoToast.Show("Leave the event first.");
+            InfoToast.Show(reason);
             return;
         }
         string listing = vehicle.SaleListingId;

@@ -104,9 +104,9 @@ public sealed class PhoneGarageApp : Component
     async void OnCarSelected(int index)
     {
         if (_selectionInProgress || OwnedCarSwitchCoordinator.Instance is not OwnedCarSwitchCoordinator cars || cars == null) return;
-        if (EventStateController.Instance?.HasActiveSession == true) // it belongs to the car that began it, and a stake with it
+        if (EventStateController.WhyBusy is { } reason) // it belongs to the car that began it, and a stake with it
         {
-            InfoToast.Show("Leave the event first.");
+            InfoToast.Show(reason);
             return;
         }
         _selectionInProgress = true;

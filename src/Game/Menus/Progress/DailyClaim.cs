@@ -161,8 +161,8 @@ public sealed class DailyClaim : Component
         var words = card.Column(4);
         StartRoutine(FollowTime(words.Text("", Letters.Label, Ink.Soft)));
         words.Text(tomorrow.Amount, Letters.Title);
-        bool isLastDay = DailyRewardsManager.Instance is { } days && day >= days.EffectiveMaxDay;
-        words.Text(isLastDay ? "A new week begins" : $"Day {day + 1} of your streak", Letters.Label, Ink.Soft);
+        int last = DailyRewardsManager.Instance?.EffectiveMaxDay ?? day;
+        words.Text(day < last ? $"Day {day + 1} of {last}" : "A new week begins", Letters.Label, Ink.Soft);
         var goOn = screen.MainButton("Continue", hint: Hint.Confirm);
         goOn.Area.Hang(At.BottomRight, 236, 60, Surfaces.Margin, Surfaces.Margin);
         goOn.Clicked += Object.Destroy;

@@ -46,7 +46,7 @@ public static class FriendRooms
             if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
             TeleportManager.Instance.TeleportToPlayerNow(friend);
         }
-        else if (!GameState.IsInMenu && EventStateController.Instance?.HasActiveSession == true) InfoToast.Show("Leave the event first.");
+        else if (!GameState.IsInMenu && EventStateController.WhyBusy is { } reason) InfoToast.Show(reason);
         else if (sessions == null) return;
         else if (GameState.IsInMenu) sessions.JoinSpecificRoom(room, region);
         else if (NetworkConnectionManager.IsHeard()) _ = ChangeRooms(sessions, userId, room, region);

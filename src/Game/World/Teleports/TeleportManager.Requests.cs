@@ -68,8 +68,7 @@ public sealed partial class TeleportManager
     void AwaitResponse() => _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
 
     /// <summary>Null when he may go.</summary>
-    static string? WhyStay => !TryGetMyDrivenCar(out _) ? NotDriving
-        : EventStateController.Instance?.HasActiveSession == true ? "Leave the event first." : null;
+    static string? WhyStay => !TryGetMyDrivenCar(out _) ? NotDriving : EventStateController.WhyBusy;
 
     public static bool MayGo => WhyStay is null;
 
