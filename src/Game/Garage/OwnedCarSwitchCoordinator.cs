@@ -65,14 +65,9 @@ public sealed class OwnedCarSwitchCoordinator : Component
             return Refuse(OwnedCarSwitchResult.Busy, "Car switch in progress.", "Switch already in progress. Ignoring request.");
         var local = CharacterManager.LocalInstance;
         if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
-        if (CarDeals.IsOpen(ownedCarKey)) return Fail("The selected car is being sold.");
+        if (WhyNot(ownedCarKey) is { } refusal) return Refuse(refusal.Result, refusal.Message);
         if (!CarJsonHandler.IsOwnedByCurrentUser(ownedCarKey)) return Fail("The selected car has been sold.");
         var current = local.currentVehicle;
-        if (current != null && !current.IsOwnedByLocalPlayer) return Refuse(OwnedCarSwitchResult.Denied, Elsewhere);
-        if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)
-            return Refuse(OwnedCarSwitchResult.AlreadySelected, "You are already in this car.");
-        if (IsLentToRacer || VehicleManager.All.Any(car => car.IsLentToRacer && car.carManager.carValuesManager.ownedCarKey == ownedCarKey))
-            return Refuse(OwnedCarSwitchResult.Denied, "Your car is in a race. It is free after the finish.");
         _lifecycleInProgress = true;
         GameLog.Info($"{Tag} Routine starting. ownedCarKey='{ownedCarKey}', ownedVehicle='{NameOf(ResolveOwnedVehicle())}', "
             + $"currentVehicle='{NameOf(current)}', isDriver={local.isDriver}");
@@ -89,6 +84,18 @@ public sealed class OwnedCarSwitchCoordinator : Component
         {
             _lifecycleInProgress = false;
         }
+    }
+
+    /// <summary>Null when nothing stands in the way of this car.</summary>
+    public static (OwnedCarSwitchResult Result, string Message)? WhyNot(string ownedCarKey)
+    {
+        var current = CharacterManager.LocalInstance is var local && local != null ? local.currentVehicle : null;
+        if (CarDeals.IsOpen(ownedCarKey)) return (OwnedCarSwitchResult.Denied, "This car is being sold.");
+        if (current != null && !current.IsOwnedByLocalPlayer) return (OwnedCarSwitchResult.Denied, Elsewhere);
+        if (current != null && current.carManager.carValuesManager.ownedCarKey == ownedCarKey)
+            return (OwnedCarSwitchResult.AlreadySelected, "You are already in this car.");
+        return IsLentToRacer || VehicleManager.All.Any(car => car.IsLentToRacer && car.carManager.carValuesManager.ownedCarKey == ownedCarKey)
+            ? (OwnedCarSwitchResult.Denied, "Your car is in a race. It is free after the finish.") : null;
     }
 
     static bool IsLentToRacer => ResolveOwnedVehicle() is var car && car != null && car.IsLentToRacer;

@@ -8,7 +8,6 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Hud.Map;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
@@ -147,18 +146,11 @@ public sealed partial class CanvasElementsManager
         EndOverlay(GameplayOverlay.Settings);
     }
 
-    public void LeaveGameFromSettings()
+    public void LeaveGameFromSettings() => EventStateController.AskBeforeLeaving(() =>
     {
-        if (EventStateController.Instance?.HasActiveSession != true) Leave(isSure: true);
-        else ConfirmationDialog.Show("Leave the event?", "Leave", "Stay", Leave);
-
-        void Leave(bool isSure)
-        {
-            if (!isSure || this == null) return;
-            CloseSettingsPanel();
-            NetworkConnectionManager.Instance?.LeaveGameAndReturnToMenu();
-        }
-    }
+        CloseSettingsPanel();
+        NetworkConnectionManager.Instance?.LeaveGameAndReturnToMenu();
+    });
 
     // ---- the map, and the stopwatch
 

@@ -110,7 +110,7 @@ public static class DriversControls
             offer.Area.SizeDelta = new(0, 48);
             offer.Area.Icon(Icons.Steering, 24, Ink.Success);
             offer.Area.Text("Take the wheel", Letters.BodyBold);
-            offer.Area.Cap(RoadKeys.Throttle);
+            offer.Area.Cap(RoadKeys.Throttle, rests: true);
             offer.Clicked += static () => CharacterManager.LocalInstance!.vehicleInOutController.TakeFreeWheel();
             row.Object.Add<FreeWheel>(made => made.offer = offer);
         }

@@ -29,6 +29,9 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
 
     public event Action<ConnectionState>? StateChanged;
     public event Action<string>? RegionReached;
+
+    /// <summary>He is where he drove last time, which is not the region that he would have got.</summary>
+    public event Action<string>? RegionKept;
     public event Action<IReadOnlyList<SessionInfo>>? RoomsChanged;
 
     /// <summary>Nobody answers any more.</summary>
@@ -91,6 +94,7 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
             if (Region is null) return true;
             RegionReached?.Invoke(Region);
             if (isForGood) Stay();
+            if (isRemembered && !IsSame(code, (await service.GetRegionsAsync()).FirstOrDefault(code)) && own == visit) RegionKept?.Invoke(code);
             return true;
         }
         finally

@@ -254,6 +254,7 @@ public sealed partial class NetworkConnectionManager : Component
         lobby.Lost += HandleTrouble;
         lobby.StateChanged += state => OnConnectionStateChanged?.Invoke(state);
         lobby.RegionReached += region => OnConnectedToRegion?.Invoke(region);
+        lobby.RegionKept += static region => LanguageRegionManager.Instance?.Follow(region);
         lobby.RoomsChanged += rooms => SessionListUpdated?.Invoke(rooms);
         APIManager.OnAuthReady += HandleAuthReady;
         APIManager.OnLoginFailure += HandleTrouble;

@@ -543,9 +543,9 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Theory]
-    [InlineData("cut")] // somebody is paying for it
-    [InlineData("")]    // it is sold, and his list was still open
-    public void A_seller_cannot_call_the_car_any_more(string buyersLine)
+    [InlineData("cut", OwnedCarSwitchResult.Denied)] // somebody is paying for it
+    [InlineData("", OwnedCarSwitchResult.Failed)]    // it is sold, and his list was still open
+    public void A_seller_cannot_call_the_car_any_more(string buyersLine, OwnedCarSwitchResult expected)
     {
         var (ann, bob) = WithAnOffer();
         string key = ann.Ask(static () => AnnsCar!.SaleOwnedCarKey);
@@ -554,7 +554,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => ann.Ask(static () => Player.OpenDeals.Count == 1)), ann.Ask(Sight));
         if (buyersLine.Length == 0) Settle(ann, "45000 1 1/1");
         var answer = ann.Ask(static (string key) => new SceneObject("cars").Add<OwnedCarSwitchCoordinator>().SwitchToOwnedCarAsync(key).Result.ToString(), key);
-        Assert.Equal(nameof(OwnedCarSwitchResult.Failed), answer);
+        Assert.Equal($"{expected}", answer);
     }
 
     [Theory]

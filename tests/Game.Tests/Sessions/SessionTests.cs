@@ -467,16 +467,18 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
-    [InlineData(23, "DE", "jp")]
-    [InlineData(25, "DE", "eu")] // too old, so the nearest
-    [InlineData(1, "FR", "eu")] // he has moved
-    public void The_region_of_last_time_is_tried_first(int hoursAgo, string country, string expected)
+    [InlineData("jp", 23, "DE", "jp", "jp")] // as his choice says then, or he would look for his friends in vain
+    [InlineData("eu", 23, "DE", "eu", "auto")]
+    [InlineData("jp", 25, "DE", "eu", "auto")] // too old, so the nearest
+    [InlineData("jp", 1, "FR", "eu", "auto")] // he has moved
+    public void The_region_of_last_time_is_tried_first(string last, int hoursAgo, string country, string expected, string choice)
     {
         var details = UserDetails.Instance!;
-        (details.LastConnectedRegionCode, details.LastConnectedRegionCountryIso2, details.CurrentCountryIso2) = ("jp", country, "DE");
+        (details.LastConnectedRegionCode, details.LastConnectedRegionCountryIso2, details.CurrentCountryIso2) = (last, country, "DE");
         details.LastConnectedRegionUtc = Clock.UtcNow.AddHours(-hoursAgo).ToString("o");
         Open();
-        Assert.Equal(expected, Rooms.LobbiesEntered[0]);
+        Run(0.1);
+        Assert.Equal((expected, choice), (Rooms.LobbiesEntered[0], LanguageRegionManager.Instance!.CurrentRegion.Code));
     }
 
     // ---- when things break

@@ -3,6 +3,7 @@ using Kestrava.Engine;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Events.Frame;
 
@@ -46,6 +47,16 @@ public sealed class EventStateController : Component
 
     /// <summary>What he has to do first who wants something that nobody can have in an event; null when he is in none.</summary>
     public static string? WhyBusy => Instance?.HasActiveSession != true ? null : Instance.IsHome ? OnlineRaceEventManager.Waits : "Leave the event first.";
+
+    /// <summary>Whoever goes elsewhere gives up his event, and a stake with it.</summary>
+    public static void AskBeforeLeaving(Action leave)
+    {
+        if (Instance?.HasActiveSession != true) leave();
+        else ConfirmationDialog.Show("Leave the event?", "Leave", "Stay", isSure =>
+        {
+            if (isSure) leave();
+        });
+    }
 
     /// <summary>The others still race, and nobody can leave behind the line.</summary>
     bool IsHome

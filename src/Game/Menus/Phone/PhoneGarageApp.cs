@@ -113,7 +113,7 @@ public sealed class PhoneGarageApp : Component
         try
         {
             string key = _ownedCars[index].OwnedCarKey;
-            await TakeOffTheMarket();
+            if (OwnedCarSwitchCoordinator.WhyNot(key) is null) await TakeOffTheMarket();
             var result = await cars.SwitchToOwnedCarAsync(key);
             if (result == OwnedCarSwitchResult.Failed) InfoToast.ShowFailure("Couldn't switch cars. Try again.");
             if (result == OwnedCarSwitchResult.SucceededWithPassengerDrop) InfoToast.Show("Some passengers couldn't fit and were dropped.");

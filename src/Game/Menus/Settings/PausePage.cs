@@ -5,6 +5,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
@@ -179,9 +180,12 @@ public sealed class PausePage : Component, IPointerClick
         var layout = MapRegistry.ActiveLayout;
         if (layout == null || (uint)teleportIndex >= (uint)layout.TeleportDestinationMarkers.Count) return;
         MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
-        if (!TeleportManager.RequestCurrentPlayerToWorldPose(position, rotation)) return;
-        InfoToast.Show($"On the way to {layout.TeleportDestinationMarkers[teleportIndex].DisplayName}"); // the land there must load first
-        CanvasElementsManager.Instance!.CloseSettingsPanel();
+        EventStateController.AskBeforeLeaving(() =>
+        {
+            if (!TeleportManager.RequestCurrentPlayerToWorldPose(position, rotation)) return;
+            InfoToast.Show($"On the way to {layout.TeleportDestinationMarkers[teleportIndex].DisplayName}"); // the land there must load first
+            CanvasElementsManager.Instance!.CloseSettingsPanel();
+        });
     }
 
     internal static void OnPhotoModeClicked()

@@ -16,9 +16,8 @@ public static class FriendRooms
     const string OnTheWay = "Your friend is on the way to you.";
     const double Unnoticed = 1; // s that a player waits without a doubt that his click was heard
 
-    /// <summary>The room's name is what stands behind the last colon; null for a friend in no room.</summary>
-    public static string? RoomOf(FriendData friend) =>
-        friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId[(friend.GameId.LastIndexOf(':') + 1)..] : null;
+    /// <summary>Null for a friend in no room.</summary>
+    public static string? RoomOf(FriendData friend) => friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId : null;
 
     /// <summary>Whoever has lost the server knows of nobody where he is.</summary>
     public static Presence PresenceOf(FriendData friend) =>
