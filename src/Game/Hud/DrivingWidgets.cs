@@ -1,6 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -186,10 +187,10 @@ public sealed class KeyLetters : Graphic, IContent
     public float NaturalWidth => Pen.WidthOf(Hint.Text, Letters.Micro);
     public float HeightAt(float width) => Focus.HasPanel ? 0 : Gap + Letters.Micro.Size;
 
-    /// <summary>The cross of a pad also answers questions, leaves an event and takes a reward. While it does, it switches no lamp.</summary>
+    /// <summary>The cross of a pad also answers questions, asks for cars, leaves an event and takes a reward. While it does, it switches no lamp.</summary>
     public bool IsLent => Devices.LastUsed == DeviceKind.Pad && Hint.Pad switch
     {
-        "↑" => KeyPress.IsTaken(PadButton.Up) || NotificationPanel.Takes(PadButton.Up),
+        "↑" => KeyPress.IsTaken(PadButton.Up) || NotificationPanel.Takes(PadButton.Up) || TagController.AsksByKeys,
         "↓" => KeyPress.IsTaken(PadButton.Down) || NotificationPanel.Takes(PadButton.Down),
         _ => RoadKeys.IsDoorLent(Hint),
     };

@@ -473,6 +473,7 @@ public sealed class ComeBackTests : WholeGame
         else NewCarMoment.Show(Chosen, static () => { });
         Steps(2);
         Assert.NotEqual(before, Seen());
+        if (isCrate) Assert.EndsWith(" 0", Seen()); // the store would lie over it
         SceneLoader.Register("Elsewhere", static () => { });
         SceneLoader.Load("Elsewhere");
         Until(static () => SceneLoader.Active.Name == "Elsewhere", "another scene");

@@ -29,6 +29,9 @@ public sealed class TagController : Component, IPointerClick
 
     static TagController() => Statics.ResetWith(hanging.Clear);
 
+    /// <summary>One of them names the key, and hears it before anybody else.</summary>
+    public static bool AsksByKeys => hanging.Exists(static tag => tag.look.Key.Length > 0);
+
     WorldCanvas canvas = null!;
     WorldTag look = null!;
     Action? _onPriceConfirmed;

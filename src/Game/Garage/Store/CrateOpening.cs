@@ -98,7 +98,7 @@ public sealed class CrateOpening : Component
     {
         if (PersistentReferenceHolder.Instance is var screens && screens != null)
             foreach (var panel in (SceneObject?[])[screens.storePanel, screens.customizePanel]) // the workshop may wait under the store
-                if (panel != null && panel.Get<Group>() is var group && group != null) group.Alpha = isShown ? 1 : 0;
+                if (panel != null) (panel.Get<Group>() is Group known ? known : panel.Add<Group>()).Alpha = isShown ? 1 : 0;
         PersistentMenuBackButton.Instance?.Object.SetActive(isShown);
         if (MenuTransitionManager.Instance is MenuTransitionManager menu && menu != null)
             menu.SetMenuPersistentPanelVisible(isShown && !menu.ShouldHideMenuPersistentPanelForState(menu.CurrentState));
