@@ -22,6 +22,8 @@ public static class Devices
     static readonly List<Report> pending = [], applying = [];
     static readonly Lock gate = new();
     static bool hasClicked; // in this frame
+    static readonly bool[] drives = new bool[held.Length]; // held since before the typing began: it writes nothing
+    static bool isEcho; // of such a key, and its letter follows
 
     public static Vector2 MousePosition { get; private set; }
     public static Vector2 MouseMove { get; private set; }
@@ -33,7 +35,15 @@ public static class Devices
     public static DeviceKind LastUsed { get; private set; }
 
     /// <summary>While something holds the keyboard, such as a text field, the driving keys are dead.</summary>
-    public static bool IsTyping { get; set; }
+    public static bool IsTyping
+    {
+        get;
+        set
+        {
+            if (value && !field) held.CopyTo(drives, 0);
+            field = value;
+        }
+    }
 
     /// <summary>Letters would be text, though nobody has typed one yet and the keys still do what they do.</summary>
     public static bool MayType { get; set; }
@@ -114,16 +124,20 @@ public static class Devices
                 Queue(report);
                 break;
             case About.Key:
+                drives[report.Code] = isEcho = false;
                 if (report is { Down: true, IsLate: false }) Type((Key)report.Code);
                 Switch(held, pressed, released, report);
                 LastUsed = DeviceKind.Keyboard;
                 break;
-            case About.KeyRepeat when IsTyping && (Key)report.Code != Key.Enter: // the press that opened a field does not send it too
+            case About.KeyRepeat when IsTyping:
+                isEcho = drives[report.Code];
+                if (isEcho || (Key)report.Code == Key.Enter) break; // the press that opened a field does not send it too
                 pressed[report.Code] = true;
                 Type((Key)report.Code);
                 break;
             case About.Text:
-                Type(Key.None, report.Text);
+                if (!isEcho) Type(Key.None, report.Text);
+                isEcho = false;
                 break;
             case About.MousePosition:
                 MousePosition = new(report.Value.X, report.Value.Y);
@@ -240,7 +254,7 @@ public static class Devices
         Array.Clear(heldPad);
         Array.Clear(padAxes);
         touches.Clear();
-        IsTyping = MayType = IsPointerLocked = false;
+        IsTyping = MayType = IsPointerLocked = isEcho = false;
         LastUsed = DeviceKind.Keyboard;
         VirtualControls.Reset();
         Keycaps.Reset();

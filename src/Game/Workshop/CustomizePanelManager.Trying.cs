@@ -67,7 +67,7 @@ public sealed partial class CustomizePanelManager
         }
         Propose(new()
         {
-            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true,
+            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true, Reverted = list.Reverted,
         });
     }
 

@@ -35,6 +35,9 @@ public sealed class PartList
     /// <summary>Puts one on the car, to look at.</summary>
     public required Action<int> Preview;
 
+    /// <summary>What was looked at is off the car again.</summary>
+    public Action? Reverted;
+
     /// <summary>Those of <see cref="Worn"/> that the list marks, when it is only about some of the car's places.</summary>
     public Func<IEnumerable<int>>? Marked;
 

@@ -889,6 +889,27 @@ public class ControlTests
     }
 
     [Fact]
+    public void Whoever_still_drives_when_he_clicks_into_a_field_writes_only_what_he_types_there()
+    {
+        var field = New<InputField>(screen, 0, 0);
+        GameLoop.Step(0.01f);
+        Devices.ReportKey(Key.W, true);
+        GameLoop.Step(0.01f);
+        field.BeginWriting();
+        foreach (string letter in (string[])["w", "w"])
+        {
+            Devices.ReportKeyRepeat(Key.W);
+            Devices.ReportText(letter);
+        }
+        Devices.ReportKey(Key.A, true);
+        Devices.ReportText("a");
+        Devices.ReportKeyRepeat(Key.A);
+        Devices.ReportText("a");
+        GameLoop.Step(0.01f);
+        Assert.Equal("aa", field.Text);
+    }
+
+    [Fact]
     public void Whose_text_is_refused_at_Enter_writes_another_at_once()
     {
         var field = New<InputField>(screen, 0, 0);

@@ -11,7 +11,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Interface.Dialogs;
 
-/// <summary>What the game has said so far, on the key below Escape. "logs" lets it say more or less, "copylogs" and "savelogs" hand it on.</summary>
+/// <summary>What the game has said so far, on Ctrl and the key below Escape. "logs" lets it say more or less, "copylogs" and "savelogs" hand it on.</summary>
 public sealed class DebugConsole : Component
 {
     const int MostLines = 2000, ShownLines = 24;
@@ -63,7 +63,7 @@ public sealed class DebugConsole : Component
 
     protected override void Frame()
     {
-        if (panel.IsActive || !Devices.WasPressed(Key.Backquote)) return;
+        if (panel.IsActive || !Devices.WasPressed(Key.Backquote) || !Devices.IsModifierHeld(Key.LeftCtrl)) return; // it lies beside Escape
         shownLines.Content = Collect(ShownLines);
         command.SetWithoutNotifying("");
         panel.SetActive(true);

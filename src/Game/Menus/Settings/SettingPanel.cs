@@ -125,7 +125,7 @@ public sealed class SettingPanel : Component
         AddSlider(list, "Car noises", SettingDomain.Audio, "vehicle_sfx_volume");
         AddSlider(list, "Surroundings", SettingDomain.Audio, "ambience_volume");
         AddSlider(list, "Music", SettingDomain.Audio, "music_volume");
-        AddSlider(list, "Menus", SettingDomain.Audio, "ui_volume");
+        AddSlider(list, "Menus and signals", SettingDomain.Audio, "ui_volume");
     }
 
     static void FillControls(Area list)
@@ -170,7 +170,8 @@ public sealed class SettingPanel : Component
 
     void HandleGraphics(GraphicsSettingsRuntime.SettingsChange change) => Refresh(SettingDomain.GraphicsQuality);
 
-    static void TellOfRestored(bool isDone, string message) => InfoToast.Show(message.Length > 0 ? message : "There was nothing to restore.");
+    static void TellOfRestored(bool isDone, string message) => InfoToast.Show(
+        message.Length > 0 && (isDone || PlatformStore.IsOpen) ? message : "There was nothing to restore.");
 
     public void CloseSettings() => Object.SetActive(false);
     public static int GetFirstNonPausedPanelTabIndex() => 1;

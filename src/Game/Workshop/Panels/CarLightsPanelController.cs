@@ -63,6 +63,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
             Choices = [.. lights.Select(light => new PartChoice(light.store, light.store is null ? $"No {lightType.GetCurrentValue()}" : ""))],
             Worn = () => [Math.Max(lights.FindIndex(light => light.netId == CurrentId), 0)],
             Preview = index => OnCarLightChanged(lights[index]),
+            Reverted = ShowTools,
         });
         ShowTools();
     }

@@ -226,7 +226,7 @@ public sealed class PaintPanelController : WorkshopPanel
         }
         foreach (var finish in oldFinishes) change.Exchange.Return(GetStoreForMaterial(finish));
         change.About = string.Join(", ", textures.Select(static texture => PaintTextureCache.Find(texture)?.displayName)
-            .Concat(finishes.Select(LabelOf)).Where(static name => name is { Length: > 0 }));
+            .Concat(finishes.Select(LabelOf)).Where(static name => name is { Length: > 0 }).Select(static name => Wording.Of(name!)));
         Tell(change);
     }
 

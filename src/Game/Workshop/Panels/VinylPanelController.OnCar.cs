@@ -21,7 +21,7 @@ public sealed partial class VinylPanelController
         const int MostFrames = 6; // more would be a tangle: they get one round all that lie on this side
         FollowTaps();
         if (Focus.Reaches(Object) && !Devices.IsTyping && Devices.Typed.Any(IsUndo)) scene.Undo();
-        handles.Awaited = scene.AwaitedPlace is { } place && scene.TryFindPoint(place, out var point) ? point : null;
+        handles.Awaited = source.Chosen == 0 && scene.AwaitedPlace is { } place && scene.TryFindPoint(place, out var point) ? point : null;
         int[] chosen = [.. scene.SelectedIndices];
         handles.Edge = chosen.Length > MostFrames ? FrameOfSide(chosen) : chosen.Length > 0 ? FrameOf(scene.selectedVinylIndex) : [];
         handles.Others = chosen.Length is > 1 and <= MostFrames ? [.. chosen.Where(index => index != scene.selectedVinylIndex).Select(FrameOf)] : [];
