@@ -80,8 +80,8 @@ public static class Focus
     public static bool IsOnTop(SceneObject element) => Panel is not FocusPanel panel || IsWithin(element, panel.Object)
         || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
 
-    /// <summary>The key has done its work: nobody else acts on it in this frame.</summary>
-    public static void UseUpKey() => changedAt = Clock.Frame;
+    /// <summary>The key has done its work: nobody else acts on it in this frame, and what it has brought up hears no second one.</summary>
+    public static void UseUpKey() => (changedAt, pressedAt) = (Clock.Frame, Clock.UnscaledTime);
 
     /// <summary>A screen that came by itself hears nothing for a moment that also drives: it was meant for what the player did before.</summary>
     public static void Rest() => actsFrom = Clock.UnscaledTime + StillDrives;

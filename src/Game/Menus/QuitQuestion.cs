@@ -1,4 +1,5 @@
 using Kestrava.Engine.Window;
+using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Menus;
@@ -6,8 +7,9 @@ namespace Kestrava.Game.Menus;
 /// <summary>The way out of the game. Everything is saved, as when its window is closed.</summary>
 public static class QuitQuestion
 {
-    public static void Ask() => ConfirmationDialog.Show("Do you want to quit the game?", "Quit", "Stay", static isSure =>
-    {
-        if (isSure) GameWindow.Close();
-    });
+    public static void Ask() => ConfirmationDialog.Show(
+        EventStateController.Instance?.HasActiveSession == true ? "Leave the event?" : "Do you want to quit the game?", "Quit", "Stay", static isSure =>
+        {
+            if (isSure) GameWindow.Close();
+        });
 }

@@ -159,6 +159,7 @@ public sealed class UnlockItemPanelHandler : Component
         }
         Hide();
         shield.Shield(); // where he taps twice may lie a price
+        Focus.UseUpKey();
     }
 
     void FastForward()

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.Following;
@@ -76,6 +77,7 @@ public sealed class MinimapNavigationAdapter : Component
             _selecting = true;
             if (Focus.IsShown) aim.Take();
         }
+        _navigateButton.Object.Shield(); // it says something else now
         RefreshButton();
     }
 

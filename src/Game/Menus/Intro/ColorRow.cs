@@ -74,6 +74,7 @@ public sealed class ColorRow : Component
         bool opens = !picker.Object.IsActiveSelf;
         if (opens) ColorPickerOpened?.Invoke();
         picker.Object.SetActive(opens);
+        own.Button.Object.Shield(); // it closes it too
         if (opens && Object.FindInParents<ScrollView>() is ScrollView list) list.Show(picker);
     }
 

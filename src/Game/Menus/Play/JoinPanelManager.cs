@@ -9,7 +9,7 @@ namespace Kestrava.Game.Menus.Play;
 /// <summary>The rooms that can be seen, and the way into a private one.</summary>
 public sealed class JoinPanelManager : Component
 {
-    const string NoRoom = "No room in your language yet.\nOpen the first one, and others will find you.";
+    const string NoRoom = "No room in this language yet.\nOpen the first one, and others will find you.";
 
     [Needed] public Area roomListParent = null!;
     [Needed] public SceneObject roomList = null!, noRoomToJoinPanel = null!;

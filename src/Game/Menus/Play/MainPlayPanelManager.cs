@@ -61,7 +61,7 @@ public sealed class MainPlayPanelManager : Component
     }
 
     void ShowRooms(List<SessionInfo> rooms) => RoomsText.Content = joinRoomButton.IsInteractable
-        ? rooms.Count switch { 0 => "No room in your language yet", 1 => "1 room in your language", _ => $"{rooms.Count} rooms in your language" }
+        ? rooms.Count switch { 0 => "No room in this language yet", 1 => "1 room in this language", _ => $"{rooms.Count} rooms in this language" }
         : IsElsewhere ? "On another device" : "Without a connection you drive alone";
 
     public void OnPlayNowClicked()
