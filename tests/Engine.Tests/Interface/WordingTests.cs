@@ -18,6 +18,8 @@ public sealed class WordingTests : IDisposable
     [InlineData("<size=30>Play</size>\n <color=#FFC20F>Day 1 of 2 <sprite=3></color>",
         "<size=30>Spielen</size>\n <color=#FFC20F>Tag 1 von 2 <sprite=3></color>")]
     [InlineData("No play yet.\nDay 3 of 7", "Noch kein Spiel.\nTag 3 von 7")]
+    [InlineData("Finish", "Lackart")]
+    [InlineData("FINISH", "ZIEL")] // a word that means something else in capitals
     [InlineData("Max_2000", "Max_2000")]
     [InlineData("Play 2", "Play 2")]
     [InlineData("Name or #id", "Name oder #id")]
@@ -27,7 +29,7 @@ public sealed class WordingTests : IDisposable
         {
             ["Play"] = "Spielen", ["Day # of #"] = "Tag # von #", ["No [0]"] = "Kein [0]", ["No play yet."] = "Noch kein Spiel.",
             ["{0} wants to race for #"] = "Für # fordert dich {0} heraus",
-            ["Name or #id"] = "Name oder #id",
+            ["Name or #id"] = "Name oder #id", ["Finish"] = "Lackart", ["FINISH"] = "ZIEL",
         });
         Assert.Equal(translated, Wording.Of(text));
         Assert.Equal(translated, Wording.Of(text));

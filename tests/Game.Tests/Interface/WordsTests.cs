@@ -21,7 +21,8 @@ public sealed class WordsTests
         {
             var words = Words.In(language);
             Assert.Equal(first.Keys.Order(), words.Keys.Order());
-            Assert.Equal(words.Count, words.Keys.Distinct(StringComparer.OrdinalIgnoreCase).Count());
+            string[] small = [.. words.Keys.Where(static text => text.Any(char.IsLower))]; // in capitals it may mean something else
+            Assert.Equal(small.Length, small.Distinct(StringComparer.OrdinalIgnoreCase).Count());
             Assert.All(words, static text =>
             {
                 Assert.Equal(PlacesIn(text.Key), PlacesIn(text.Value));

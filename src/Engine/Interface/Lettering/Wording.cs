@@ -15,6 +15,7 @@ public static partial class Wording
 
     static readonly Dictionary<string, string> known = []; // also what stays as it is
     static readonly Dictionary<string, Sentence?> forms = []; // for each text with "#" in place of its figures
+    static IReadOnlyDictionary<string, string>? asWritten; // where "FINISH" is a line, and "Finish" the looks of a paint
     static Dictionary<string, string>? words;
     static List<Sentence> sentences = [];
     static HashSet<string> capitals = []; // texts that are written so in the table
@@ -44,7 +45,8 @@ public static partial class Wording
     /// </summary>
     public static void Speak(IReadOnlyDictionary<string, string>? language, CultureInfo? its = null)
     {
-        words = language is null ? null : new(language, StringComparer.OrdinalIgnoreCase);
+        asWritten = language;
+        words = language?.DistinctBy(static text => text.Key, StringComparer.OrdinalIgnoreCase).ToDictionary(StringComparer.OrdinalIgnoreCase);
         sentences = [.. (words ?? []).Where(static text => text.Key.AsSpan().ContainsAny('{', '[')).OrderByDescending(static text => text.Key.Length)
             .Select(static text => new Sentence(text.Key, text.Value))];
         capitals = new((words ?? []).Keys.Where(IsInCapitals), StringComparer.OrdinalIgnoreCase);
@@ -75,7 +77,7 @@ public static partial class Wording
         if (!forms.TryGetValue(form, out var sentence))
         {
             if (forms.Count >= MostKept) forms.Clear();
-            forms[form] = sentence = words.TryGetValue(form, out string? translation)
+            forms[form] = sentence = asWritten!.TryGetValue(form, out string? translation) || words.TryGetValue(form, out translation)
                 ? new(form, translation)
                 : sentences.Find(sentence => sentence.Fits(text));
         }
