@@ -321,6 +321,11 @@ public sealed class HostileTests : Town
         rooms.Promise("bob", wish, isBack: true);
         clock.Seconds += 12;
         Assert.Equal("quay", rooms.Promise("eve", wish).Room); // whoever has not come by now does not want it any more
+
+        clock.Seconds += 13;
+        rooms.Told();
+        rooms.Promise("ann", wish, isBack: true); // it was only empty while her line was out
+        Assert.Equal("quay", rooms.Promise("eve", wish).Room);
     }
 
     sealed class Watch : TimeProvider

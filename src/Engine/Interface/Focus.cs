@@ -81,7 +81,7 @@ public static class Focus
         || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
 
     /// <summary>The key has done its work: nobody else acts on it in this frame, and what it has brought up hears no second one.</summary>
-    public static void UseUpKey() => (changedAt, pressedAt) = (Clock.Frame, Clock.UnscaledTime);
+    public static void UseUpKey() => (changedAt, pressed, pressedAt) = (Clock.Frame, null, Clock.UnscaledTime);
 
     /// <summary>A screen that came by itself hears nothing for a moment that also drives: it was meant for what the player did before.</summary>
     public static void Rest() => actsFrom = Clock.UnscaledTime + StillDrives;
@@ -190,7 +190,7 @@ public static class Focus
         {
             direction = wanted;
             repeatsAt = double.MaxValue;
-            grip.Follow(acts);
+            grip.Follow(acts && !IsSecondPress(grip));
             return;
         }
         if (wanted != direction) repeatsAt = wanted == Vector2.Zero ? double.MaxValue : 0;
@@ -473,7 +473,7 @@ public static class Focus
     {
         panels.Clear();
         surroundings.Clear();
-        current = null;
+        current = pressed = null;
         isUntouched = false;
         row = null;
         IsShown = isSteering = false;

@@ -8,7 +8,7 @@ namespace Kestrava.Game.Menus;
 public static class QuitQuestion
 {
     public static void Ask() => ConfirmationDialog.Show(
-        EventStateController.Instance?.HasActiveSession == true ? "Leave the event?" : "Do you want to quit the game?", "Quit", "Stay", static isSure =>
+        EventStateController.Instance?.HasActiveSession == true ? "Leave the event and quit the game?" : "Do you want to quit the game?", "Quit", "Stay", static isSure =>
         {
             if (isSure) GameWindow.Close();
         });

@@ -94,13 +94,19 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
             if (Region is null) return true;
             RegionReached?.Invoke(Region);
             if (isForGood) Stay();
-            if (isRemembered && !IsSame(code, (await service.GetRegionsAsync()).FirstOrDefault(code)) && own == visit) RegionKept?.Invoke(code);
+            if (isRemembered) _ = CompareAsync(code, own);
             return true;
         }
         finally
         {
             if (own == visit && State == ConnectionState.Connecting) SetState(ConnectionState.Disconnected);
         }
+    }
+
+    async Task CompareAsync(string region, int own)
+    {
+        string nearest = (await service.GetRegionsAsync()).FirstOrDefault(region);
+        if (own == visit && !IsSame(region, nearest)) RegionKept?.Invoke(region);
     }
 
     async Task KeepLookingAsync(int own)

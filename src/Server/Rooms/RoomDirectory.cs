@@ -20,6 +20,7 @@ sealed class RoomDirectory
     readonly Lock counter = new();
     readonly Dictionary<string, OpenRoom> rooms = []; // by their key
     readonly Dictionary<string, Promised> promised = []; // by user
+    readonly Dictionary<string, long> emptied = []; // rooms that everybody has left, and when
     readonly Dictionary<string, long> asked = []; // since when somebody asks for seats without coming
 
     public RoomDirectory(RoomHost host, TimeProvider? clock = null)
@@ -140,8 +141,9 @@ sealed class RoomDirectory
             if (room is null)
             {
                 if (!wish.MayCreate) throw new Refused(404, Gone);
+                bool hasEmptied = rooms.ContainsKey(key) || emptied.ContainsKey(key);
                 rooms[key] = room = New(wish);
-                if (isBack) room.KeptUntil = Now + OnTheWay;
+                if (isBack && !hasEmptied) room.KeptUntil = Now + OnTheWay; // the server has ended, and others come back too
             }
             else if (wish.MayCreate && !isBack && wish.IsVisible != room.IsVisible)
                 throw new Refused(409, "This name is taken."); // friends who want to be alone would be among strangers, and strangers among friends
@@ -185,7 +187,13 @@ sealed class RoomDirectory
         foreach (var (user, seat) in promised)
             if (seat.Until < now) TakeBack(user);
         foreach (var (key, room) in rooms)
-            if (!IsThere(room)) rooms.Remove(key);
+        {
+            if (IsThere(room)) continue;
+            rooms.Remove(key);
+            emptied[key] = now;
+        }
+        foreach (var (key, since) in emptied)
+            if (now - since > Distrust) emptied.Remove(key);
     }
 
     static string Code(string? code) => code is { Length: > 0 and <= LongestCode } && code.All(char.IsAsciiLetterOrDigit) ? code

@@ -163,6 +163,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
             case Key.Delete: Erase(Beside(1, byWord)); break;
             case Key.Enter:
                 EndWriting();
+                Focus.UseUpKey();
                 Submitted?.Invoke(text); // whoever refuses it may have the player go on writing
                 break;
             case Key.Escape: EndWriting(); break;

@@ -9,6 +9,7 @@ namespace Kestrava.Engine.Interface;
 public static class Pointers
 {
     const float DragDistance = 6; // units; below it a press is still a click
+    const float Fingertip = 40; // units between two taps on what seems one place
     const double SecondClick = 0.3; // seconds in which many people click once more; longer, and it would stop whoever knows his way
 
     static readonly PointerEvent mouse = new() { Pointer = PointerEvent.Mouse };
@@ -77,7 +78,8 @@ public static class Pointers
 
     /// <summary>The first one changed what stands there, so this one was not meant for it.</summary>
     static bool IsSecondClick(PointerEvent e) => Clock.UnscaledTime < clicked.When + SecondClick
-        && Vector2.Distance(e.Position, clicked.At) < DragDistance * MathF.Max(1, Display.Scale) && HandlerAbove<IPointerClick>(e.Over) != clicked.On;
+        && Vector2.Distance(e.Position, clicked.At) < (e.Pointer == PointerEvent.Mouse ? DragDistance : Fingertip) * MathF.Max(1, Display.Scale)
+        && HandlerAbove<IPointerClick>(e.Over) != clicked.On;
 
     static void Touch(PointerEvent e)
     {

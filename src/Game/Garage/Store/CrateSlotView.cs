@@ -17,7 +17,7 @@ public sealed class CrateSlotView : Component
     CrateDefinition crate = null!;
     StoreCasePanelManager store = null!;
     Text description = null!;
-    Area focus = null!;
+    Area focus = null!, focusCar = null!;
     CrateActions actions = null!;
     CarScriptableData? shownCar;
     bool isDescribed;
@@ -61,8 +61,8 @@ public sealed class CrateSlotView : Component
         var car = store.ResolveFocusCar(crate);
         if (car != shownCar)
         {
-            focus.Clear();
-            if (car is not null) AddFocus(car);
+            if (car is null || shownCar is null) focus.Clear();
+            if (car is not null) ShowFocus(car);
         }
         shownCar = car;
         isDescribed &= !actions.Bind(crate, store);
@@ -83,13 +83,19 @@ public sealed class CrateSlotView : Component
         (shownCar, isDescribed) = (null, false);
     }
 
-    /// <summary>The car that a crate favours. Arrows change it.</summary>
-    void AddFocus(CarScriptableData car)
+    /// <summary>The car that a crate favours. Arrows change it, and stay, or who presses them fast would press in vain.</summary>
+    void ShowFocus(CarScriptableData car)
     {
-        bool canCycle = CrateService.GetFocusableCars().Count > 1;
-        if (canCycle) focus.IconButton(Icons.Back, 32).Clicked += () => store.CycleFocus(crate, -1);
-        focus.OwnCar(car.carId, 120).Area.Grow = 1;
-        if (canCycle) focus.IconButton(Icons.Next, 32).Clicked += () => store.CycleFocus(crate, 1);
+        if (shownCar is null)
+        {
+            bool canCycle = CrateService.GetFocusableCars().Count > 1;
+            if (canCycle) focus.IconButton(Icons.Back, 32).Clicked += () => store.CycleFocus(crate, -1);
+            focusCar = focus.Child("Car");
+            (focusCar.SizeDelta, focusCar.Grow) = (new(0, 62), 1);
+            if (canCycle) focus.IconButton(Icons.Next, 32).Clicked += () => store.CycleFocus(crate, 1);
+        }
+        focusCar.Clear();
+        focusCar.OwnCar(car.carId, 120).Area.Fill();
     }
 }
 

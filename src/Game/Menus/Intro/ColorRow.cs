@@ -75,7 +75,13 @@ public sealed class ColorRow : Component
         if (opens) ColorPickerOpened?.Invoke();
         picker.Object.SetActive(opens);
         own.Button.Object.Shield(); // it closes it too
-        if (opens && Object.FindInParents<ScrollView>() is ScrollView list) list.Show(picker);
+        if (opens && Object.FindInParents<ScrollView>() is ScrollView list) StartRoutine(ShowIn(list));
+    }
+
+    IEnumerator<Wait> ShowIn(ScrollView list)
+    {
+        yield return Wait.NextFrame; // only then the list knows its new height
+        list.Show(picker);
     }
 
     public void CloseColorPicker() => picker.Object.SetActive(false);
