@@ -210,6 +210,7 @@ public static class Focus
         {
             next.Press();
             UseUpKey();
+            pressed = control; // whoever presses it again means it
         }
         else if (isMeant) control.Act();
         else ShowInList(control);

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
