@@ -100,6 +100,8 @@ public sealed class DailyTaskHud : HudEntity
         DailyTasksManager.OnReady -= Follow;
         if (DailyTasksManager.Instance != null) Unfollow(DailyTasksManager.Instance);
         StopRoutine(_introDelayRoutine);
+        if (TopHudController.Instance?.HasHeard(this) == true && _pendingSlotIndex >= 0) _completedSlotQueue.Enqueue(_pendingSlotIndex);
+        foreach (int slot in _completedSlotQueue) _slotWasCompleted[slot] = false; // he has not read it, and is told again
         ClearFeedback();
     }
 

@@ -15,6 +15,7 @@ public enum OnlineStartupResult { Ready, SessionUnavailable, SessionReclaimFaile
 /// </summary>
 public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<string> say)
 {
+    public const string Reconnects = "Reconnecting to server...";
     const int PlayNowAuthSessionWait = 15, PlayNowRealtimeCatchup = 3; // s
     const int RestoreAttempts = 2;
 
@@ -48,7 +49,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         if (IsReady) return OnlineStartupResult.Ready;
 
         if (!IsInLobby)
-            say(lobby.State == ConnectionState.Connecting ? "Connecting to server, please wait..." : "Reconnecting to server...");
+            say(lobby.State == ConnectionState.Connecting ? "Connecting to server, please wait..." : Reconnects);
         await Task.WhenAll(OpenChannelAsync(), lobby.EnterAsync());
         for (int attempt = 0; isPatient && !IsReady && IsInLobby && attempt < RestoreAttempts; attempt++)
             if (!await RestoreAsync() && attempt == 0) await Until.So(() => IsReady, PlayNowRealtimeCatchup); // it may come back by itself

@@ -161,7 +161,7 @@ public sealed class ConditionTests : IDisposable
     public void A_dry_tank_takes_no_answer_from_an_invitation()
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
-        panel.Show(NotificationType.NotificationYesNoTime1, "race", "", NotificationIcon.Info, showDeclineButton: true);
+        panel.Show(NotificationType.NotificationYesNoTime1, "race", "", NotificationIcon.Info, duration: 60, showDeclineButton: true);
         drive.Car.fuelSystem.SetFuelTypeAndAmount(drive.Car.fuelSystem.GetCurrentFuelType(), 0);
         drive.Run(1, () => new(Gas: 1));
         Assert.Equal("race", panel.Current?.Main);

@@ -51,7 +51,7 @@ public sealed class NotificationPanel : HudEntity
     public Notification? Current { get; private set; }
 
     /// <summary>Somebody waits for the answer.</summary>
-    public bool IsAsking => Current is { Type: NotificationType.NotificationYesTime1 or NotificationType.NotificationYesNoTime1 };
+    public bool IsAsking => Current is { Duration: > 0, Type: NotificationType.NotificationYesTime1 or NotificationType.NotificationYesNoTime1 };
 
     public static NotificationPanel Build(Area screen)
     {
@@ -72,8 +72,8 @@ public sealed class NotificationPanel : HudEntity
     {
         var said = new Notification(type, main, small, icon, duration, showDeclineButton, onAccept, onDecline, isOpen);
         if (isOpen?.Invoke() == false) return said;
-        bool mayWait = duration <= 0 || type == NotificationType.NotificationTime1 && currentTime <= duration;
-        if (mayWait && IsAsking && Current!.Duration > 0)
+        bool mayWait = duration <= 0 || type is NotificationType.NotificationTime1 or NotificationType.NotificationYesTime1 && currentTime <= duration;
+        if (mayWait && IsAsking)
         {
             waiting.Add((said, duration > 0 ? Clock.Time + currentTime + duration : double.MaxValue));
             return said;

@@ -136,11 +136,8 @@ public sealed class InfoToast : Component
     public void ShowToast(string message, ToastType type, float displayTime)
     {
         saidAt = Clock.Frame;
-        if (showing != null)
-        {
-            ClearAllToasts();
-            StopRoutine(showing);
-        }
+        ClearAllToasts(); // also one that is leaving, or this one would leave with it
+        StopRoutine(showing);
         showing = StartRoutine(ShowFor(message, type, displayTime));
     }
 

@@ -41,7 +41,11 @@ public sealed class ConnectionNotices : Component
             return;
         }
         if (wasCovered) Arrive();
-        if (NetworkConnectionManager.Instance?.State == NetworkConnectionManager.ConnectionState.Connected) waiting.Remove(NetworkConnectionManager.PlaysOffline);
+        if (NetworkConnectionManager.Instance?.State == NetworkConnectionManager.ConnectionState.Connected)
+        {
+            waiting.Remove(NetworkConnectionManager.PlaysOffline);
+            InfoToast.Withdraw(OnlineLine.Reconnects);
+        }
         if (waiting.Count == 0 || Clock.UnscaledTime < freeAt) return;
         shown = waiting[0];
         waiting.RemoveAt(0);

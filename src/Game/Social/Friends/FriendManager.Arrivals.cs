@@ -64,7 +64,7 @@ public sealed partial class FriendManager
             NotificationPanel.Instance.Show(NotificationType.NotificationTime1, news, "", NotificationIcon.Player, TeleportOfferSeconds);
         else
             NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, news, "Teleport to them?", NotificationIcon.Player, TeleportOfferSeconds,
-                onAccept: () => TeleportToFriend(userId), isOpen: static () => TeleportManager.MayGo);
+                onAccept: () => TeleportToFriend(userId), isOpen: () => TeleportManager.MayGo && CharacterManager.FindByUserId(userId) != null);
     }
 
     static void TeleportToFriend(string userId)
