@@ -3,6 +3,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 
 namespace Kestrava.Game.CarValues;
@@ -141,7 +142,11 @@ public sealed partial class CarValuesManager
     /// <summary>
     /// A stranger may claim a car that stands about, but not that he has driven it. And after a crash the owner no longer knows which of his it was.
     /// </summary>
-    bool Believes(CallInfo call) => IsOwner && ownedCarKey.Length > 0 && (call.IsLocal || drivers.Contains(call.Sender));
+    bool Believes(CallInfo call) => IsOwner && ownedCarKey.Length > 0 && (call.IsLocal || drivers.Contains(call.Sender) && !HasBeenFetched);
+
+    /// <summary>The owner drives it elsewhere already: what is done to the one that was left behind is lost, and nobody gets a receipt for it.</summary>
+    bool HasBeenFetched => VehicleManager.All.Any(car =>
+        car != vehicleManager && car.IsOwnedByLocalPlayer && car.carManager.carValuesManager.ownedCarKey == ownedCarKey);
 
     float MostWorn => MathF.Min(Spurt + (float)(Clock.UnscaledTime - measuredAt) / FastestWear, 1);
     float AtLeast(float liters) => MathF.Max(liters, fuelThen - FuelTankCapacity * MostWorn);
