@@ -9,8 +9,9 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>Who may do what to a car.</summary>
 public static class VehicleTuningAccess
 {
-    /// <summary>Filling up, washing, changing the oil: whoever drives it.</summary>
-    public static bool CanDriverService(VehicleManager? vehicle) => ValuesOf(vehicle) != null && (GameState.IsInMenu || IsDriven(vehicle!));
+    /// <summary>Filling up, washing, changing the oil: whoever drives it. Nothing goes into a car that may belong to its buyer already.</summary>
+    public static bool CanDriverService(VehicleManager? vehicle) => ValuesOf(vehicle) is var values && values != null && !CarDeals.IsOpen(values.ownedCarKey)
+        && (GameState.IsInMenu || IsDriven(vehicle!));
 
     /// <summary>Changing the car itself: its owner, while he drives it. Not while a sale is open: its buyer gets it as it was when they agreed.</summary>
     public static bool CanOwnerTune(VehicleManager? vehicle)

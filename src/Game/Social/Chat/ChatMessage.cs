@@ -9,5 +9,8 @@ public sealed record ChatMessage(ChatChannel Channel, string SenderUserId, strin
     /// <summary>Seconds since the start: the device's clock may be set in the meantime.</summary>
     public double Arrival { get; } = Clock.SinceStart;
 
+    /// <summary>Of one's own line to friends: who they were when it was said.</summary>
+    public string[] Friends { get; init; } = [];
+
     public override string ToString() => $"[{Channel}] {SenderDisplayName}: {Text}";
 }

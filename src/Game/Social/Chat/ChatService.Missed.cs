@@ -14,6 +14,8 @@ public sealed partial class ChatService
 
     readonly Dictionary<string, (double Before, double Last)> came = []; // when each player entered the room, in seconds since the start
 
+    readonly HashSet<(string Sender, string Text)> unheard = []; // said while he was muted: nobody wants to read it later
+
     string room = ""; // in which he is, or was last
     double entered; // that room, in seconds since the start
     bool wasCutOff; // when he was last in it
@@ -62,7 +64,12 @@ public sealed partial class ChatService
         double since = Clock.SinceStart - last < Asking ? before : last; // what was said before he first came he has not missed
         foreach (var line in _history)
         {
-            bool isForHim = line.Channel.Type != ChatChannel.ChannelType.Direct || line.Channel.OtherThan(LocalUserId) == user;
+            bool isForHim = line.Channel.Type switch
+            {
+                ChatChannel.ChannelType.Direct => line.Channel.OtherThan(LocalUserId) == user,
+                ChatChannel.ChannelType.Friends => line.Friends.Contains(user) && FriendManager.Instance?.GetFriendStatus(user) == FriendStatus.Friend,
+                _ => true,
+            };
             if (line.IsSelf && isForHim && IsRecent(line) && line.Arrival >= since)
                 Rpc_SendAgain(player, line.SenderUserId, line.SenderDisplayName, line.Channel.ConversationKey, line.Text);
         }
@@ -77,6 +84,6 @@ public sealed partial class ChatService
         bool isKnown = Instance is { } service && service._history.Exists(line =>
             line.SenderUserId == senderUserId && line.Text == text && line.Channel.Equals(channel) && service.IsRecent(line));
         bool isForMe = channel.Type != ChatChannel.ChannelType.Friends || FriendManager.Instance?.GetFriendStatus(senderUserId) == FriendStatus.Friend;
-        if (!isKnown) Hear(call, channel, senderUserId, senderDisplayName, text, isForMe);
+        if (!isKnown && Instance?.unheard.Contains((senderUserId, text)) != true) Hear(call, channel, senderUserId, senderDisplayName, text, isForMe);
     }
 }

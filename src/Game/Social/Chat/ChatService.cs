@@ -133,7 +133,12 @@ public sealed partial class ChatService : Component
         var service = Instance;
         if (service == null) return;
         bool isSelf = LocalUserId.Length > 0 && LocalUserId == senderUserId;
-        if (!isSelf && (!isForMe || service.IsMuted(senderUserId) || text.Length > LongestLine || !service.lines.Allows(call.Sender))) return;
-        service.AddToHistory(new(channel, senderUserId, RoomRunner.NameOf(call.Sender, senderDisplayName), text, isSelf, Clock.UtcNow));
+        if (!isSelf && (!isForMe || text.Length > LongestLine || !service.lines.Allows(call.Sender))) return;
+        if (!isSelf && service.IsMuted(senderUserId)) service.unheard.Add((senderUserId, text));
+        else service.AddToHistory(new(channel, senderUserId, RoomRunner.NameOf(call.Sender, senderDisplayName), text, isSelf, Clock.UtcNow)
+        {
+            Friends = isSelf && channel.Type == ChatChannel.ChannelType.Friends && FriendManager.Instance is FriendManager friends && friends != null
+                ? [.. friends.GetAllFriends().Select(static friend => friend.UserId)] : [],
+        });
     }
 }
