@@ -7,9 +7,12 @@ namespace Kestrava.Game.Menus;
 /// <summary>The way out of the game. Everything is saved, as when its window is closed.</summary>
 public static class QuitQuestion
 {
-    public static void Ask() => ConfirmationDialog.Show(
-        EventStateController.Instance?.HasActiveSession == true ? "Leave the event and quit the game?" : "Do you want to quit the game?", "Quit", "Stay", static isSure =>
+    public static void Ask()
+    {
+        bool isInEvent = EventStateController.Instance?.HasActiveSession == true;
+        ConfirmationDialog.Show(isInEvent ? "Leave the event and quit the game?" : "Do you want to quit the game?", "Quit", "Stay", static isSure =>
         {
             if (isSure) GameWindow.Close();
         });
+    }
 }
