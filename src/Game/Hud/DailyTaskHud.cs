@@ -102,6 +102,7 @@ public sealed class DailyTaskHud : HudEntity
         StopRoutine(_introDelayRoutine);
         if (TopHudController.Instance?.HasHeard(this) == true && _pendingSlotIndex >= 0) _completedSlotQueue.Enqueue(_pendingSlotIndex);
         foreach (int slot in _completedSlotQueue) _slotWasCompleted[slot] = false; // he has not read it, and is told again
+        if (_introSlotQueue.Count > 0) _lastIntroducedTaskSet = null;
         ClearFeedback();
     }
 

@@ -166,7 +166,7 @@ public sealed class KeyCap : Graphic
     protected override void Draw(Pen pen)
     {
         string key = Hint.Text;
-        bool rests = Focus.HasPanel && (Rests || Devices.LastUsed == DeviceKind.Pad); // its buttons move the focus there
+        bool rests = Focus.HasPanel ? Rests || Devices.LastUsed == DeviceKind.Pad : Rests && KeyLetters.IsLent(Hint); // its buttons move the focus there
         if (key.Length == 0 || DrivingWidgets.ForFingers || rests || !KeyPress.IsNamedOn(Object.Parent!)) return;
         if (Devices.IsTyping && key is [var letter] && char.IsLetter(letter)) return; // it would stand in the line that he writes
         float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
@@ -188,16 +188,16 @@ public sealed class KeyLetters : Graphic, IContent
     public float HeightAt(float width) => Focus.HasPanel ? 0 : Gap + Letters.Micro.Size;
 
     /// <summary>The cross of a pad also answers questions, asks for cars, leaves an event and takes a reward. While it does, it switches no lamp.</summary>
-    public bool IsLent => Devices.LastUsed == DeviceKind.Pad && Hint.Pad switch
+    public static bool IsLent(Hint hint) => Devices.LastUsed == DeviceKind.Pad && hint.Pad switch
     {
         "↑" => KeyPress.IsTaken(PadButton.Up) || NotificationPanel.Takes(PadButton.Up) || TagController.AsksByKeys,
         "↓" => KeyPress.IsTaken(PadButton.Down) || NotificationPanel.Takes(PadButton.Down),
-        _ => RoadKeys.IsDoorLent(Hint),
+        _ => RoadKeys.IsDoorLent(hint),
     };
 
     protected override void Draw(Pen pen)
     {
-        if (!Focus.HasPanel && !IsLent) pen.Text(Hint.Text, pen.Width / 2, (pen.Height + Gap) / 2, Letters.Micro, Ink.Soft, 0.5f);
+        if (!Focus.HasPanel && !IsLent(Hint)) pen.Text(Hint.Text, pen.Width / 2, (pen.Height + Gap) / 2, Letters.Micro, Ink.Soft, 0.5f);
     }
 }
 

@@ -61,13 +61,11 @@ public sealed partial class CarVinylManager : Component
         OfferOwnOnce();
     }
 
-    /// <summary>A livery that was made without the server reaches the others with the first drive among them.</summary>
+    /// <summary>A livery that was made without the server, or that the server has lost, reaches the others with the first drive among them.</summary>
     void OfferOwnOnce()
     {
-        bool isKnown = (Values.Vinyls.Length == 0 || Values.VinylTextureId.Length > 0)
-            && (Values.WindowVinyls.Length == 0 || Values.WindowVinylTextureId.Length > 0)
-            && (Values.LicensePlateVinyls.Length == 0 || Values.LicensePlateVinylTextureId.Length > 0);
-        if (hasOffered || isKnown || !Values.IsNetworkedMode || !Values.CanPublishToWire) return;
+        bool isPainted = Values.Vinyls.Length > 0 || Values.WindowVinyls.Length > 0 || Values.LicensePlateVinyls.Length > 0;
+        if (hasOffered || !isPainted || !Values.IsNetworkedMode || !Values.CanPublishToWire) return;
         hasOffered = true;
         RequestOwnedVinylSetSync();
     }

@@ -10,6 +10,7 @@ namespace Kestrava.Game.Liveries;
 public static class VinylPictures
 {
     const int Side = 128;   // pixels
+    const float Dark = 0.25f, Corner = 14; // of white; pixels
     const float Room = 1.06f, Longest = 2.4f; // the latter in metres: of a whole flank the middle tells most
 
     static readonly Dictionary<int, Texture> shapes = [];
@@ -32,6 +33,7 @@ public static class VinylPictures
         using var picture = new SKBitmap(Side, Side, SKColorType.Rgba8888, SKAlphaType.Premul);
         using var canvas = new SKCanvas(picture);
         canvas.Clear(SKColors.Transparent);
+        if (cuts.Count > 0 && cuts.TrueForAll(static cut => IsDark(cut.Color))) DrawPaper(canvas);
         canvas.Translate(Side / 2f, Side / 2f);
         float size = Side / (MathF.Max(MathF.Max(frame.Width, frame.Height), 0.001f) * Room);
         canvas.Scale(size, -size);
@@ -44,5 +46,14 @@ public static class VinylPictures
         }
         canvas.Flush();
         return Texture.FromBitmap(picture, "decal");
+    }
+
+    static bool IsDark(SKColorF color) => MathF.Max(color.Red, MathF.Max(color.Green, color.Blue)) < Dark;
+
+    /// <summary>Cards are dark themselves.</summary>
+    static void DrawPaper(SKCanvas canvas)
+    {
+        using var paper = new SKPaint { IsAntialias = true, Color = new(0xFFD9D4C8) };
+        canvas.DrawRoundRect(0, 0, Side, Side, Corner, Corner, paper);
     }
 }

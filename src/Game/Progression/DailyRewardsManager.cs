@@ -69,6 +69,9 @@ public sealed class DailyRewardsManager : Component
 
     public TimeSpan TimeUntilNextRefresh => ProgressionTimeUtil.TimeUntil(_data?.ClaimWindowEndsUtc);
 
+    /// <summary>Also one of a new day, which this question doesn't begin: whoever only drives by would lose it, and his streak.</summary>
+    public bool IsRewardWaiting => HasRewardData && (TimeUntilNextRefresh == TimeSpan.Zero || !_data!.IsDayClaimed(_data.CurrentStreakDay));
+
     public bool HasAnyClaimableReward => IsDayClaimable(CurrentStreakDay);
 
     /// <summary>It waits, but could not be given, as a car on a full disk: whoever is met by it in the menu would not get past it.</summary>

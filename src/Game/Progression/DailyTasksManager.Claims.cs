@@ -94,6 +94,7 @@ public sealed partial class DailyTasksManager
         isNewSet = false;
         MarkPaid(claims.Contains);
         CaptureProgress();
+        MarkAllSkillStatsDirty(); // a record of a new task may be high enough already
         OnChanged?.Invoke();
         Save();
     }

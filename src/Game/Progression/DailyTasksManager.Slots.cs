@@ -164,8 +164,10 @@ public sealed partial class DailyTasksManager
             SetSlot(i, CreateTaskForSlot(i) ?? slot);
             hasReplaced = true;
         }
-        if (hasReplaced) CaptureProgress();
-        return hasReplaced;
+        if (!hasReplaced) return false;
+        CaptureProgress();
+        MarkAllSkillStatsDirty();
+        return true;
     }
 
     /// <summary>Whoever has nothing but electric cars can neither fill up nor burn nitro. Before his first car he may still choose.</summary>

@@ -160,9 +160,10 @@ public sealed class LanguageRegionManager : Component
         ConnectedRegion = GetRegionOrAuto(code);
         bool isElsewhere = !IsSame(before.Code, EffectiveRegion.Code);
         if (isElsewhere || !EffectiveRegion.SupportedLanguages.Contains(CurrentMatchmakingLanguage!)) ApplyUserLanguageToMatchmaking(EffectiveRegion);
-        if (!isElsewhere || _initialized) return;
+        if (!isElsewhere) return;
+        if (_initialized) OnRegionChanged?.Invoke(CurrentRegion); // "Auto" now offers the languages of another one
+        else OnInitialized?.Invoke(CurrentRegion, CurrentMatchmakingLanguage);
         _initialized = true;
-        OnInitialized?.Invoke(CurrentRegion, CurrentMatchmakingLanguage);
     }
 
     // ---- the language

@@ -214,6 +214,11 @@ public sealed partial class NetworkConnectionManager : Component
             Say("Authentication required to switch region.");
             return false;
         }
+        if (line.IsTakenOver)
+        {
+            Say(SignedInElsewhere);
+            return false;
+        }
         recovery.StopTrying(); // its attempt fails by this, and would take the menu offline
         bool isThere = await lobby.SwitchAsync(region);
         if (IsIdle && lobby.State != ConnectionState.Connecting) recovery.GetBackOnline(); // to where rooms can be seen, and with all that is missing

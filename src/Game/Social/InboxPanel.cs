@@ -72,7 +72,7 @@ public sealed class InboxPanel : Component
         var nothing = panel.Column(name: "Empty");
         nothing.Grow = 1;
         nothing.Object.Get<Column>()!.Align = 0.45f;
-        nothing.Nothing(Icons.Bell, "All quiet. Invitations, sales and gifts arrive here.");
+        nothing.NothingFromServer(Icons.Bell, "All quiet. Invitations, sales and gifts arrive here.");
         var list = panel.List(8);
         Area.Of(list).Grow = 1;
         screen.Object.Add<InboxPanel>(inbox =>

@@ -38,8 +38,8 @@ public sealed class PartExchange
     /// <summary>Something of the backpack is gone for good.</summary>
     public bool UsesUpAnItem => Backpack.Any(static change => change is { Amount: < 0, Item.ownership: OwnershipModel.Consumable });
 
-    /// <summary>The first thing that the player may not have yet.</summary>
-    public StoreItem? Locked => taken.Find(static item => ItemLocks.ResolveLockBadge(item) != ItemLockBadge.None);
+    /// <summary>The thing for which the player must wait longest.</summary>
+    public StoreItem? Locked => taken.Where(static item => ItemLocks.ResolveLockBadge(item) != ItemLockBadge.None).MaxBy(static item => item.requiredLevel);
 
     /// <summary>What an advert can pay for: one thing alone.</summary>
     public StoreItem? ForAdvert => taken is [{ allowRewardedPurchase: true } only] && !Cost.IsEmpty ? only : null;

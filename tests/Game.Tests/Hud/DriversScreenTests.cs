@@ -435,7 +435,6 @@ public sealed class DriversScreenTests : SaveFolder
         List<KeyPress> keys = [];
         race.Object.FindInChildren(keys);
         var other = keys.Single(static key => key.Pad == PadButton.Up).Object;
-        var lamps = screen.Child<KeyLetters>("Lamps", static letters => letters.Hint = RoadKeys.Hazard);
         Devices.ReportPad(PadButton.Left, true);
         Devices.ReportPad(PadButton.Left, false);
         foreach (bool asks in (bool[])[false, true, false])
@@ -443,7 +442,7 @@ public sealed class DriversScreenTests : SaveFolder
             if (asks) panel.Show(NotificationType.NotificationYesNoTime1, "Ann", "", NotificationIcon.Player, showDeclineButton: true);
             else panel.Hide(triggerDeclineCallback: false);
             Run(1);
-            Assert.Equal((!asks, asks), (KeyPress.IsNamedOn(other), lamps.IsLent));
+            Assert.Equal((!asks, asks), (KeyPress.IsNamedOn(other), KeyLetters.IsLent(RoadKeys.Hazard)));
         }
     }
 

@@ -81,6 +81,7 @@ public sealed class ProgressTests : PlayerWithMoney
         Wait(hasOtherDevice ? 50 : 25);
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
         if (hasOtherDevice) Days.GoOnFrom($"0/2/{endThere}");
+        Assert.True(Days.IsRewardWaiting); // as a page on the road may tell
         ComeBack(25);
         Assert.True(Days.IsDayClaimable(hasOtherDevice ? 3 : 2));
     }

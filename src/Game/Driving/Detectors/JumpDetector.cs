@@ -74,8 +74,9 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         _suppressTimer = MathF.Max(_suppressTimer - Clock.FixedStep, 0);
         bool isSuppressed = _suppressTimer > 0, wasAirborne = IsAirborne;
         int grounded = 0;
+        bool isInWater = References.HasWaterLevel && _rigidbody.Position.Y < References.WaterLevelY; // it carries no wheel, but ends the flight
         foreach (var wheel in _allWheels)
-            if (wheel.IsGrounded) grounded++;
+            if (isInWater || wheel.IsGrounded) grounded++;
 
         if (IsAirborne) WaitForLanding(grounded);
         else if (isSuppressed) _airborneAccum = 0;

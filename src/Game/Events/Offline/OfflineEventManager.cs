@@ -241,6 +241,12 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
             FinishSession(GameSpawner.BringsToLand ? EventEndReason.Aborted : EventEndReason.Cancelled);
     }
 
+    /// <summary>Also whoever travels on foot; who has swum ashore may go back to his car.</summary>
+    void HandleCharacterTeleported(CharacterManager person)
+    {
+        if ((IsRunning || HasCountdown) && person == CharacterManager.LocalInstance && !GameSpawner.BringsToLand) FinishSession(EventEndReason.Cancelled);
+    }
+
     /// <summary>A run belongs to the car that began it. Whoever gets out may come back to that one.</summary>
     void HandleCurrentVehicle(VehicleManager? current)
     {
@@ -288,6 +294,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     protected override void Enabled()
     {
         TeleportManager.VehicleTeleported += HandleVehicleTeleported;
+        TeleportManager.CharacterTeleported += HandleCharacterTeleported;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
         VehicleManager.OnVehicleDespawned += HandleVehicleGone;
     }
@@ -296,6 +303,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         VehicleManager.OnVehicleDespawned -= HandleVehicleGone;
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
+        TeleportManager.CharacterTeleported -= HandleCharacterTeleported;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         FinishSession(EventEndReason.Cancelled);
     }

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
@@ -114,6 +115,12 @@ public abstract partial class OnlineRaceEventManager
         RequestExit();
     }
 
+    /// <summary>Also on foot, unless he has only swum ashore.</summary>
+    void HandleCharacterTeleported(CharacterManager person)
+    {
+        if (Context is { HasFinished: false } && person == CharacterManager.LocalInstance && !GameSpawner.BringsToLand) RequestExit();
+    }
+
     /// <summary>So has whoever takes another car, which no countdown holds.</summary>
     void HandleCurrentVehicle(VehicleManager? current)
     {
@@ -123,12 +130,14 @@ public abstract partial class OnlineRaceEventManager
     protected override void Enabled()
     {
         TeleportManager.VehicleTeleported += HandleVehicleTeleported;
+        TeleportManager.CharacterTeleported += HandleCharacterTeleported;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
     }
 
     protected override void Disabled()
     {
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
+        TeleportManager.CharacterTeleported -= HandleCharacterTeleported;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         RequestExit();
         StopRoutines(); // which settles what is open

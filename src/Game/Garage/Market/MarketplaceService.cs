@@ -116,7 +116,7 @@ public static class MarketplaceService
         _ = Ledger.Settle(); // what he has spent until now; the server must know it when somebody pays him
         vehicle.Offer(price, listingId, KeyOf(vehicle));
         if (CharacterManager.LocalInstance is CharacterManager seller && seller != null && seller.currentVehicle == vehicle) seller.ExitVehicle();
-        InfoToast.Show("Everybody here can buy it now. Get in to keep it.");
+        InfoToast.Show("Whoever comes by can buy it now. Get in to keep it.");
         GameLog.Info($"{Tag} Listed car ownedCarKey='{KeyOf(vehicle)}' listingId='{listingId}' price={price}");
     }
 

@@ -249,12 +249,8 @@ public sealed class IslandMap : Graphic
     /// <summary>Where two would lie on top of each other, the first one stays, until one looks closer.</summary>
     void DrawPin(Pen pen, MapPin pin)
     {
+        if (pin.Heading is not null) return; // drawn last, with nothing over his name
         var at = Shown(pin.At);
-        if (pin.Heading is not null)
-        {
-            taken.Add(at); // drawn last, with nothing over his name
-            return;
-        }
         foreach (var other in taken)
             if (SKPoint.Distance(at, other) < PinSize * 0.8f) return;
         taken.Add(at);

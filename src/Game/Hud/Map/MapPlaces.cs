@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
@@ -11,6 +12,7 @@ using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Roadside.Traps;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
 using SkiaSharp;
 
@@ -18,15 +20,24 @@ namespace Kestrava.Game.Hud.Map;
 
 /// <summary>One kind of place that the map can show or hide.</summary>
 /// <param name="Add">puts its pins into the list</param>
-public sealed record PinKind(string Name, Icon Icon, SKColor Color, Action<List<MapPin>> Add)
+public sealed record PinKind(string Name, Icon Icon, SKColor Color, Action<List<MapPin>> Add, bool IsShownAtFirst = true)
 {
-    public bool IsShown = true;
+    readonly string turnedKey = $"map.{Name}"; // there once the player wants it the other way round
+
+    public bool IsShown => IsShownAtFirst != Preferences.Has(turnedKey);
+
+    public void Turn()
+    {
+        if (Preferences.Has(turnedKey)) Preferences.Delete(turnedKey);
+        else Preferences.SetInt(turnedKey, 1);
+        Preferences.Flush();
+    }
 
     /// <summary>Places that never move are looked up once.</summary>
     public static PinKind Fixed(string name, Icon icon, SKColor color, Func<IEnumerable<MapPin>> find, bool isShown = true)
     {
         MapPin[]? found = null;
-        return new(name, icon, color, pins => pins.AddRange(found ??= [.. find()])) { IsShown = isShown };
+        return new(name, icon, color, pins => pins.AddRange(found ??= [.. find()]), isShown);
     }
 }
 
@@ -104,14 +115,16 @@ public static class MapPlaces
         }
     }
 
-    /// <summary>Every car but the one in which the player sits. The colour tells its tier.</summary>
+    /// <summary>Every car but the one in which the player sits and those that are already there as their drivers. The colour tells its tier.</summary>
     static void AddCars(List<MapPin> pins)
     {
-        var own = References.CurrentVehicle.CarManager;
+        var own = References.CurrentVehicle.VehicleManager;
         for (int i = 0; i < CarMinimapItem.Shown.Count; i++)
         {
             var car = CarMinimapItem.Shown[i];
-            if (own == null || car.Object != own.Object) pins.Add(new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
+            var vehicle = car.Object.Get<VehicleManager>();
+            bool isSeenAlready = vehicle != null && (vehicle == own || vehicle.HasDriver && Kinds[0].IsShown);
+            if (!isSeenAlready) pins.Add(new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
         }
     }
 

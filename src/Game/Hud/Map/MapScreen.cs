@@ -73,7 +73,7 @@ public static class MapScreen
             var mark = row.Area.Icon(Icons.Check, 13);
             row.Clicked += () =>
             {
-                kind.IsShown = !kind.IsShown;
+                kind.Turn();
                 Show();
                 MapPlaces.Show(map.Pins);
             };

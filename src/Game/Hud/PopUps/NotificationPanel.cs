@@ -177,9 +177,10 @@ public sealed class NotificationPanel : HudEntity
         else TriggerDecline();
     }
 
-    /// <summary>On a screen the same buttons of the pad turn pages and move the focus, and the drone flies with them.</summary>
-    static bool IsPressed(Key key, PadButton button) => Devices.WasPressed(key)
-        || !Focus.HasPanel && CanvasElementsManager.Instance?.droneUIVisible != true && Devices.WasPressed(button);
+    /// <summary>On a screen the same buttons of the pad turn pages and move the focus, and Ctrl with the key of "yes" is undo or redo.</summary>
+    static bool IsPressed(Key key, PadButton button) => Focus.HasPanel
+        ? Devices.WasPressed(key) && !Devices.IsModifierHeld(Key.LeftCtrl)
+        : Devices.WasPressed(key) || Devices.WasPressed(button);
 
     /// <summary>Whether this button of the pad's cross answers what somebody asks, before it does anything else.</summary>
     public static bool Takes(PadButton button) => Instance is var panel && panel != null && panel.IsVisible && panel.Current is { } now

@@ -36,6 +36,7 @@ public sealed class RewardHud : HudEntity
     RewardHudEventType _currentEventType;
     bool _showingCollectibleProgress;
     double _lastAddTime;
+    float left; // seconds for which it is still to be read
     Routine? _hideCoroutine;
 
     public static RewardHud? Instance => Only<RewardHud>.Living;
@@ -89,7 +90,8 @@ public sealed class RewardHud : HudEntity
     {
         if (_showingCollectibleProgress) return false;
         if (CurrentTotal == 0) return true;
-        if (_hideCoroutine is not null || type != _currentType || eventType != _currentEventType) return false;
+        bool isRead = _hideCoroutine is not null || left < displayDuration; // or he would read a part of it twice
+        if (isRead || type != _currentType || eventType != _currentEventType) return false;
         return !IsVisible || !MergeWindowExpired;
     }
 
@@ -102,7 +104,7 @@ public sealed class RewardHud : HudEntity
 
     void AddToCurrentReward(CurrencyType type, int amount, RewardHudEventType eventType)
     {
-        (_currentType, _currentEventType, _lastAddTime) = (type, eventType, Clock.UnscaledTime);
+        (_currentType, _currentEventType, _lastAddTime, left) = (type, eventType, Clock.UnscaledTime, displayDuration);
         if (CurrentTotal == 0) ButtonTapSound.Play(ButtonTapSound.Earned);
         CurrentTotal += amount;
         (rewardText.Before, rewardText.Value, rewardText.Unit, rewardText.Icon) = ("+ ", CurrentTotal, "", ItemIcons.Of(type));
@@ -133,7 +135,7 @@ public sealed class RewardHud : HudEntity
 
     void ShowProgressNow(RewardGrant prize, int collected, int total)
     {
-        (_showingCollectibleProgress, _lastAddTime) = (true, Clock.UnscaledTime);
+        (_showingCollectibleProgress, _lastAddTime, left) = (true, Clock.UnscaledTime, displayDuration);
         (rewardText.Before, rewardText.Value, rewardText.Unit, rewardText.Icon) = ("", collected, $"/{total}", null);
         photo.Clear();
         var car = prize.kind == RewardKind.Car ? prize.car : null;
@@ -156,7 +158,7 @@ public sealed class RewardHud : HudEntity
 
     IEnumerator<Wait> PlayAndHideRoutine()
     {
-        yield return Wait.RealSeconds(displayDuration);
+        yield return Wait.Until(() => (left -= Clock.UnscaledFrameTime) <= 0);
         motion.Leave();
         yield return Wait.RealSeconds(Motion.PanelOut);
         (CurrentTotal, _showingCollectibleProgress) = (0, false);

@@ -49,6 +49,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
 
     [Needed] public Text currentSpeedText = null!;
     [Needed] public Button startResetButton = null!, exitButton = null!;
+    [Needed] public KeyPress exitKey = null!;
 
     readonly SpeedCheckMeasurement[] measurements = new SpeedCheckMeasurement[3];
     Rigidbody? _currentRigidbody;
@@ -68,7 +69,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         hud.startResetButton = head.Button("Reset");
         hud.startResetButton.Area.SizeDelta = new(70, 36);
         hud.exitButton = head.IconButton(Icons.Close, 36);
-        hud.exitButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.exitButton, Key.Delete, PadButton.Down));
+        hud.exitKey = hud.exitButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.exitButton, Key.Delete, PadButton.Down));
         hud.exitButton.Area.Cap(RoadKeys.LeaveEvent);
         for (int i = 0; i < hud.measurements.Length; i++)
         {
@@ -190,6 +191,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
     protected override void Frame()
     {
         if (!IsVisible) return;
+        exitKey.IsEnabled = Devices.LastUsed != DeviceKind.Pad || !NotificationPanel.Takes(PadButton.Down);
         ShowSpeed();
         if (_state == TimingState.WaitingForStop && IsStopped) _state = TimingState.WaitingForLaunch;
         else if (_state == TimingState.WaitingForLaunch && !IsStopped)

@@ -123,6 +123,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         editProfileButton.Clicked += RequestEditProfile;
         openChangeNamePanelButton.Clicked += ShowChangeNamePanel;
         approveUsernameChangeButton.Clicked += () => _ = OnApproveUsernameChange();
+        newUsernameInput.Submitted += _ => approveUsernameChangeButton.Press();
         cancelUsernameChangeButton.Clicked += ShowMainProfilePanel;
     }
 

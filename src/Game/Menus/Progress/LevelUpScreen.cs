@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -15,7 +16,7 @@ namespace Kestrava.Game.Menus.Progress;
 /// </summary>
 public sealed class LevelUpScreen : Component
 {
-    const int OverMenu = 630, MostCards = 4;
+    const int OverMenu = 90, MostCards = 4; // below what opens over the menu
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
@@ -61,7 +62,7 @@ public sealed class LevelUpScreen : Component
             : $"{ProgressionManager.GetXpProgressInLevel(xp):N0} / {ProgressionManager.GetLevelCost(level):N0}";
         progress.Text(gained, Letters.BodyBold).HasShadow = true;
 
-        var unlocked = References.StoreItemDatabase?.FindNews(before, level) ?? [];
+        var unlocked = FindNews(before, level);
         var (row, _, _) = ProgressScreen.AddHead(screen, unlocked.Count > 0 ? "YOU'VE UNLOCKED" : "", "");
         var button = row.MainButton("Continue", hint: Hint.Confirm);
         button.Area.SizeDelta = new(216, 52);
@@ -70,6 +71,18 @@ public sealed class LevelUpScreen : Component
         var cards = ProgressScreen.AddCards(screen);
         foreach (var item in unlocked.Take(MostCards))
             cards.PrizeCard(Prize.Of(ProgressionReward.StoreItem(item)), "", PrizeState.Won, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
+    }
+
+    /// <summary>Not what his cars have worn since they came from the factory.</summary>
+    static List<StoreItem> FindNews(int before, int level)
+    {
+        var player = CrateUserState.Read(null);
+        return (References.StoreItemDatabase?.FindNews(before, level) ?? []).FindAll(item => item.category switch
+        {
+            StoreCategory.Car => !player.ownedModelIds.Contains(item.id["Car/".Length..]),
+            StoreCategory.PaintFinish or StoreCategory.PaintTexture => true, // one of them serves all that he paints
+            _ => player.CanWearAnother(item),
+        });
     }
 
     protected override void Started()

@@ -100,7 +100,7 @@ public sealed class ProgressPanelManager : Component
     {
         if (DailyTasksManager.Instance is DailyTasksManager tasks && tasks != null) Tell(Tab.Tasks, CountClaims(tasks), "ready");
         if (DailyRewardsManager.Instance is DailyRewardsManager days && days != null)
-            (Places[1].Figure, Places[1].Calls) = days.HasAnyClaimableReward ? ("Ready", true) : ("", false);
+            (Places[1].Figure, Places[1].Calls) = days.IsRewardWaiting ? ("Ready", true) : ("", false);
         if (WatchRewardsManager.Instance is WatchRewardsManager adverts && adverts != null)
             Tell(Tab.Watch, adverts.CurrentRewardCount - adverts.ClaimedCount, "left");
     }
@@ -109,7 +109,7 @@ public sealed class ProgressPanelManager : Component
     public static int CountReady()
     {
         int ready = DailyTasksManager.Instance != null ? CountClaims(DailyTasksManager.Instance) : 0;
-        return DailyRewardsManager.Instance?.HasAnyClaimableReward == true ? ready + 1 : ready;
+        return DailyRewardsManager.Instance?.IsRewardWaiting == true ? ready + 1 : ready;
     }
 
     static int CountClaims(DailyTasksManager tasks)

@@ -41,7 +41,7 @@ public sealed class LanguageDropdown : Component
     {
         string current = LanguageManager.Instance == null ? LanguageManager.AvailableLocales[0] : LanguageManager.Instance.GetCurrentLocaleCode();
         shown = isLocalizationEnabled ? [.. LanguageManager.AvailableLocales.Where(code => code == current || Wording.CanWrite(NameOf(code)))] : [current];
-        Choice.SetOptions([.. shown.Select(NameOf)]);
+        Choice.SetOptions([.. shown.Select(static code => Wording.Quote + NameOf(code))]);
         Choice.IsInteractable = shown.Length > 1;
         SelectCurrent(current);
     }

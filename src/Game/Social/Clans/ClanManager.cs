@@ -7,6 +7,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
+using Kestrava.Game.Sessions;
 using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Clans;
@@ -26,6 +27,7 @@ public sealed class ClanManager : Component
     {
         OnProfileReady += LoadInvites;
         OnProfileReady += LoadClanInfo;
+        NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
         if (!IsProfileReady) return;
         LoadInvites();
         LoadClanInfo();
@@ -35,6 +37,15 @@ public sealed class ClanManager : Component
     {
         OnProfileReady -= LoadInvites;
         OnProfileReady -= LoadClanInfo;
+        NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
+    }
+
+    /// <summary>Who found the server only after a while has had his profile before he could ask for more.</summary>
+    void HandleConnectionStateChanged(NetworkConnectionManager.ConnectionState state)
+    {
+        if (state != NetworkConnectionManager.ConnectionState.Connected) return;
+        LoadInvites();
+        LoadClanInfo();
     }
 
     static ClanManager() => Statics.ResetWith(static () => (OnClanInvitesChanged, OnClanInfoChanged) = (null, null));

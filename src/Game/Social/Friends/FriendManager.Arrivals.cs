@@ -1,6 +1,7 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
@@ -55,22 +56,25 @@ public sealed partial class FriendManager
         if (CharacterManager.FindByUserId(friend.UserId) != null) ShowFriendJoinedRoomNotification(friend);
     }
 
+    /// <summary>Nor from a workshop, where he may not have paid for all that is on his car.</summary>
+    static bool MayGo => TeleportManager.MayGo && GameBuildingEnterManager.Instance?.IsInsideBuilding != true;
+
     /// <summary>Whoever walks is told without the offer, and so is whoever races or waits for it: one key would throw him out.</summary>
     static void ShowFriendJoinedRoomNotification(FriendData friend)
     {
         if (NotificationPanel.Instance == null) return;
         string userId = friend.UserId, news = $"{PlayerText.HarmlessName(friend.Username)} joined your room";
-        if (!TeleportManager.MayGo)
+        if (!MayGo)
             NotificationPanel.Instance.Show(NotificationType.NotificationTime1, news, "", NotificationIcon.Player, TeleportOfferSeconds);
         else
             NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, news, "Teleport to them?", NotificationIcon.Player, TeleportOfferSeconds,
-                onAccept: () => TeleportToFriend(userId), isOpen: () => TeleportManager.MayGo && CharacterManager.FindByUserId(userId) != null);
+                onAccept: () => TeleportToFriend(userId), isOpen: () => MayGo && CharacterManager.FindByUserId(userId) != null);
     }
 
     static void TeleportToFriend(string userId)
     {
         var friend = CharacterManager.FindByUserId(userId);
         if (friend == null) InfoToast.Show("Friend is not available to teleport.");
-        else TeleportManager.Instance?.TeleportToPlayerNow(friend);
+        else FriendRooms.GoTo(friend);
     }
 }

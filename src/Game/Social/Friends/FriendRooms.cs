@@ -35,16 +35,18 @@ public static class FriendRooms
 
     public static bool IsHere(FriendData friend) => CharacterManager.FindByUserId(friend.UserId) != null;
 
+    public static void GoTo(CharacterManager friend)
+    {
+        if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
+        TeleportManager.Instance?.TeleportToPlayerNow(friend);
+    }
+
     /// <summary>To his room; who is there already goes to his side.</summary>
     public static void Join(string userId, string room, string? region)
     {
         var sessions = NetworkConnectionManager.Instance;
         var friend = CharacterManager.FindByUserId(userId);
-        if (friend != null && TeleportManager.Instance != null)
-        {
-            if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
-            TeleportManager.Instance.TeleportToPlayerNow(friend);
-        }
+        if (friend != null && TeleportManager.Instance != null) GoTo(friend);
         else if (!GameState.IsInMenu && EventStateController.WhyBusy is { } reason) InfoToast.Show(reason);
         else if (sessions == null) return;
         else if (GameState.IsInMenu) sessions.JoinSpecificRoom(room, region);

@@ -133,6 +133,7 @@ public sealed class PlayerDetailPanel : Component
             GameLog.Error("Show called with null CharacterManager");
             return;
         }
+        if (CanvasElementsManager.Instance is { phoneUIVisible: true } road) road.SetPhoneUI(false); // it would lie over the details
         playerNameText.Content = playerAvatarImage.PlayerName = characterManager.Nickname;
         userIdText.Content = $"(#{characterManager.UserId})";
         playerAvatarImage.Picture = References.ProfilePictureDatabase?.GetSpriteOrDefault(characterManager.ProfilePictureId);

@@ -73,7 +73,8 @@ public sealed class DecalTools : Component
     /// <param name="decal">none is in hand</param>
     public void Show(VinylDecalData? decal, bool isGroup)
     {
-        (Colors.Alpha, Colors.IsInteractable) = (isGroup ? 0.4f : 1, !isGroup);
+        bool isInHand = decal is not null && !isGroup;
+        (Colors.Alpha, Colors.IsInteractable) = (isInHand ? 1 : 0.4f, isInHand);
         Edits.Object.SetActive(decal is not null);
         Words.Object.SetActive(decal is { isText: true } && !isGroup);
         if (decal is null) return;

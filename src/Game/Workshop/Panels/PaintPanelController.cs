@@ -145,14 +145,16 @@ public sealed class PaintPanelController : WorkshopPanel
     {
         TurnPage();
         _rimPaintMode = mode;
-        var axis = mode is RimApplicationMode.Left or RimApplicationMode.Right ? CarRimManager.RimPaintAxis.LeftRight : CarRimManager.RimPaintAxis.FrontRear;
-        References.CurrentVehicle.CarManager!.carRimManager.SetRimPaintAxis(axis);
+        DivideRims();
         ApplyCameraForCurrentPaintGroup();
         RefreshFromValues();
         if (!PaintsBothRims) return;
         Edit(static front => front); // the second follows
         CheckAndNotifyChanges();
     }
+
+    void DivideRims() => References.CurrentVehicle.CarManager!.carRimManager.SetRimPaintAxis(
+        _rimPaintMode is RimApplicationMode.Left or RimApplicationMode.Right ? CarRimManager.RimPaintAxis.LeftRight : CarRimManager.RimPaintAxis.FrontRear);
 
     static int SecondRims => Paints.GetGroupIndexForType(RendererGroupType.Rim, variant: 1);
 
@@ -166,6 +168,7 @@ public sealed class PaintPanelController : WorkshopPanel
 
     void Edit(Func<PaintData, PaintData> change)
     {
+        if (GroupType == RendererGroupType.Rim) DivideRims(); // what was tried and taken back has left them as they were saved
         int active = GetActivePaintIndex();
         Paint(active, change(Values.GetPaint(active)));
         if (PaintsBothRims) Paint(SecondRims, Values.GetPaint(active));
