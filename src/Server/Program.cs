@@ -12,7 +12,9 @@ if (args.Contains("--help"))
 try
 {
     await using var server = await GameServer.Start(args);
-    Console.WriteLine($"Ready. Friends on this network start ./play --server {OwnAddress()}:{server.Port} (on Windows play, without ./)");
+    string own = $"--server {OwnAddress()}:{server.Port}";
+    Console.WriteLine($"Ready. Friends on this network start ./play {own}");
+    Console.WriteLine($@"On Windows: .\play.cmd {own}");
     await server.WaitForEnd();
     return 0;
 }

@@ -42,7 +42,7 @@ public sealed class Lamp : Component
         foreach (var lamp in Shining)
         {
             var from = lamp.Transform.Position;
-            if (Vector2.Distance(new(from.X, from.Z), new(place.X, place.Z)) < reach) return lamp;
+            if (from.Y > place.Y && Vector2.Distance(new(from.X, from.Z), new(place.X, place.Z)) < reach) return lamp;
         }
         return null;
     }

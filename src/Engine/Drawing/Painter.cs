@@ -184,8 +184,8 @@ sealed unsafe class Painter
         view.Place(transform.Position, transform.Right, transform.Up, transform.Forward);
         view.SeesLayers = camera.SeesLayers;
         var subject = camera.Subject;
-        view.Sight = subject is null || subject.Object == null ? SightLine.None
-            : new(transform.Position, subject.Position + Vector3.UnitY, camera.StopsAtSolids);
+        (view.Followed, view.Sight) = subject is null || subject.Object == null ? (transform.Position, SightLine.None)
+            : (subject.Position, new(transform.Position, subject.Position + Vector3.UnitY, camera.StopsAtSolids));
         view.ReachFactor = Math.Clamp(DrawingSettings.DrawDistance, MathF.Max(camera.LeastReach, 0.1f), 4);
         view.NearReachFactor = MathF.Max(view.ReachFactor, 1);
         float aspect = camera.Aspect;

@@ -97,6 +97,13 @@ public sealed class ParticleSystem : Drawable
         if (withChildren) ForChildren(static system => system.Clear(false));
     }
 
+    /// <summary>The world has moved by so much, and what hangs in its air with it.</summary>
+    public void Shift(Vector3 distance)
+    {
+        if (InLocalSpace) return;
+        foreach (ref var particle in particles.AsSpan(0, count)) particle.Position -= distance;
+    }
+
     void ForChildren(Action<ParticleSystem> action)
     {
         foreach (var child in Object.Children) Visit(child, action);

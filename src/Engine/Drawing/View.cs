@@ -36,6 +36,9 @@ sealed class View
     public ViewKind Kind;
     public Matrix4x4 ViewProjection; // depth from 1 near to 0 far
     public Vector3 Eye, Right, Up, Forward;
+
+    /// <summary>The place of whom the camera follows, or its own.</summary>
+    public Vector3 Followed;
     public bool IsFlat;  // without perspective
     public Vector2 Zoom; // one over the tangents of half the opening angles, or over half the size
 

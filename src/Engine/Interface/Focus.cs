@@ -16,6 +16,7 @@ public static class Focus
     const double FillsWithin = 0.5; // seconds that a new screen may take
     const double SecondPress = 0.3; // seconds in which many people press once more
     const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
+    const double StillWrites = 2; // seconds in which somebody looks at what he writes
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.25f;   // how straight something must lie to the left or right
     const float WellBeside = 0.7f; // for one who pulls a value beyond its end
@@ -37,7 +38,7 @@ public static class Focus
     static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
     static long typingEnded = long.MaxValue; // the frame in which it did
     static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
-    static double actsFrom, openedAt, pressedAt = double.NegativeInfinity;
+    static double actsFrom, entersFrom, openedAt, pressedAt = double.NegativeInfinity;
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
 
@@ -84,7 +85,11 @@ public static class Focus
     public static void UseUpKey() => (changedAt, pressed, pressedAt) = (Clock.Frame, null, Clock.UnscaledTime);
 
     /// <summary>A screen that came by itself hears nothing for a moment that also drives: it was meant for what the player did before.</summary>
-    public static void Rest() => actsFrom = Clock.UnscaledTime + StillDrives;
+    public static void Rest()
+    {
+        actsFrom = Clock.UnscaledTime + StillDrives;
+        if (Devices.IsTyping) actsFrom = entersFrom = Clock.UnscaledTime + StillWrites;
+    }
 
     public static bool IsResting => Clock.UnscaledTime < actsFrom;
 
@@ -173,7 +178,7 @@ public static class Focus
             (direction, changesValue) = (wanted, null); // whoever still brakes with it when a screen comes moves nothing there
             return;
         }
-        bool acts = Devices.WasPressed(Key.Enter)
+        bool acts = Clock.UnscaledTime >= entersFrom && Devices.WasPressed(Key.Enter)
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came
         if (isUntouched) Choose(FindFirst(panel));
@@ -481,7 +486,7 @@ public static class Focus
         direction = Vector2.Zero;
         typingEnded = long.MaxValue;
         changedAt = -1;
-        actsFrom = openedAt = 0;
+        actsFrom = entersFrom = openedAt = 0;
         pressedAt = double.NegativeInfinity;
         Taken = default;
     }

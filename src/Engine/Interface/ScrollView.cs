@@ -11,6 +11,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
 {
     const float NotchLength = 64;   // units of one notch of the wheel
     const float NotchAcross = 1 / 6f; // of the window: a row of cards is long, and shows few of them at once
+    const float ReadableSpeed = 120; // units a second
     const float Deceleration = 0.06f; // part of the speed that is left after a second
     const float Overshoot = 0.35f;  // how far content follows the finger beyond its end
     const float ReturnTime = 0.1f, FastestReturn = 1e5f; // seconds, units a second
@@ -61,6 +62,16 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     }
 
     public void Stop() => Velocity = Vector2.Zero;
+
+    /// <summary>Too fast to hit anything on it.</summary>
+    internal bool IsFast => !isPulled && Velocity.Length() > ReadableSpeed;
+
+    /// <summary>Other content begins at its beginning.</summary>
+    public void Rewind()
+    {
+        Stop();
+        NormalizedPosition = new(0, 1);
+    }
 
     /// <summary>How far the content's upper left corner lies from the window's, x to the right, y up.</summary>
     Vector2 Start => Content.AnchoredPosition + new Vector2(-Content.Size.X * Content.Pivot.X, Content.Size.Y * (1 - Content.Pivot.Y))
@@ -122,6 +133,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
 
     protected internal override void Frame()
     {
+        if (isPulled) Velocity /= 2; // whoever holds it still before he lets go doesn't throw it
         if (isPulled || Content.Size == Vector2.Zero) return;
         if (justShown != null) Reveal(justShown);
         justShown = null;

@@ -211,7 +211,8 @@ public sealed partial class CharacterManager
         StandUpBeside(car);
         if (!isThrownOut) return;
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
-        StartRoutine(Tell(car.IsOwnerHere && rodeAlong && next != null && next.HasDriver ? "The new car has no seat for you." : car.WhyTakenBack));
+        bool hasChangedCars = car.IsOwnerHere && rodeAlong && next != null && next.HasDriver;
+        StartRoutine(Tell(!hasChangedCars ? car.WhyTakenBack : next!.IsFull ? "The new car has no seat for you." : "The driver has changed cars."));
     }
 
     /// <summary>A frame later: whoever leaves the room himself is gone by then, and nobody took the car from him.</summary>

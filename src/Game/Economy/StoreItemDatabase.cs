@@ -1,5 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
@@ -47,10 +48,19 @@ public sealed class StoreItemDatabase
         var news = new List<StoreItem>();
         GetUnlocksBetweenLevels(oldLevel, newLevel, news);
         CarScriptableData[] cars = [.. (UserDetails.Instance?.OwnedCarKeys ?? []).Select(CarJsonHandler.FindModel).OfType<CarScriptableData>()];
+        var player = CrateUserState.Read(null);
         return [.. news.Where(item => InventoryService.GetCount(item) == 0 && ItemLocks.ResolveStoreLockBadge(item, newLevel) == ItemLockBadge.None
-                && Array.Exists(cars, car => CarSpecificCosmeticIndex.Fits(item, car)))
+                && Array.Exists(cars, car => CarSpecificCosmeticIndex.Fits(item, car)) && IsNew(item, player))
             .OrderByDescending(static item => item.GetItemValue()).ThenByDescending(static item => item.requiredLevel)];
     }
+
+    /// <summary>Not what his cars have worn since they came from the factory, nor a car that he has bought from a friend.</summary>
+    static bool IsNew(StoreItem item, CrateUserState player) => item.category switch
+    {
+        StoreCategory.Car => !player.ownedModelIds.Contains(item.id["Car/".Length..]),
+        StoreCategory.PaintFinish or StoreCategory.PaintTexture => true, // one of them serves all that he paints
+        _ => player.CanWearAnother(item),
+    };
 
     public int FindFirstUnlockAboveLevel(int level)
     {

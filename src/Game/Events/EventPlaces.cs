@@ -17,7 +17,7 @@ namespace Kestrava.Game.Events;
 public static class EventPlaces
 {
     const float EntranceRadius = 3.6f;    // metres; the ring that one sees
-    const float BetweenEntrances = 18;   // metres; events may share a course
+    const float BetweenEntrances = 26;   // metres; events may share a course, and on the map both signs are seen
     static readonly Vector3 standingRoom = new(9, 5, 36); // metres, along the road
     static readonly (EventMenuHologram.MenuType Menu, HologramKind Kind, string Place)[] menus =
     [

@@ -2,6 +2,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
+using Kestrava.Game.Driving.Condition;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
@@ -85,10 +86,10 @@ public sealed class CarTuningPanelManager : Component
         bool isElectric = car.vehicleType == VehicleType.EV;
         float fuel = isElectric ? 1 : car.currentFuelLiters / MathF.Max(car.iceSystem?.fuelTankCapacity ?? 1, 1);
         float oil = isElectric ? 1 : car.oilCondition / 255f, clean = 1 - car.grimeAmount / 255f;
-        string state = fuel < 0.3f ? "Needs fuel" : oil < 0.6f ? "Needs oil" : clean < 0.6f ? "Needs a wash" : "All is well";
+        string state = fuel < FuelSystem.Low ? "Needs fuel" : oil < 0.6f ? "Needs oil" : clean < 0.6f ? "Needs a wash" : "All is well";
         var room = AddRoom("Maintenance", Icons.Wrench, state);
         var levels = room.Area.Row(14);
-        if (!isElectric) AddLevel(levels, Icons.Fuel, fuel);
+        if (!isElectric) AddLevel(levels, Icons.Fuel, fuel, FuelSystem.Low);
         AddLevel(levels, Icons.Wash, clean);
         if (!isElectric) AddLevel(levels, Icons.Oil, oil);
         return room;
@@ -112,12 +113,12 @@ public sealed class CarTuningPanelManager : Component
     }
 
     /// <summary>Yellow and red as the car would show it on the road.</summary>
-    static void AddLevel(Area row, Icon icon, float part)
+    static void AddLevel(Area row, Icon icon, float part, float low = 0.3f)
     {
         var level = row.Row(7);
         level.Grow = 1;
         level.Icon(icon, 14, Ink.Soft);
-        var lane = level.Lane(part, part < 0.3f ? Ink.Error : part < 0.6f ? Ink.Warning : Ink.Light);
+        var lane = level.Lane(part, part < low ? Ink.Error : part < 2 * low ? Ink.Warning : Ink.Light);
         (lane.Dash, lane.Gap, lane.Area.SizeDelta, lane.Area.Grow) = (9, 3, new(10, 0), 1);
     }
 }

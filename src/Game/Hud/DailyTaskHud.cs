@@ -102,8 +102,10 @@ public sealed class DailyTaskHud : HudEntity
         StopRoutine(_introDelayRoutine);
         if (TopHudController.Instance?.HasHeard(this) == true && _pendingSlotIndex >= 0) _completedSlotQueue.Enqueue(_pendingSlotIndex);
         foreach (int slot in _completedSlotQueue) _slotWasCompleted[slot] = false; // he has not read it, and is told again
-        if (_introSlotQueue.Count > 0) _lastIntroducedTaskSet = null;
+        var (toIntroduce, all) = (_introSlotQueue.ToArray(), _introCount);
         ClearFeedback();
+        foreach (int slot in toIntroduce) _introSlotQueue.Enqueue(slot);
+        _introCount = all;
     }
 
     void Follow(DailyTasksManager tasks)

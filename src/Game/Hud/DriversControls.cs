@@ -4,16 +4,12 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
-using Kestrava.Game.Progression;
-using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Hud;
 
 /// <summary>The car's switches, below the middle of the screen: for keys and mouse in one row, for fingers as round buttons and pedals.</summary>
 public static class DriversControls
 {
-    const int LearnsUntil = 4; // the level at which a player knows his keys
-
     static readonly (Icon Icon, Hint Key, Action<InputManager> Press)[] lamps =
     [
         (Icons.SignalLeft, RoadKeys.SignalLeft, static hands => hands.SetLeftSignal()),
@@ -41,9 +37,8 @@ public static class DriversControls
     {
         var row = screen.Row(10, name: "Switches").Hang(At.Bottom, x: -12, y: Surfaces.Margin);
         StepsBack.Add(row, isLearnt: true);
-        bool isNew = UserDetails.Instance is { } player && ProgressionManager.GetLevelForXp(player.Progress.Xp) < LearnsUntil;
-        var board = AddBoard(row, lamps, isNew);
-        AddBoard(row, others, isNew);
+        var board = AddBoard(row, lamps, hasKeys: true);
+        AddBoard(row, others, hasKeys: true);
         return board;
     }
 

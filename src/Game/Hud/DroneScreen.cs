@@ -160,6 +160,8 @@ public sealed class CenteredDragSlider : Graphic, IContent, IPointerDown, IPoint
     public void DragEnded(PointerEvent e) => LetGo();
     public void PointerUp(PointerEvent e) => LetGo();
 
+    protected override void Disabled() => LetGo();
+
     void LetGo()
     {
         IsHeld = false;

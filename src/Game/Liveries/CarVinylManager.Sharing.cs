@@ -46,7 +46,8 @@ public sealed partial class CarVinylManager
                     await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
                 if (this == null || ownedVinylSyncQueued) continue;
                 waitsForLogin = ids is null; // the others keep what they see
-                if (ids is null) continue;
+                if (ids is null || ids is [var body, var plate, var windows]
+                    && (body, plate, windows) == (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId)) continue;
                 (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
                 CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
                 {

@@ -24,6 +24,7 @@ public sealed partial class CarVinylManager : Component
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
     readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
     bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin, isLineOut;
+    static readonly HashSet<string> lookedAfter = []; // own cars, in this run of the game
     VinylTarget? edited; // wears the editor's picture
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
@@ -61,11 +62,17 @@ public sealed partial class CarVinylManager : Component
         OfferOwnOnce();
     }
 
-    /// <summary>A livery that was made without the server, or that the server has lost, reaches the others with the first drive among them.</summary>
+    /// <summary>
+    /// A livery that was made without the server reaches the others with the first drive among them; and once in a run of the game each car is looked
+    /// after, for the server may have lost a picture.
+    /// </summary>
     void OfferOwnOnce()
     {
-        bool isPainted = Values.Vinyls.Length > 0 || Values.WindowVinyls.Length > 0 || Values.LicensePlateVinyls.Length > 0;
-        if (hasOffered || !isPainted || !Values.IsNetworkedMode || !Values.CanPublishToWire) return;
+        if (hasOffered || !Values.IsNetworkedMode || !Values.CanPublishToWire) return;
+        bool isKnown = (Values.Vinyls.Length == 0 || Values.VinylTextureId.Length > 0)
+            && (Values.WindowVinyls.Length == 0 || Values.WindowVinylTextureId.Length > 0)
+            && (Values.LicensePlateVinyls.Length == 0 || Values.LicensePlateVinylTextureId.Length > 0);
+        if (!lookedAfter.Add(Values.ownedCarKey) && isKnown) return;
         hasOffered = true;
         RequestOwnedVinylSetSync();
     }

@@ -24,7 +24,7 @@ public sealed class TunnelEcho : Component
     public float snapshotTransitionTime = 0.3f; // s
     public string tunnelTag = "Tunnel";
 
-    int _tunnelTriggerCount; // a tunnel may have several, and they overlap
+    readonly HashSet<Collider> tunnels = []; // around the car; one may have several, and they overlap
     bool _isCurrentVehicle, _isBetweenWalls;
     double _looksNext;
 
@@ -41,17 +41,27 @@ public sealed class TunnelEcho : Component
         contactDetector.OnTriggerDetected -= OnTriggerDetected;
         contactDetector.OnTriggerExited -= OnTriggerExited;
         References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
-        if (_isCurrentVehicle && (_tunnelTriggerCount > 0 || _isBetweenWalls)) BlendTo(outsideSnapshot);
+        if (_isCurrentVehicle && (IsInTunnel || _isBetweenWalls)) BlendTo(outsideSnapshot);
     }
 
     protected override void Frame()
     {
-        if (!_isCurrentVehicle || _tunnelTriggerCount > 0 || Clock.Time < _looksNext) return;
+        if (!_isCurrentVehicle || IsInTunnel || Clock.Time < _looksNext) return;
         _looksNext = Clock.Time + LooksEvery;
         bool isBetweenWalls = HasWall(-1) && HasWall(1);
         if (isBetweenWalls == _isBetweenWalls) return;
         _isBetweenWalls = isBetweenWalls;
         BlendTo(OpenAir, StreetTransitionTime);
+    }
+
+    /// <summary>Where a car stands alone the land goes, and its tunnels without a goodbye.</summary>
+    bool IsInTunnel
+    {
+        get
+        {
+            tunnels.RemoveWhere(static tunnel => tunnel == null || !tunnel.IsActiveAndEnabled);
+            return tunnels.Count > 0;
+        }
     }
 
     Snapshot? OpenAir => _isBetweenWalls ? streetSnapshot : outsideSnapshot;
@@ -68,12 +78,15 @@ public sealed class TunnelEcho : Component
 
     void OnTriggerDetected(Collider other)
     {
-        if (other.Object.Tag == tunnelTag && ++_tunnelTriggerCount == 1 && _isCurrentVehicle) BlendTo(tunnelSnapshot);
+        if (other.Object.Tag != tunnelTag) return;
+        bool wasInTunnel = IsInTunnel;
+        tunnels.Add(other);
+        if (!wasInTunnel && _isCurrentVehicle) BlendTo(tunnelSnapshot);
     }
 
     void OnTriggerExited(Collider other)
     {
-        if (other.Object.Tag == tunnelTag && --_tunnelTriggerCount == 0 && _isCurrentVehicle) BlendTo(OpenAir);
+        if (tunnels.Remove(other) && !IsInTunnel && _isCurrentVehicle) BlendTo(OpenAir);
     }
 
     /// <summary>Who gets into a car in a tunnel hears the tunnel. Who leaves one there takes no echo along.</summary>
@@ -87,7 +100,7 @@ public sealed class TunnelEcho : Component
             _isBetweenWalls = false;
             BlendTo(outsideSnapshot, StreetTransitionTime);
         }
-        if (_tunnelTriggerCount == 0) return;
+        if (!IsInTunnel) return;
         if (_isCurrentVehicle) BlendTo(tunnelSnapshot);
         else if (vehicle == null) BlendTo(outsideSnapshot);
     }

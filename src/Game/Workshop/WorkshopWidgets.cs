@@ -95,7 +95,7 @@ public sealed class DrumLook : Graphic, IPointerDrag, IPointerScroll
 
     [Needed] public Choice Choice = null!;
     public string Label = "", Unit = "";
-    float shown = float.NaN, pulledFrom;
+    float shown = float.NaN, pulledFrom, turned;
     Glide focus;
 
     public DrumLook() => CatchesTouches = true;
@@ -105,7 +105,14 @@ public sealed class DrumLook : Graphic, IPointerDrag, IPointerScroll
     public void DragBegan(PointerEvent e) => pulledFrom = Choice.Chosen;
     public void Dragged(PointerEvent e) => Choice.Chosen = (int)MathF.Round(pulledFrom + (e.Position.Y - e.PressedAt.Y) * -1 / (Step * Display.Scale));
     public void DragEnded(PointerEvent e) { }
-    public void Scrolled(PointerEvent e) => Choice.Chosen -= Math.Sign(e.Wheel);
+
+    /// <summary>Two fingers on a touchpad send many small parts of a notch.</summary>
+    public void Scrolled(PointerEvent e)
+    {
+        turned += e.Wheel;
+        int notches = (int)turned;
+        (Choice.Chosen, turned) = (Choice.Chosen - notches, turned - notches);
+    }
 
     protected override void Draw(Pen pen)
     {

@@ -42,7 +42,7 @@ sealed class Notary(Database database, Channels channels)
     /// The seller wrote into its name what both agreed on, and signed it: "seller-price-car-number-signature". So neither can tell another price here, and
     /// nobody can sell another's car. What is no such name never came about.
     /// </summary>
-    static Terms? Read(string deal) => deal.Length <= LongestDeal && deal.Split('-') is [var seller, var price, .. var car, _, var signature]
+    static Terms? Read(string deal) => deal.Length <= LongestDeal && deal.Split('-') is [var seller, var price, .. { Length: > 0 } car, _, var signature]
         && long.TryParse(price, NumberStyles.None, CultureInfo.InvariantCulture, out long cash)
         ? new(seller, cash, string.Join('-', car), deal[..deal.LastIndexOf('-')], signature) : null;
 }

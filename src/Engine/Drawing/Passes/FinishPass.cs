@@ -170,10 +170,10 @@ sealed class FinishPass(GL gl)
         program.Set("smears", 4f + 3 * DrawingSettings.MotionBlurQuality);
         program.Set("viewToWorld", view.Rays);
         program.Set("toOld", Matrix4x4.CreateTranslation(view.Eye) * oldViewProjection);
-        ContactShadow? sharp = null; // the nearest car: the one that the camera follows
+        ContactShadow? sharp = null; // the car that the camera follows
         float nearest = float.MaxValue;
         foreach (var car in ContactShadow.All)
-            if (Vector3.DistanceSquared(car.Transform.Position, view.Eye) is var far && far < nearest) (sharp, nearest) = (car, far);
+            if (Vector3.DistanceSquared(car.Transform.Position, view.Followed) is var far && far < nearest) (sharp, nearest) = (car, far);
         if (sharp == null) return;
         var ahead = sharp.Transform.Forward;
         program.Set("carPlace", new Vector4(sharp.Transform.Position - view.Eye, MathF.Atan2(ahead.X, ahead.Z)));

@@ -31,6 +31,9 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     /// <summary>Says which characters may be written. None: all but control characters.</summary>
     public Func<char, bool>? Allows;
 
+    /// <summary>Whoever comes back goes on writing. Otherwise what he writes takes the place of what was there.</summary>
+    public bool KeepsText;
+
     /// <summary>Shows dots.</summary>
     public bool IsSecret;
 
@@ -104,7 +107,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         entered = Clock.UnscaledTime;
         opened = Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasTyped(Key.Tab) ? Clock.Frame : -1;
         Focus.BeginTyping();
-        Select(0, text.Length);
+        Select(KeepsText ? text.Length : 0, text.Length);
     }
 
     public void EndWriting()
@@ -123,7 +126,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         base.PointerDown(e);
         bool wasWriting = isWriting;
         BeginWriting();
-        if (!wasWriting || Clock.UnscaledTime - entered < DoubleClick) return; // a double click chooses all, as the first of the two did
+        if (!KeepsText && (!wasWriting || Clock.UnscaledTime - entered < DoubleClick)) return; // a double click chooses all, as the first of the two did
         PutCaret(CharacterAt(e.Position), Devices.IsModifierHeld(Key.LeftShift));
     }
 

@@ -9,6 +9,7 @@ namespace Kestrava.Engine.Interface;
 public static class Pointers
 {
     const float DragDistance = 6; // units; below it a press is still a click
+    const float UnsteadyClick = 16; // units that a mouse may move on with which somebody presses a button on a list
     const float Fingertip = 40; // units between two taps on what seems one place
     const double SecondClick = 0.3; // seconds in which many people click once more; longer, and it would stop whoever knows his way
 
@@ -88,17 +89,24 @@ public static class Pointers
         e.PressedAt = e.Position;
         e.Clickable = HandlerAbove<IPointerClick>(e.Over);
         e.Dragged = HandlerAbove<IPointerDrag>(e.Over);
+        if (e.Dragged != null && e.Dragged.Get<ScrollView>() is ScrollView list && list.IsFast)
+        {
+            list.Stop(); // that was the wish, and none for the card that came under the finger
+            e.Clickable = null;
+        }
         e.Pressed = Tell<IPointerDown>(e.Over, e, static (handler, e) => handler.PointerDown(e));
         if (e.Pressed == null) e.Pressed = HandlerAbove<IPointerUp>(e.Over);
     }
 
     static void Drag(PointerEvent e)
     {
+        if (e.Dragged == null) return;
         if (!e.IsDragging)
         {
-            if (Vector2.Distance(e.Position, e.PressedAt) < DragDistance * MathF.Max(1, Display.Scale)) return;
+            float slack = e.Pointer == PointerEvent.Mouse && e.Clickable != null && e.Clickable != e.Dragged ? UnsteadyClick : DragDistance;
+            if (Vector2.Distance(e.Position, e.PressedAt) < slack * MathF.Max(1, Display.Scale)) return;
             e.IsDragging = true;
-            if (e.Dragged != null && e.Dragged != e.Clickable)
+            if (e.Dragged != e.Clickable)
             {
                 // a list is pulled, so the button under the finger is let go without a click; a knob is held until the finger leaves
                 if (e.Pressed != e.Dragged) LetGo(e);

@@ -59,7 +59,7 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
     /// <summary>Smoke that hangs in the air would be left behind.</summary>
     public void OnWorldShifted(Vector3 delta)
     {
-        if (smoke != null) smoke.Clear();
+        if (smoke != null) smoke.Shift(delta);
     }
 
     protected override void PhysicsStep()

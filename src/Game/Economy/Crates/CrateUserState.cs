@@ -90,12 +90,15 @@ public sealed class CrateUserState
         (References.UpgradeDatabase?.allUpgrades ?? []).OfType<UpgradeDefinition>()
             .Where(upgrade => upgrade.partToken is not null && HasUpgradeHeadroom(upgrade, fitted ?? new(), car));
 
-    /// <summary>Whether there is a step left to buy for this car.</summary>
+    static bool CostsTokens(UpgradeDefinition.TierInfo step, CarScriptableData car) =>
+        step.TryGetEconomy(car.store?.tier ?? StoreTier.F, out var cost) && cost.currency == CurrencyType.Token;
+
+    /// <summary>Whether there is a step left to buy for this car; where any can be had without those before it, one that takes tokens.</summary>
     public static bool HasUpgradeHeadroom(UpgradeDefinition? upgrade, UpgradesData fitted, CarScriptableData car)
     {
         var steps = Enumerable.Range(1, Math.Max(upgrade?.tiers.Count - 1 ?? 0, 0)).Where(tier => upgrade!.HasStepFor(car, tier));
         return upgrade?.isSequential == true
             ? steps.Any() && !fitted.HasPurchasedTier(upgrade.partType, steps.Last())
-            : steps.Any(tier => !fitted.HasPurchasedTier(upgrade!.partType, tier));
+            : steps.Any(tier => !fitted.HasPurchasedTier(upgrade!.partType, tier) && CostsTokens(upgrade.tiers[tier]!, car));
     }
 }

@@ -159,7 +159,8 @@ public sealed class OnlineEventUIController : EventUIController
         if (ActiveBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
-        if (_cachedEntranceState.CanJoinLobby) manager.TryJoinLobby(binding);
+        if (NetworkConnectionManager.Instance?.IsSingleplayer == true) InfoToast.Show("Internet connection is required."); // before he pays
+        else if (_cachedEntranceState.CanJoinLobby) manager.TryJoinLobby(binding);
         else if (_cachedEntranceState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
     }
 

@@ -71,9 +71,9 @@ public sealed class InventoryPanelManager : Component
         {
             (made.filled, made.tab, made.order, made.onlyNotUsed) = (filled, tab, order, onlyNotUsed);
             (made.cards, made.nothing) = (cards, nothing);
-            tab.Changed += _ => made.Render();
-            order.Changed += _ => made.Render();
-            onlyNotUsed.Changed += _ => made.Render();
+            tab.Changed += _ => made.RenderAnew();
+            order.Changed += _ => made.RenderAnew();
+            onlyNotUsed.Changed += _ => made.RenderAnew();
         });
     }
 
@@ -121,6 +121,12 @@ public sealed class InventoryPanelManager : Component
     OwnedEntry EntryOf(StoreItem item) => entries.TryGetValue(item.id, out var known) ? known : entries[item.id] = new(item);
 
     // ---- what is shown of it
+
+    void RenderAnew()
+    {
+        cards.Get<ScrollView>()!.Rewind();
+        Render();
+    }
 
     void Render()
     {

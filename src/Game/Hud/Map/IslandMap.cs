@@ -276,6 +276,7 @@ public sealed class IslandMap : Graphic
         if (Names.Length == 0 || pin.Name.Length == 0) return;
         float half = PlateAt(at, pin.Name, Letters.LabelBold).Width / 2;
         var plate = PlateAt(at + new SKPoint(14 + half, 0), pin.Name, Letters.LabelBold);
+        while (marks.Exists(mark => mark.Pin.Heading is not null && mark.Plate.IntersectsWith(plate))) plate.Offset(0, plate.Height); // friends in one car
         Write(pen, pin.Name, Letters.LabelBold, Ink.Light, plate);
         marks.Add((plate, pin));
     }

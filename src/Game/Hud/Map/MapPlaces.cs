@@ -49,7 +49,6 @@ public static class MapPlaces
     public static readonly PinKind[] Kinds =
     [
         new("Players", Icons.Players, Ink.Accent, AddPlayers),
-        new("Cars", Icons.Garage, Ink.Steel, AddCars),
         new("Events", Icons.Events, Ink.Gold, AddEvents),
         PinKind.Fixed("Fuel", Icons.Fuel, fuel, static () => Services(Icons.Fuel, fuel, "Fuel")),
         PinKind.Fixed("Care and repair", Icons.Wrench, care, static () =>
@@ -63,6 +62,7 @@ public static class MapPlaces
         PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Spawns
             .Where(static place => place.Kind is "View" or "Light" or "Beach" or "Harbour").DistinctBy(static place => place.Name)
             .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name)), isShown: false),
+        new("Cars", Icons.Garage, Ink.Steel, AddCars), // last: whoever parks there hides no pump and no showroom
     ];
 
     public static readonly MapName[] Names =

@@ -83,6 +83,7 @@ public sealed class MinimapNavigationAdapter : Component
 
     void HandleAimed(Vector2 place)
     {
+        _selecting = CanNavigate; // whoever moves the cross by himself means it too
         HandleMapClicked(place);
         if (_selecting) aim.Take();
         else Focus.Set(_navigateButton);
@@ -154,7 +155,8 @@ public sealed class MinimapNavigationAdapter : Component
         _navigateButton.Object.Parent!.SetActive(CanNavigate); // an event shows its own way
         var look = _navigateButton.Get<ButtonLook>()!;
         (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
-        (title.Content, says.Content) = HasRoute ? ("On the way", UnitSettingsUtility.FormatDistance(_lastRemainingDistance))
+        float left = HasRoute && Navigation!.Status.IsFollowing ? Navigation.RemainingDistance : _lastRemainingDistance;
+        (title.Content, says.Content) = HasRoute ? ("On the way", UnitSettingsUtility.FormatDistance(left))
             : _selecting ? ("Where to?", aim.IsHeld ? "Move the map until the place lies under the cross." : "Tap a place on the map.")
             : ("Pick a destination", "Press Navigate, then the place you want to go to.");
     }

@@ -22,6 +22,7 @@ public sealed class RewardHud : HudEntity
     readonly record struct PendingReward(CurrencyType type, int amount, RewardHudEventType eventType, RewardGrant? prize = null, int total = 0);
 
     const float PhotoWidth = 90;
+    const float ShortestLook = 0.8f; // seconds
 
     public float mergeWindow = 0.6f, displayDuration = 2; // seconds of real time
 
@@ -158,6 +159,7 @@ public sealed class RewardHud : HudEntity
 
     IEnumerator<Wait> PlayAndHideRoutine()
     {
+        left = MathF.Max(left, ShortestLook);
         yield return Wait.Until(() => (left -= Clock.UnscaledFrameTime) <= 0);
         motion.Leave();
         yield return Wait.RealSeconds(Motion.PanelOut);

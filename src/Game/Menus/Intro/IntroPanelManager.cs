@@ -38,6 +38,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     [Needed] public IntroCharacterCustomizationPanel customizationPanelController = null!;
     [Needed] public PreviewCharacter Preview = null!;
     [Needed] public Area[] Sheets = null!; // the columns of both steps
+    [Needed] public Text[] Steps = null!;
     [Needed] public Group Looks = null!;   // the second step: off while the server is asked, for what has been sent can't change any more
 
     readonly NetworkColor[] _regionColors = new NetworkColor[CharacterPalettes.Regions];
@@ -56,24 +57,25 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         var preview = new SceneObject("Person on the stage").Add<PreviewCharacter>();
         var name = screen.Child("Name").Fill();
         var looks = screen.Child("Looks").Fill();
-        Area nameSheet = BuildSheet(name, "Step 1 of 2", "Who is driving?"), looksSheet = BuildSheet(looks, "Step 2 of 2", "How do you look?");
+        var (nameSheet, nameStep) = BuildSheet(name, "Who is driving?");
+        var (looksSheet, looksStep) = BuildSheet(looks, "How do you look?");
         var first = IntroNicknameSelectionPanel.Build(name, nameSheet);
         var second = IntroCharacterCustomizationPanel.Build(looks, looksSheet, preview);
         screen.Object.Add<IntroPanelManager>(intro =>
         {
             (intro.nicknameSelectionPanel, intro.characterCustomizationPanel) = (name.Object, looks.Object);
             (intro.nicknamePanelController, intro.customizationPanelController, intro.Preview) = (first, second, preview);
-            (intro.Sheets, intro.Looks) = ([nameSheet, looksSheet], looks.Object.Add<Group>());
+            (intro.Sheets, intro.Steps, intro.Looks) = ([nameSheet, looksSheet], [nameStep, looksStep], looks.Object.Add<Group>());
         });
     }
 
-    static Area BuildSheet(Area screen, string step, string title)
+    static (Area Sheet, Text Step) BuildSheet(Area screen, string title)
     {
         var sheet = screen.SideSheet(top: TopOfFirstRun);
         var head = sheet.Column(8);
-        head.Text(step, Letters.Label, Ink.Soft);
+        var step = head.Text("", Letters.Label, Ink.Soft);
         head.Text(title, Letters.Headline).SmallestSize = 22;
-        return sheet;
+        return (sheet, step);
     }
 
     protected override void Created()
@@ -127,6 +129,8 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         customizationPanelController.Setup(_characterModelId, _regionColors);
         float top = mode == IntroMode.EditProfile ? TopBelowBackButton : TopOfFirstRun;
         foreach (var sheet in Sheets) sheet.OffsetMax = sheet.OffsetMax with { Y = -top };
+        int last = mode == IntroMode.EditProfile ? Steps.Length : Steps.Length + 1; // the first car
+        for (int i = 0; i < Steps.Length; i++) Steps[i].Content = $"Step {i + 1} of {last}";
     }
 
     public void Cancel()

@@ -230,6 +230,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         {
             if (wanted.Length == 0) Log.Warn("Username cannot be empty.");
             InfoToast.Show(IntroNicknameSelectionPanel.Rule);
+            newUsernameInput.BeginWriting();
             return;
         }
         if (wanted == previous)

@@ -1,7 +1,6 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
@@ -62,7 +61,7 @@ public sealed class LevelUpScreen : Component
             : $"{ProgressionManager.GetXpProgressInLevel(xp):N0} / {ProgressionManager.GetLevelCost(level):N0}";
         progress.Text(gained, Letters.BodyBold).HasShadow = true;
 
-        var unlocked = FindNews(before, level);
+        var unlocked = References.StoreItemDatabase?.FindNews(before, level) ?? [];
         var (row, _, _) = ProgressScreen.AddHead(screen, unlocked.Count > 0 ? "YOU'VE UNLOCKED" : "", "");
         var button = row.MainButton("Continue", hint: Hint.Confirm);
         button.Area.SizeDelta = new(216, 52);
@@ -71,18 +70,6 @@ public sealed class LevelUpScreen : Component
         var cards = ProgressScreen.AddCards(screen);
         foreach (var item in unlocked.Take(MostCards))
             cards.PrizeCard(Prize.Of(ProgressionReward.StoreItem(item)), "", PrizeState.Won, 1).SizeDelta = new(1, ProgressScreen.CardHeight);
-    }
-
-    /// <summary>Not what his cars have worn since they came from the factory.</summary>
-    static List<StoreItem> FindNews(int before, int level)
-    {
-        var player = CrateUserState.Read(null);
-        return (References.StoreItemDatabase?.FindNews(before, level) ?? []).FindAll(item => item.category switch
-        {
-            StoreCategory.Car => !player.ownedModelIds.Contains(item.id["Car/".Length..]),
-            StoreCategory.PaintFinish or StoreCategory.PaintTexture => true, // one of them serves all that he paints
-            _ => player.CanWearAnother(item),
-        });
     }
 
     protected override void Started()

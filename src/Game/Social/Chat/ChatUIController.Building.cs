@@ -83,7 +83,7 @@ public sealed partial class ChatUIController
 
         var foot = window.Row(8);
         inputField = foot.Field("Write to everybody", longest: ChatService.LongestLine);
-        (inputField.Area.Grow, inputField.IsFirst) = (1, true);
+        (inputField.Area.Grow, inputField.IsFirst, inputField.KeepsText) = (1, true, true);
         inputField.Submitted += _ => SendMessage();
         foot.IconButton(SocialWidgets.Send, 44, ButtonKind.Paper).Clicked += SendMessage;
         chatBox.SetActive(false);

@@ -218,7 +218,6 @@ public sealed partial class ChatUIController : Component
         unread.Count = chatTargetSelector.UnreadCount;
         if (!visible) return;
         inputField.BeginWriting();
-        inputField.Caret = inputField.Text.Length; // he goes on with what he had begun
     }
 
     /// <summary>A card comes up that an open window hides. Only whoever is writing goes on.</summary>
@@ -235,9 +234,11 @@ public sealed partial class ChatUIController : Component
             chatTargetSelector.SelectChannel(_currentChannel);
             return;
         }
-        if (ChatService.Instance == null || ChatService.Instance.GetHistory() is not [.., var newest]) return;
-        SetCurrentChannel(newest.Channel);
-        if (newest.Channel.Type != ChatChannel.ChannelType.Direct) chatTargetSelector.SelectChannel(newest.Channel);
+        if (ChatService.Instance is var service && service == null) return;
+        var newest = service.GetHistory().LastOrDefault(line => ChatService.IsHeard(line.Channel) || service.UnreadIn(line.Channel) > 0);
+        var channel = newest?.Channel ?? ChatChannel.Global(); // whoever has gone is nobody to write to
+        SetCurrentChannel(channel);
+        if (newest is null || newest.Channel.Type != ChatChannel.ChannelType.Direct) chatTargetSelector.SelectChannel(channel);
         else if (FindPartner(newest) is var (name, player, userId)) chatTargetSelector.SelectOrAddDirectTarget(name, player, userId);
     }
 

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
@@ -56,8 +57,8 @@ public sealed partial class FriendManager
         if (CharacterManager.FindByUserId(friend.UserId) != null) ShowFriendJoinedRoomNotification(friend);
     }
 
-    /// <summary>Nor from a workshop, where he may not have paid for all that is on his car.</summary>
-    static bool MayGo => TeleportManager.MayGo && GameBuildingEnterManager.Instance?.IsInsideBuilding != true;
+    /// <summary>Nor from a result that he reads, nor from a workshop, where he may not have paid for all that is on his car.</summary>
+    static bool MayGo => TeleportManager.MayGo && !EventUIController.ShowsResult && GameBuildingEnterManager.Instance?.IsInsideBuilding != true;
 
     /// <summary>Whoever walks is told without the offer, and so is whoever races or waits for it: one key would throw him out.</summary>
     static void ShowFriendJoinedRoomNotification(FriendData friend)

@@ -135,8 +135,7 @@ public sealed partial class FriendManager
                 break;
             case 409:
                 GameLog.Warn($"[FriendManager] Conflict while {action}. Refreshing full friend data.");
-                if (_receivedRequests.RemoveAll(request => request.OtherUserId == relatedUserId) > 0) Announce(relatedUserId!); // answered elsewhere
-                RequestFriendDataRefresh("conflict_refresh");
+                LoadAnew("conflict_refresh");
                 break;
             case 0 or >= 500: // it may have come about although no answer came
                 GameLog.Warn($"[FriendManager] Server error while {action}. Refreshing friend data.");

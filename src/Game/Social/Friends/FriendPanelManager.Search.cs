@@ -91,6 +91,7 @@ public sealed partial class FriendPanelManager
         if (this == null || search != searches) return; // somebody else is looked for by now
         searchButton.IsInteractable = true;
         searchResultContainer.Clear();
+        searchResultContainer.Object.FindInParents<ScrollView>()!.Rewind();
         if (!response.IsSuccess) GameLog.Error($"Player search failed: {response.Error}");
         var found = response.IsSuccess ? response.Data : null;
         ShowResults(found?.Players is { Count: > 0 });

@@ -3,6 +3,7 @@ using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Navigation;
@@ -62,7 +63,7 @@ public sealed partial class GameSpawner
 
     async Task BringToLand(CharacterManager? character, VehicleManager? vehicle)
     {
-        bool succeeded = false, saysWhy = EventStateController.Instance?.HasActiveSession != true; // an event's result does
+        bool succeeded = false, saysWhy = vehicle == null || EventStateController.WhyBusy is null or OnlineRaceEventManager.Waits; // else an event's result does
         try
         {
             var placement = await FindRoadAsync(vehicle != null ? vehicle.Transform : character!.Transform, swims: vehicle == null);
