@@ -35,16 +35,18 @@ sealed class Options
         options = new();
         for (int i = 0; i < words.Length; i++)
         {
-            string name = words[i];
+            string name = words[i], value = "";
             if (name is "--help" or "-h")
             {
                 Console.WriteLine(Help);
                 Environment.Exit(0);
             }
             if (options.Switch(name)) continue;
-            if (i + 1 == words.Length || !options.Set(name, words[++i]))
+            if (name.IndexOf('=') is > 0 and var at) (name, value) = (name[..at], name[(at + 1)..]);
+            else if (i + 1 < words.Length) value = words[++i];
+            if (value.Length == 0 || !options.Set(name, value))
             {
-                Console.Error.WriteLine($"\"{name}\" was not understood.\n{Help}");
+                Console.Error.WriteLine($"\"{$"{name} {value}".TrimEnd()}\" was not understood.\n{Help}");
                 return false;
             }
         }

@@ -11,6 +11,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
 {
     const float NotchLength = 64;   // units of one notch of the wheel
     const float NotchAcross = 1 / 6f; // of the window: a row of cards is long, and shows few of them at once
+    const double StillAfter = 0.1; // seconds
     const float ReadableSpeed = 120; // units a second
     const float Deceleration = 0.06f; // part of the speed that is left after a second
     const float Overshoot = 0.35f;  // how far content follows the finger beyond its end
@@ -18,6 +19,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
 
     Vector2 lastPosition;
     Vector2 returning;
+    double movedAt;
     bool isPulled;
     Area? justShown;
     bool isShownCentred;
@@ -106,7 +108,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     {
         var position = Window.FromScreen(e.Position);
         var move = (position - lastPosition) * new Vector2(ScrollsAcross ? 1 : 0, ScrollsDown ? 1 : 0);
-        lastPosition = position;
+        (lastPosition, movedAt) = (position, Clock.UnscaledTime);
         var (now, kept) = (Start, Kept(Start));
         if (now.X != kept.X) move.X *= Overshoot;
         if (now.Y != kept.Y) move.Y *= Overshoot;
@@ -117,7 +119,8 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     public void DragEnded(PointerEvent e)
     {
         isPulled = false;
-        if (!HasInertia) Velocity = Vector2.Zero;
+        bool isHeldStill = Clock.UnscaledTime > movedAt + StillAfter; // then he has not thrown it
+        if (!HasInertia || isHeldStill) Velocity = Vector2.Zero;
         PullEnded?.Invoke();
     }
 
@@ -133,7 +136,6 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
 
     protected internal override void Frame()
     {
-        if (isPulled) Velocity /= 2; // whoever holds it still before he lets go doesn't throw it
         if (isPulled || Content.Size == Vector2.Zero) return;
         if (justShown != null) Reveal(justShown);
         justShown = null;

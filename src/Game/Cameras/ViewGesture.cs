@@ -37,6 +37,18 @@ struct ViewGesture()
     public static Vector2 Stick =>
         new Vector2(Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY)) * (StickTurnSpeed * Clock.UnscaledFrameTime);
 
+    /// <summary>The same by the arrows, for whoever walks with keys alone.</summary>
+    public static Vector2 ArrowTurn => Focus.HasPanel ? Vector2.Zero : Turned(Key.Left, Key.Right, Key.None, Key.None);
+
+    /// <summary>And by the letters that drive, where nobody does.</summary>
+    public static Vector2 LetterTurn => Turned(Key.A, Key.D, Key.S, Key.W);
+
+    static Vector2 Turned(Key left, Key right, Key down, Key up)
+    {
+        return new Vector2(Way(left, right), Way(down, up)) * (StickTurnSpeed * Clock.UnscaledFrameTime);
+        static int Way(Key back, Key on) => (Devices.IsHeld(on) ? 1 : 0) - (Devices.IsHeld(back) ? 1 : 0);
+    }
+
     public readonly bool IsPinching => pinchFingerId0 >= 0;
 
     /// <summary>True when this press follows the last one closely enough, in time and place.</summary>

@@ -30,10 +30,13 @@ public sealed class NitroSystem : Component
 
     public void NotifyNitroChanged(bool isActive) => OnNitroActiveChanged?.Invoke(isActive);
 
+    /// <summary>On the grid, or while a result is read. Whoever has the key down at the start fires then.</summary>
+    bool IsHeld => carManager.carController.IsHeldForRace;
+
     protected override void PhysicsStep()
     {
         if (!HasRuntimeAuthority || !carValuesManager.IsReadyForConsumers) return;
-        bool wasActive = carValuesManager.NitroActive, held = carManager.IsDrivenHere && InputManager.GetNitroHeld();
+        bool wasActive = carValuesManager.NitroActive, held = carManager.IsDrivenHere && !IsHeld && InputManager.GetNitroHeld();
         bool pressed = held && !_wasWantNitro;
         _wasWantNitro = held;
         if (UnlimitedNosActive)
@@ -49,7 +52,7 @@ public sealed class NitroSystem : Component
     void BurnOrRefill(bool pressed, float seconds)
     {
         float amount = carValuesManager.NitroCurrent;
-        bool fires = carManager.IsDrivenHere && (carValuesManager.NitroActive || pressed)
+        bool fires = carManager.IsDrivenHere && !IsHeld && (carValuesManager.NitroActive || pressed)
             && InputManager.BrakeInput <= AlmostNothing && amount > AlmostNothing;
         carValuesManager.NitroActive = fires;
         if (!fires)

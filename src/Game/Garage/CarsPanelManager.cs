@@ -47,6 +47,7 @@ public sealed partial class CarsPanelManager : Component
         var lists = row.Tabs(0, "My cars", "New cars");
         lists.Area.Grow = 1; // so that it is what stands above the last car too
         var welcome = screen.Column(8, "Welcome").Hang(At.TopLeft, x: Surfaces.Margin, y: 88);
+        welcome.Text("Step 3 of 3", Letters.Label, Ink.Soft).HasShadow = true;
         welcome.Text("Choose your first car", Letters.Headline).HasShadow = true;
         var money = welcome.Text("", Letters.Lead, Ink.Soft);
         money.HasShadow = true;

@@ -39,6 +39,6 @@ public sealed partial class CanvasElementsManager
     {
         OfflineLevelSelectController.Instance?.MenuClosed -= EndOfflineEventMenu;
         EndOverlay(GameplayOverlay.OfflineEvents);
-        if (EventStateController.Instance?.HasActiveSession == true) SetPhoneUI(false); // he is at the start, and needs both hands
+        if (EventStateController.Instance?.HasActiveSession == true) ClearRoad(); // he is at the start, and needs both hands and the clock
     }
 }

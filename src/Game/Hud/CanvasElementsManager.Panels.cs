@@ -4,6 +4,7 @@ using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Garage.Store;
@@ -38,7 +39,7 @@ public sealed partial class CanvasElementsManager
         && (Instance.droneUIVisible || Instance.ActiveOverlay is GameplayOverlay.Settings or GameplayOverlay.OfflineEvents);
 
     /// <summary>What is said now would lie beneath a screen. In a workshop one sees it beside the car.</summary>
-    public static bool CoversNews => LoadingScreenSingleton.Instance is { isVisible: true }
+    public static bool CoversNews => LoadingScreenSingleton.Instance is { isVisible: true } || OnlineEventUIController.ShowsLobby
         || Instance != null && (Instance.droneUIVisible || !Instance.ShowsRoad && Instance.ActiveOverlay != GameplayOverlay.Suspension);
 
     /// <summary>Nothing is open that the player would have to close before he drives on. The phone lets him drive.</summary>

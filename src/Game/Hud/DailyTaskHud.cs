@@ -36,7 +36,8 @@ public sealed class DailyTaskHud : HudEntity
     readonly DailyTaskProgressUpdate[] _latestProgress = new DailyTaskProgressUpdate[Slots];
     readonly Queue<int> _completedSlotQueue = [], _introSlotQueue = [], _progressSlotQueue = [];
     Routine? _sequenceRoutine, _introDelayRoutine;
-    int _introCount, _pendingSlotIndex = -1, _stepSlotIndex = -1; // the latter while the message tells of a step
+    int _introCount, _pendingSlotIndex = -1;
+    int _stepSlotIndex = -1, _introducedSlot = -1; // while the message tells of a step, or of a new task
     (float From, float To) _fill;
     string? _pendingTaskId, _rememberedTaskSet;
 
@@ -102,10 +103,17 @@ public sealed class DailyTaskHud : HudEntity
         StopRoutine(_introDelayRoutine);
         if (TopHudController.Instance?.HasHeard(this) == true && _pendingSlotIndex >= 0) _completedSlotQueue.Enqueue(_pendingSlotIndex);
         foreach (int slot in _completedSlotQueue) _slotWasCompleted[slot] = false; // he has not read it, and is told again
-        var (toIntroduce, all) = (_introSlotQueue.ToArray(), _introCount);
+        bool isIntroducing = _introducedSlot >= 0 && TopHudController.Instance?.HasHeard(this) == true;
+        var (toIntroduce, all) = (isIntroducing ? [_introducedSlot, .. _introSlotQueue] : _introSlotQueue.ToArray(), _introCount);
         ClearFeedback();
         foreach (int slot in toIntroduce) _introSlotQueue.Enqueue(slot);
         _introCount = all;
+    }
+
+    /// <summary>What is left of the introduction goes with the drive, and begins anew with the next one.</summary>
+    protected override void Destroyed()
+    {
+        if (_introSlotQueue.Count > 0) _lastIntroducedTaskSet = null;
     }
 
     void Follow(DailyTasksManager tasks)
@@ -192,6 +200,7 @@ public sealed class DailyTaskHud : HudEntity
         _introDelayRoutine = null;
         _lastIntroducedTaskSet = taskSet;
         if (Tasks != null) Tasks.TellLostRewards();
+        _introSlotQueue.Clear();
         for (int i = 0; i < Slots; i++)
             if (Tasks is DailyTasksManager tasks && tasks != null && tasks.GetSlot(i) is { IsCompleted: false }) _introSlotQueue.Enqueue(i);
         _introCount = _introSlotQueue.Count;
@@ -204,6 +213,7 @@ public sealed class DailyTaskHud : HudEntity
     {
         if (_stepSlotIndex >= 0 && !IsVisible) WithdrawStep();
         if (TopHudController.Instance?.HasHeard(this) == true || Tasks is not DailyTasksManager tasks || tasks == null) return;
+        _introducedSlot = -1;
         while (_completedSlotQueue.TryDequeue(out int slot))
             if (TryShowCompleted(tasks, slot)) return;
         while (_introSlotQueue.TryDequeue(out int slot))
@@ -236,6 +246,7 @@ public sealed class DailyTaskHud : HudEntity
     {
         var slot = tasks.GetSlot(slotIndex);
         if (slot is not { IsCompleted: false } || !TryDescribe(tasks, slot, out var task, out string body, out _)) return false;
+        _introducedSlot = slotIndex;
         Show(slotIndex, $"TODAY'S TASK {_introCount - _introSlotQueue.Count}/{_introCount}", task, body, tasks.GetTaskProgress(slot));
         return true;
     }

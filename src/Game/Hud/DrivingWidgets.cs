@@ -100,7 +100,7 @@ public static class DrivingWidgets
         }
     }
 
-    /// <summary>A strip of the car's switches. The keys stand below them while the player is new.</summary>
+    /// <summary>A strip of the car's switches. The keys may stand below them.</summary>
     public static Switchboard Switches(this Area parent, IEnumerable<CarSwitch> switches, bool hasKeys = false)
     {
         var row = parent.Panel("Switches", padding: 0).Row(0);
@@ -192,6 +192,7 @@ public sealed class KeyLetters : Graphic, IContent
     {
         "↑" => KeyPress.IsTaken(PadButton.Up) || NotificationPanel.Takes(PadButton.Up) || TagController.AsksByKeys,
         "↓" => KeyPress.IsTaken(PadButton.Down) || NotificationPanel.Takes(PadButton.Down),
+        "→" => KeyPress.IsTaken(PadButton.Right),
         _ => RoadKeys.IsDoorLent(hint),
     };
 

@@ -12,6 +12,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
@@ -27,7 +28,7 @@ public sealed class GameplayScreen : Component
     [Needed] public CanvasElementsManager canvas = null!;
     [Needed] public Group news = null!;
 
-    bool isForFingers, hasWayBack, hasSheet, hasPhone;
+    bool isForFingers, hasWayBack, hasSheet, hasPhone, hasChat;
 
     /// <summary>Builds it on an empty canvas. Screens that lie over the road stand in <paramref name="panels"/> of the order.</summary>
     public static CanvasElementsManager New(Area screen, int panels)
@@ -56,8 +57,9 @@ public sealed class GameplayScreen : Component
     protected override void Frame()
     {
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
-            || hasSheet != IsLeftCovered || hasPhone != canvas.phoneUIVisible) Arrange();
-        places[HudZone.Timing].Object.SetActive(canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive); // it goes with what stands below it
+            || hasSheet != IsLeftCovered || hasPhone != canvas.phoneUIVisible || hasChat != ChatUIController.IsOpen) Arrange();
+        places[HudZone.Timing].Object.SetActive((canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive) // it goes with what stands below it
+            && places.Right.Object.IsActiveSelf); // and makes room for players
         news.CatchesTouches = !CanvasElementsManager.HasOwnHead;
         news.Alpha = news.CatchesTouches ? 1 : 0;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
@@ -78,11 +80,12 @@ public sealed class GameplayScreen : Component
     void Arrange()
     {
         bool fingers = isForFingers = DrivingWidgets.ForFingers;
-        (hasWayBack, hasSheet, hasPhone) = (PersistentMenuBackButton.IsOverRoad, IsLeftCovered, canvas.phoneUIVisible);
+        (hasWayBack, hasSheet) = (PersistentMenuBackButton.IsOverRoad, IsLeftCovered);
+        (hasPhone, hasChat) = (canvas.phoneUIVisible, ChatUIController.IsOpen);
         foreach (var part in forKeys) part.SetActive(!fingers);
         foreach (var part in forFingers) part.SetActive(fingers);
         minimap.Arrange(fingers);
-        places.Arrange(fingers, hasWayBack, hasSheet, hasPhone);
+        places.Arrange(fingers, hasWayBack, hasSheet, hasPhone, hasChat);
     }
 
     Area ForKeys(Area parent) => Variant(parent, forKeys, "For keys");

@@ -30,6 +30,7 @@ public enum HudZone
 public sealed class HudPlaces : Component
 {
     const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104, NoticeHeight = 98;
+    const float BesidePhone = 370; // from the right
     const float BesideSheet = 48; // to the right, while a sheet covers the left
     const float BelowToasts = 116; // in a workshop, where they come up at the top
 
@@ -74,9 +75,10 @@ public sealed class HudPlaces : Component
     /// <param name="hasWayBack">a button stands in the corner</param>
     /// <param name="hasSheet">a sheet covers the left, and notices stand beside it</param>
     /// <param name="hasPhone">the phone covers the right, and from there the timing is switched on</param>
-    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false, bool hasPhone = false)
+    /// <param name="hasChat">the chat covers the left, and notices stand beside it</param>
+    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false, bool hasPhone = false, bool hasChat = false)
     {
-        middle.Hang(At.Top, NewsWidth, x: hasSheet ? BesideSheet : 0, y: 20);
+        middle.Hang(At.Top, NewsWidth, x: hasSheet ? BesideSheet : 0, y: hasChat ? 20 + NoticeHeight + Gap : 20);
         float top = forFingers ? 186 : hasWayBack ? 84 : 28;
         if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: hasWayBack ? BelowToasts : 28);
         else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: top);
@@ -84,7 +86,7 @@ public sealed class HudPlaces : Component
         places[HudZone.Won].Object.SetActive(!hasPhone); // it waits until it can be seen
         var timing = places[HudZone.Timing];
         timing.Object.SetParent(forFingers && !hasPhone ? right.Object : Object);
-        if (hasPhone) timing.Hang(At.TopLeft, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: top + NoticeHeight + Gap);
+        if (hasPhone) timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: BesidePhone, y: 238);
         else timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: 238);
     }
 

@@ -14,7 +14,7 @@ public static class RoadKeys
     public static readonly Hint Headlights = new("L", "↑"), SignalLeft = new("Z", "←"), SignalRight = new("X", "→"), Hazard = new("V", "↓");
     public static readonly Hint Horn = new("H", ""), Ignition = new("I", ""), Lock = new("O", ""), Cruise = new("K", "");
     public static readonly Hint Map = new("Q", "L3"), Phone = new("P", "R3"), Events = new("U", ""), Pause = new("ESC", "≡");
-    public static readonly Hint Enter = new("ENTER", "≡"); // an event: A is the handbrake there
+    public static readonly Hint Enter = new("ENTER", "→"); // an event: A is the handbrake there
     public static readonly Hint OtherPrize = new("J", "↑"); // of a race that one opens
     public static readonly Hint Yes = new("Y", "↑"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
     public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", "R3 ←"), Gestures = new("B", "↑"), Jump = new("SPACE", "A");

@@ -46,9 +46,10 @@ public sealed partial class CarVinylManager
                     await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
                 if (this == null || ownedVinylSyncQueued) continue;
                 waitsForLogin = ids is null; // the others keep what they see
-                if (ids is null || ids is [var body, var plate, var windows]
-                    && (body, plate, windows) == (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId)) continue;
+                if (ids is null) continue;
+                lookedAfter.Add(Values.ownedCarKey);
                 (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
+                if (IsSaved(ids)) continue;
                 CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
                 {
                     if (document.carValues.visual is { } looks)
@@ -59,6 +60,9 @@ public sealed partial class CarVinylManager
         }
         finally { isSyncingOwnedVinyls = false; }
     }
+
+    bool IsSaved(string[] ids) => CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(Values.ownedCarKey))?.carValues.visual is { } looks
+        && ids.SequenceEqual([looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId]);
 
     /// <summary>A thousand decals make a large file. Half as wide, the others still see all of it.</summary>
     async Task<byte[]?> Draw(VinylTarget target, VinylDecalData?[] records, int pixels)

@@ -1,3 +1,4 @@
+using Kestrava.Engine;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -39,6 +40,8 @@ public sealed partial class CarVinylManager : Component
         public bool IsLoading;
     }
 
+    static CarVinylManager() => Statics.ResetWith(static () => lookedAfter.Clear());
+
     CarValuesManager Values => carManager.carValuesManager;
 
     protected override void Started()
@@ -72,7 +75,7 @@ public sealed partial class CarVinylManager : Component
         bool isKnown = (Values.Vinyls.Length == 0 || Values.VinylTextureId.Length > 0)
             && (Values.WindowVinyls.Length == 0 || Values.WindowVinylTextureId.Length > 0)
             && (Values.LicensePlateVinyls.Length == 0 || Values.LicensePlateVinylTextureId.Length > 0);
-        if (!lookedAfter.Add(Values.ownedCarKey) && isKnown) return;
+        if (lookedAfter.Contains(Values.ownedCarKey) && isKnown) return;
         hasOffered = true;
         RequestOwnedVinylSetSync();
     }

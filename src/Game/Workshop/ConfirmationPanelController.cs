@@ -129,7 +129,7 @@ public sealed class ConfirmationPanelController : Component
             (photo.Texture, photo.KeepsAspect) = (upgradeIcon, true);
             photo.Area.SizeDelta = new(58, 40);
         }
-        AddWords(title, $"{Math.Min(costForStep, totalOwned)}  <color=#F5F7FA80>of {Math.Max(costForStep, totalOwned)}", () => totalOwned >= costForStep, null);
+        AddWords(title, $"{Math.Min(costForStep, totalOwned)} of {Math.Max(costForStep, totalOwned)}", () => totalOwned >= costForStep, null);
         AddWayBack();
         AddMain("Use", Approve);
     }

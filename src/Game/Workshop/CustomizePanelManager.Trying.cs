@@ -52,22 +52,25 @@ public sealed partial class CustomizePanelManager
         partsManager.HighlightSelections(marked, scrollIntoView);
     }
 
-    /// <summary>What was tried before goes back first: only what is asked about can be kept.</summary>
+    /// <summary>What was tried before goes back first: only what is asked about can be kept. What was adjusted for nothing, as the tyres, stays with it.</summary>
     void Try(PartList list, int index)
     {
-        if (pending is not null && !list.AsksItself) RevertToEquipped(pending);
+        bool isFree = pending is { IsPart: false, Commit: null, Remove: null } && pending.Exchange.Cost.IsEmpty;
+        var adjusted = isFree ? pending : null;
+        if (pending is not null && !isFree && !list.AsksItself) RevertToEquipped(pending);
         partsManager.HighlightSelection(index, scrollIntoView: true);
         list.Preview(index);
         if (list.AsksItself) return;
         if (list.Worn().ToHashSet().SetEquals(equipped))
         {
             ShowEquipped(scrollIntoView: false);
-            Propose(null);
+            Propose(adjusted);
             return;
         }
         Propose(new()
         {
-            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true, Reverted = list.Reverted,
+            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true,
+            Kept = adjusted?.Kept, Reverted = list.Reverted + adjusted?.Reverted,
         });
     }
 

@@ -109,7 +109,7 @@ public sealed class DrumLook : Graphic, IPointerDrag, IPointerScroll
     /// <summary>Two fingers on a touchpad send many small parts of a notch.</summary>
     public void Scrolled(PointerEvent e)
     {
-        turned += e.Wheel;
+        turned = turned * e.Wheel < 0 ? e.Wheel : turned + e.Wheel;
         int notches = (int)turned;
         (Choice.Chosen, turned) = (Choice.Chosen - notches, turned - notches);
     }

@@ -92,7 +92,8 @@ public static class Pointers
         if (e.Dragged != null && e.Dragged.Get<ScrollView>() is ScrollView list && list.IsFast)
         {
             list.Stop(); // that was the wish, and none for the card that came under the finger
-            e.Clickable = null;
+            e.Clickable = e.Pressed = null;
+            return;
         }
         e.Pressed = Tell<IPointerDown>(e.Over, e, static (handler, e) => handler.PointerDown(e));
         if (e.Pressed == null) e.Pressed = HandlerAbove<IPointerUp>(e.Over);

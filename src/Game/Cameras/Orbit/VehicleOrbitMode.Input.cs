@@ -31,7 +31,7 @@ public sealed partial class VehicleOrbitMode
         var detector = TouchIgnoreDetector.Instance;
         if (detector == null) return;
         UpdateDragState(detector);
-        var stick = ViewGesture.Stick;
+        var stick = ViewGesture.Stick + ViewGesture.LetterTurn;
         if (isDragging || stick != Vector2.Zero)
         {
             var input = isDragging ? GetDragInput(detector) : stick;

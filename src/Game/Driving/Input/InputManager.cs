@@ -150,7 +150,7 @@ public sealed partial class InputManager : Component
         {
             case PlayerState.Walk:
                 HorizontalInput = GasInput = BrakeInput = 0;
-                SteerWalker(KeysOrStick(), WalkAhead());
+                SteerWalker(KeysOrStick(Devices.IsHeld(Key.A), Devices.IsHeld(Key.D)), WalkAhead()); // the arrows turn him
                 isJumpPending |= VirtualControls.WasPressed(JumpButton) || HasKeys && Pressed(Key.Space, PadButton.South);
                 if (HasKeys && Pressed(Key.G, PadButton.RightShoulder)) InOutVehicle();
                 break;
@@ -195,7 +195,7 @@ public sealed partial class InputManager : Component
 
     float ReadSteering()
     {
-        float keys = keyboardOverride ? KeysOrStick() : 0;
+        float keys = keyboardOverride ? KeysOrStick(IsHeld(Key.A, Key.Left), IsHeld(Key.D, Key.Right)) : 0;
         return CurrentControlMethod switch
         {
             ControlMethod.Buttons => SteerWithButtons(keys) * horizontalSensitivity,
@@ -205,9 +205,8 @@ public sealed partial class InputManager : Component
         };
     }
 
-    static float KeysOrStick()
+    static float KeysOrStick(bool left, bool right)
     {
-        bool left = IsHeld(Key.A, Key.Left), right = IsHeld(Key.D, Key.Right);
         if (left && right) return 0;
         return left ? -1 : right ? 1 : SteerWithStick(Devices.Axis(PadAxis.LeftX));
     }

@@ -1,3 +1,4 @@
+using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
@@ -32,11 +33,12 @@ public sealed class CrateUserState
         return (focused ? focusPartsWithHeadroom : partsWithHeadroom).Contains(part);
     }
 
-    /// <summary>Not when each car that it fits wears one.</summary>
+    /// <summary>Not when each car that it fits wears one. Some patterns suit the interior too.</summary>
     public bool CanWearAnother(StoreItem item)
     {
         LookAtCars();
-        return worn.GetValueOrDefault(item) < cars.Count(car => CarSpecificCosmeticIndex.Fits(item, car.Model));
+        int places = item is PaintTextureItem { textureType: PaintTextureType.Both } ? 2 : 1;
+        return worn.GetValueOrDefault(item) < places * cars.Count(car => CarSpecificCosmeticIndex.Fits(item, car.Model));
     }
 
     public StoreTier GetRepresentativeCarTier() =>

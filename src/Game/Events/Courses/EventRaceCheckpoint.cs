@@ -15,6 +15,7 @@ namespace Kestrava.Game.Events.Courses;
 public sealed class EventRaceCheckpoint : HologramObject
 {
     const float MissedSeconds = 4; // at speed one reads late
+    const string Missed = "You missed a gate. Go back for it.", Strayed = "You left the course. Go back to it.";
 
     readonly List<Drawable> _cachedRenderers = [];
 
@@ -55,11 +56,18 @@ public sealed class EventRaceCheckpoint : HologramObject
     {
         int ahead = order - dueOrder;
         bool isOnTheWay = Vector3.Dot(car.vehicleRigidbody.Velocity, Transform.Forward) > 0; // not on the way back to the one he missed
-        if (ahead > 0 && ahead < gatesPerLap - 1 && isOnTheWay) InfoToast.Show("You missed a gate. Go back for it.", MissedSeconds, Icons.Warning);
+        if (ahead > 0 && ahead < gatesPerLap - 1 && isOnTheWay) InfoToast.Show(Missed, MissedSeconds, Icons.Warning);
+    }
+
+    /// <summary>The run is over.</summary>
+    public static void TakeBackWarnings()
+    {
+        InfoToast.Withdraw(Missed);
+        InfoToast.Withdraw(Strayed);
     }
 
     /// <summary>The line on the road ends for him, and without a word he wouldn't know why.</summary>
-    public static void TellOfStraying() => InfoToast.Show("You left the course. Go back to it.", MissedSeconds, Icons.Warning);
+    public static void TellOfStraying() => InfoToast.Show(Strayed, MissedSeconds, Icons.Warning);
 
     /// <summary>What the gate adds to the clock. A finish adds nothing, and a race has no clock to add to.</summary>
     public void Populate(float bonusSeconds)

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Events.Courses;
@@ -205,8 +206,11 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         CourseSite.ShowStart(activeSession?.Binding, isOpen: true);
         HoldCar(false);
+        if (vehicle != null) FillNitro(vehicle.carManager.carValuesManager); // each try begins like the first
         phase = RunPhase.Running;
     }
+
+    static void FillNitro(CarValuesManager values) => values.NitroCurrent = values.NitroCapacity;
 
     void HoldCar(bool isHeld)
     {

@@ -35,6 +35,9 @@ public sealed class OnlineEventUIController : EventUIController
 
     [Needed] public OnlineEventEntranceView entranceView = null!;
     [Needed] public OnlineEventLobbyView lobbyView = null!;
+
+    /// <summary>It covers the whole road.</summary>
+    public static bool ShowsLobby => Instance is var screens && screens != null && screens.lobbyView.IsVisible;
     [Needed] public OnlineEventResultView resultView = null!;
 
     readonly RateLimit invitations = new(5, seconds: 600); // who has invited so often has his answer
@@ -159,8 +162,7 @@ public sealed class OnlineEventUIController : EventUIController
         if (ActiveBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
-        if (NetworkConnectionManager.Instance?.IsSingleplayer == true) InfoToast.Show("Internet connection is required."); // before he pays
-        else if (_cachedEntranceState.CanJoinLobby) manager.TryJoinLobby(binding);
+        if (_cachedEntranceState.CanJoinLobby) manager.TryJoinLobby(binding);
         else if (_cachedEntranceState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
     }
 

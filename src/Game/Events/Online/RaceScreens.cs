@@ -8,6 +8,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
+using Kestrava.Game.Sessions;
 using SkiaSharp;
 
 namespace Kestrava.Game.Events.Online;
@@ -52,6 +53,8 @@ public static class RaceScreens
         below.Text(fee, Letters.BodyBold, canPay ? null : Ink.Falling).Area.Grow = 1;
         if (lobby is not null) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
         if (isUnearned) panel.Text(Ledger.OnlyEarned, Letters.Label, Ink.Falling).SmallestSize = 10;
+        bool isAlone = NetworkConnectionManager.Instance?.IsSingleplayer == true; // and reads it before he pays
+        if (isAlone) panel.Text("Nobody is here who could race you.", Letters.Label, Ink.Falling).SmallestSize = 10;
         bool isNew = lobby is null;
         EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
             () => pressed(RacePress.Go), () => pressed(RacePress.Exit)).IsInteractable = canGo;

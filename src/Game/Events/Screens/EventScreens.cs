@@ -72,7 +72,7 @@ public static class EventScreens
     {
         var row = panel.Row(8);
         var button = row.MainButton(go, icon, RoadKeys.Enter);
-        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Enter, PadButton.Start));
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Enter, PadButton.Right));
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
         var close = row.Press("", exit, 48, 48, Icons.Close);

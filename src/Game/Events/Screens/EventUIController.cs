@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving.Input;
+using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Hud;
@@ -145,6 +146,7 @@ public abstract class EventUIController : Component
 
     public void DetachEventHud(Action<string>? logger = null)
     {
+        EventRaceCheckpoint.TakeBackWarnings();
         if (attached is IEventTimerProvider timer)
         {
             timer.UnregisterTimerListener(timerTickHandler);

@@ -73,7 +73,7 @@ public sealed class GameBuildingEnterManager : Component
         if (isInsideBuilding) return false;
         if (!MayStay(vehicle, lockVehicleInput))
         {
-            if (vehicle != null && !vehicle.IsOwnedByLocalPlayer) InfoToast.Because("Only its owner can change this car.");
+            if (lockVehicleInput && vehicle != null && !vehicle.IsOwnedByLocalPlayer) InfoToast.Because("Only its owner can change this car.");
             else if (vehicle != null && vehicle.IsLocked) InfoToast.Because("Unlock the car first.");
             else if (VehicleManager.UsedInstance == null) InfoToast.Because("Take the wheel first.");
             InfoToast.Show(InfoToast.ToastId.ActionFailed);

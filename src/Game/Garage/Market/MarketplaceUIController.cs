@@ -80,7 +80,7 @@ public sealed class MarketplaceUIController : Component
             return;
         }
         string listing = vehicle.SaleListingId;
-        Ask(ref buying, "Buy this car?", price, isWanted => answered(isWanted && IsAsShown()), IsAsShown);
+        Ask(ref buying, "Buy this car?", price, isWanted => answered(isWanted && IsAsShown()), () => IsAsShown() && !TagController.HasTurnedAway);
 
         bool IsAsShown() => !IsInEvent && vehicle != null && vehicle.IsForSale && (vehicle.SalePriceCash, vehicle.SaleListingId) == (price.amount, listing);
     }

@@ -26,6 +26,7 @@ public sealed class TagController : Component, IPointerClick
     const float StepsAside = 1.15f; // what lies at the edge of that counts as twice as far away
 
     static readonly List<TagController> hanging = [];
+    static TagController? askedByKey;
 
     static TagController() => Statics.ResetWith(hanging.Clear);
 
@@ -87,8 +88,12 @@ public sealed class TagController : Component, IPointerClick
         }
         if (!answers || !Focus.Reaches(Object) || !Devices.WasPressed(Key.Y) && !Devices.WasPressed(PadButton.Up)) return;
         Focus.UseUpKey();
+        askedByKey = this;
         _onPriceConfirmed!();
     }
+
+    /// <summary>Whoever asked by key about one car and turns to another would buy the first with the same key.</summary>
+    public static bool HasTurnedAway => askedByKey != null && hanging.Exists(static other => other.Distance < askedByKey.Distance);
 
     /// <summary>What asks at the top left has the key first.</summary>
     bool IsAsked()
@@ -117,7 +122,11 @@ public sealed class TagController : Component, IPointerClick
         }
     }
 
-    public void PointerClicked(PointerEvent e) => _onPriceConfirmed?.Invoke();
+    public void PointerClicked(PointerEvent e)
+    {
+        askedByKey = null;
+        _onPriceConfirmed?.Invoke();
+    }
 }
 
 /// <summary>The price over a car that somebody offers. Its owner sees that it is listed.</summary>

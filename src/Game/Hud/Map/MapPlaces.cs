@@ -124,7 +124,9 @@ public static class MapPlaces
             var car = CarMinimapItem.Shown[i];
             var vehicle = car.Object.Get<VehicleManager>();
             bool isSeenAlready = vehicle != null && (vehicle == own || vehicle.HasDriver && Kinds[0].IsShown);
-            if (!isSeenAlready) pins.Add(new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
+            if (isSeenAlready) continue;
+            bool isOwn = vehicle != null && vehicle.IsOwnedByLocalPlayer; // which he looks for
+            pins.Insert(isOwn ? 0 : pins.Count, new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
         }
     }
 

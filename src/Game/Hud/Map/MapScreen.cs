@@ -48,14 +48,15 @@ public static class MapScreen
         var row = screen.Row(8, name: "Zoom").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         Add(Icons.Plus, () => runtime.SetFieldOfView(runtime.FieldOfView / ZoomStep));
         Add(Icons.Minus, () => runtime.SetFieldOfView(runtime.FieldOfView * ZoomStep));
-        Add(Icons.You, runtime.RecenterOnPlayer);
+        Add(Icons.You, runtime.RecenterOnPlayer).IsFirst = true;
 
-        void Add(Icon icon, Action act)
+        Button Add(Icon icon, Action act)
         {
             var button = row.Pressable("Zoom", PressGround.Veil, 14);
             button.Area.SizeDelta = new(48);
             button.Clicked += act;
             button.Area.Icon(icon, 20);
+            return button;
         }
     }
 

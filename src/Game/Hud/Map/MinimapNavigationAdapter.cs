@@ -153,6 +153,7 @@ public sealed class MinimapNavigationAdapter : Component
     {
         bool isArmed = _selecting || HasRoute;
         _navigateButton.Object.Parent!.SetActive(CanNavigate); // an event shows its own way
+        _navigateButton.IsFirst = !isArmed; // whoever only looks at his way must not lose it by the first key
         var look = _navigateButton.Get<ButtonLook>()!;
         (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
         float left = HasRoute && Navigation!.Status.IsFollowing ? Navigation.RemainingDistance : _lastRemainingDistance;

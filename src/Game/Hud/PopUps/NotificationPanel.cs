@@ -3,6 +3,7 @@ using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -222,6 +223,7 @@ public sealed class NotificationPanel : HudEntity
             if (CanvasElementsManager.Instance?.droneUIVisible == true) return (At.TopLeft, Surfaces.Margin, BelowHead);
             if (PersistentMenuBackButton.IsOverRoad || CanvasElementsManager.HasOwnHead)
                 return (IsRightTaken ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
+            if (OnlineEventUIController.ShowsLobby) return (At.Top, 0, 8); // the middle of its head is free
             if (EventUIController.ShowsResult) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, 28);
             return ChatUIController.IsOpen ? (At.TopLeft, ChatUIController.RightEdge + 12, 28)
                 : (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : 28);

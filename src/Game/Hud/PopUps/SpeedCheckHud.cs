@@ -68,6 +68,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         head.Spring();
         hud.startResetButton = head.Button("Reset");
         hud.startResetButton.Area.SizeDelta = new(70, 36);
+        hud.startResetButton.Object.Add<FocusFrame>(); // keys and pad come to it from the phone
         hud.exitButton = head.IconButton(Icons.Close, 36);
         hud.exitKey = hud.exitButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.exitButton, Key.Delete, PadButton.Down));
         hud.exitButton.Area.Cap(RoadKeys.LeaveEvent);

@@ -236,7 +236,7 @@ public sealed partial class ChatUIController : Component
         }
         if (ChatService.Instance is var service && service == null) return;
         var newest = service.GetHistory().LastOrDefault(line => ChatService.IsHeard(line.Channel) || service.UnreadIn(line.Channel) > 0);
-        var channel = newest?.Channel ?? ChatChannel.Global(); // whoever has gone is nobody to write to
+        var channel = newest?.Channel ?? (ChatService.IsHeard(_currentChannel) ? _currentChannel : ChatChannel.Global()); // whoever has gone hears nothing
         SetCurrentChannel(channel);
         if (newest is null || newest.Channel.Type != ChatChannel.ChannelType.Direct) chatTargetSelector.SelectChannel(channel);
         else if (FindPartner(newest) is var (name, player, userId)) chatTargetSelector.SelectOrAddDirectTarget(name, player, userId);

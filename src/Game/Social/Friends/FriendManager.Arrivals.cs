@@ -66,7 +66,8 @@ public sealed partial class FriendManager
         if (NotificationPanel.Instance == null) return;
         string userId = friend.UserId, news = $"{PlayerText.HarmlessName(friend.Username)} joined your room";
         if (!MayGo)
-            NotificationPanel.Instance.Show(NotificationType.NotificationTime1, news, "", NotificationIcon.Player, TeleportOfferSeconds);
+            NotificationPanel.Instance.Show(NotificationType.NotificationTime1, news, "", NotificationIcon.Player, TeleportOfferSeconds,
+                isOpen: () => CharacterManager.FindByUserId(userId) != null);
         else
             NotificationPanel.Instance.Show(NotificationType.NotificationYesTime1, news, "Teleport to them?", NotificationIcon.Player, TeleportOfferSeconds,
                 onAccept: () => TeleportToFriend(userId), isOpen: () => MayGo && CharacterManager.FindByUserId(userId) != null);

@@ -63,7 +63,8 @@ public sealed partial class GameSpawner
 
     async Task BringToLand(CharacterManager? character, VehicleManager? vehicle)
     {
-        bool succeeded = false, saysWhy = vehicle == null || EventStateController.WhyBusy is null or OnlineRaceEventManager.Waits; // else an event's result does
+        bool succeeded = false;
+        bool saysWhy = vehicle == null || EventStateController.WhyBusy is null or OnlineRaceEventManager.Waits; // else an event's result does
         try
         {
             var placement = await FindRoadAsync(vehicle != null ? vehicle.Transform : character!.Transform, swims: vehicle == null);
