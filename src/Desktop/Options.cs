@@ -50,7 +50,8 @@ sealed class Options
                 return false;
             }
         }
-        bool isLent = OneScreen.Wanted is not null && !words.Contains("--data-folder"); // nobody's own game begins with a stranger's cars
+        bool hasFolder = words.Any(static word => word.Split('=')[0] == "--data-folder");
+        bool isLent = OneScreen.Wanted is not null && !hasFolder; // nobody's own game begins with a stranger's cars
         return !isLent || TryUseFolder(Path.GetFullPath("artifacts/player"));
     }
 

@@ -8,8 +8,8 @@ static class Shops
     static readonly (string Name, uint Back, uint Front)[] names =
     [
         ("MORIN BAKERY", 0xff3a2018, 0xfff0d8a8), ("Café Lantern", 0xff16302c, 0xffe8e0c8), ("TIDE & PAGE BOOKS", 0xff1c2438, 0xffe6c878),
-        ("OLD QUAY FISH", 0xff123a56, 0xffffffff),
-        ("Vela Cycles", 0xff222222, 0xfff07030), ("CORAL FLOWERS", 0xff2c4020, 0xfff4d8dc), ("Anvil Coffee", 0xff40251a, 0xffffffff),
+        ("OLD QUAY BREAD", 0xff123a56, 0xffffffff),
+        ("Vela Shirts", 0xff222222, 0xfff07030), ("CORAL FLOWERS", 0xff2c4020, 0xfff4d8dc), ("Anvil Coffee", 0xff40251a, 0xffffffff),
         ("SALT + LINEN", 0xffd8d2c4, 0xff22303a),
     ];
 
@@ -28,7 +28,7 @@ static class Shops
     {
         (uint Back, uint Shape, uint Text, string Title, string Below)[] all =
         [
-            (0xfff2e2c0, 0xffd8482c, 0xff30201c, "HARBOUR", "jazz nights"), (0xff16283c, 0xffe8a020, 0xfff6ecd0, "KITE CUP", "sunday 3 pm"),
+            (0xfff2e2c0, 0xffd8482c, 0xff30201c, "HARBOUR", "jazz nights"), (0xff16283c, 0xffe8a020, 0xfff6ecd0, "KITE CUP", "kite ring"),
             (0xffe86a3a, 0xfffff0d0, 0xffffffff, "ISLAND", "ferry"), (0xff2c6a58, 0xfff4c63c, 0xfffff8e0, "FRESH", "every day"),
             (0xfff4f0e8, 0xff2858a0, 0xff2858a0, "OPEN", "air cinema"), (0xff8a2038, 0xfff0a8a0, 0xffffffff, "OPERA", "at the fort"),
             (0xffffffff, 0xff1a5a9a, 0, "", ""), (0xffd83020, 0xffffffff, 0, "", ""),

@@ -20,7 +20,7 @@ public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make,
         "src/Baker/World", "src/Baker/Places", "src/Baker/Shapes", "src/Baker/Roadside/RoadsideBake.cs", "src/Baker/Roadside/Props.cs",
-        "src/Game/Roadside/RoadsidePlaces.cs", "src/Game/World/ChunkData.cs",
+        "src/Game/CarValues/FuelCatalog.cs", "src/Game/Roadside/RoadsidePlaces.cs", "src/Game/World/ChunkData.cs",
         "src/Game/Settings/Quality/ShaderDowngradeRuntime.cs", "src/Game/Settings/Quality/ShaderDowngradeTwin.cs",
         "src/Game/World/ThingPlace.cs", "src/Game/World/Scenery/DistantBlock.cs", "src/Game/World/Scenery/MeadowColour.cs",
         "src/Game/World/Scenery/FieldMap.cs", "src/Game/World/Scenery/Sitters.cs", "src/Game/World/Viewing/WorldView.cs",

@@ -131,7 +131,8 @@ sealed unsafe class Painter
     {
         float scale = Math.Clamp(DrawingSettings.RenderScale, 0.25f, 2);
         if (scale > 1) scale = Math.Clamp(MathF.Sqrt(FinestPicture / (width * height)), 1, scale);
-        int samples = DrawingSettings.Multisampling > 0 ? Math.Min(DrawingSettings.Multisampling, 8) : Hardware.IsSoftware ? 1 : 4;
+        int samples = !DrawingSettings.EdgeSmoothing ? 1
+            : DrawingSettings.Multisampling > 0 ? Math.Min(DrawingSettings.Multisampling, 8) : Hardware.IsSoftware ? 1 : 4;
         int wide = Math.Max(1, (int)(width * scale)), high = Math.Max(1, (int)(height * scale));
         if (window is null || window.Width != wide || window.Height != high || window.Samples != samples)
         {

@@ -41,7 +41,7 @@ struct ViewGesture()
     public static Vector2 ArrowTurn => Focus.HasPanel ? Vector2.Zero : Turned(Key.Left, Key.Right, Key.None, Key.None);
 
     /// <summary>And by the letters that drive, where nobody does.</summary>
-    public static Vector2 LetterTurn => Turned(Key.A, Key.D, Key.S, Key.W);
+    public static Vector2 LetterTurn => Devices.IsModifierHeld(Key.LeftCtrl) ? Vector2.Zero : Turned(Key.A, Key.D, Key.S, Key.W);
 
     static Vector2 Turned(Key left, Key right, Key down, Key up)
     {

@@ -224,6 +224,9 @@ public sealed partial class CarValuesManager
 
     bool wasInOtherHands; // a changed game writes into the car what it likes, and the workshop would save it
 
+    /// <summary>His document says more than the car does, which nobody holds now.</summary>
+    internal void TellLater() => wasInOtherHands = true;
+
     /// <summary>The owner has the car back, and his own document holds. Only fuel, dirt and oil are as the last driver left them.</summary>
     public void TakeBack()
     {

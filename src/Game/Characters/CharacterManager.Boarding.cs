@@ -23,7 +23,8 @@ public sealed partial class CharacterManager
     const float PastAxle = 1.35f; // metres, where he passes the bumper
     const float Reach = 6; // metres to the middle of the car; one that has driven off meanwhile is gone
 
-    const float ReadingTime = 3; // seconds
+    const float ReadingTime = 3, ReturnsWithin = 60; // seconds
+    (string UserId, double Until) lostDriver;
 
     int seatIndex = -1;
     VehicleManager? pendingVehicle; // asked for a seat
@@ -178,7 +179,8 @@ public sealed partial class CharacterManager
     /// <summary>False for a car into which somebody else only wishes him.</summary>
     bool TryFollowSeat(VehicleManager car, int seat)
     {
-        bool isPulled = IsPulledInto(car), isLate = seatIndex < 0 && pendingVehicle != car; // he has left it, or did not wait for the answer
+        bool isPulled = IsPulledInto(car);
+        bool isLate = seatIndex < 0 && pendingVehicle != car && !WaitsFor(car); // he has left it, or did not wait for the answer
         if (HasStateAuthority && (isPulled || isLate)) car.GetOffVehicle(this);
         else if (!isPulled && (car != currentVehicle || seat != seatIndex)) BindCharacterToVehicleSeat(car, seat);
         return !isPulled;
@@ -205,11 +207,15 @@ public sealed partial class CharacterManager
         }
     }
 
+    /// <summary>Its driver was only gone because his line was out, and comes back with the seat still taken.</summary>
+    bool WaitsFor(VehicleManager car) => !IsInVehicle && lostDriver.UserId == car.VehicleOwnerUserId && Clock.UnscaledTime < lostDriver.Until;
+
     void StandBeside(VehicleManager car)
     {
         bool isThrownOut = HasStateAuthority && seatIndex >= 0 && !car.IsOwnedByLocalPlayer, rodeAlong = seatIndex != VehicleManager.DriverSeatIndex;
         StandUpBeside(car);
         if (!isThrownOut) return;
+        if (!car.IsOwnerHere && rodeAlong) lostDriver = (car.VehicleOwnerUserId, Clock.UnscaledTime + ReturnsWithin);
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
         bool hasChangedCars = car.IsOwnerHere && rodeAlong && next != null && next.HasDriver;
         StartRoutine(Tell(!hasChangedCars ? car.WhyTakenBack : next!.IsFull ? "The new car has no seat for you." : "The driver has changed cars."));

@@ -36,7 +36,7 @@ public sealed partial class CharacterManager
         bool satBefore = !IsStarted || !car.IsStarted; // one of them has only just appeared here, the seat taken
         bool climbs = !comesFromSeat && !satBefore && CanClimb(car) && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
         StopClimbing();
-        (currentVehicle, seatIndex) = (car, seat);
+        (currentVehicle, seatIndex, lostDriver) = (car, seat, default);
         IntangibilityUtility.ClearIntangibility(this);
         localCharacterController.IsEnabled = capsule.IsEnabled = motionSync.IsEnabled = false;
         Object.SetParent(place.root.Object);

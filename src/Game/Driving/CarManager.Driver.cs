@@ -105,5 +105,9 @@ public sealed partial class CarManager
     }
 
     /// <summary>From now on nobody simulates the car: wheels that still spun would turn, smoke and squeal for ever.</summary>
-    public void ComeToRest() => (FrontSpin, RearSpin, SkidAmount, ScrapeAmount) = (0, 0, 0, 0);
+    public void ComeToRest()
+    {
+        (FrontSpin, RearSpin, SkidAmount, ScrapeAmount) = (0, 0, 0, 0);
+        carValuesManager.NitroActive = false;
+    }
 }

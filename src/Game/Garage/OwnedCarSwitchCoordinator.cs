@@ -374,7 +374,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         Replace(previous, car, local);
         bool hadPrevious = previous != null;
         if (hadPrevious && previous!.IsLentToRacer) _ = RetirePrevious(previous); // it goes when his race is over
-        else if (hadPrevious && !await RetirePrevious(previous)) return Refuse(OwnedCarSwitchResult.Failed, NotCleanedUp);
+        else if (hadPrevious) await RetirePrevious(previous); // or it goes a little later
         return sitsElsewhere ? OwnedCarSwitchResult.SucceededWithPassengerDrop
             : hadPrevious ? OwnedCarSwitchResult.SucceededWithRetirementPending : OwnedCarSwitchResult.Succeeded;
     }

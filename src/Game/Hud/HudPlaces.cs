@@ -86,7 +86,7 @@ public sealed class HudPlaces : Component
         places[HudZone.Won].Object.SetActive(!hasPhone); // it waits until it can be seen
         var timing = places[HudZone.Timing];
         timing.Object.SetParent(forFingers && !hasPhone ? right.Object : Object);
-        if (hasPhone) timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: BesidePhone, y: 238);
+        if (hasPhone) timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: BesidePhone, y: 96);
         else timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: 238);
     }
 

@@ -48,6 +48,7 @@ public sealed partial class CarVinylManager
                 waitsForLogin = ids is null; // the others keep what they see
                 if (ids is null) continue;
                 lookedAfter.Add(Values.ownedCarKey);
+                if (!Values.CanPublishToWire) Values.TellLater();
                 (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
                 if (IsSaved(ids)) continue;
                 CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>

@@ -257,6 +257,7 @@ public sealed partial class VehicleManager
     void HearSeats()
     {
         if (GetSeatIndex(pendingDriver) >= 0) pendingDriver = null;
+        if (PassengerCount > 0) suppressEmptyParkRelease = false;
         OnVehicleSeatMembershipChanged?.Invoke(this);
         if (lastDriver != DriverNetworkObject)
         {

@@ -62,7 +62,8 @@ public sealed partial class VehicleManager
             if (userId.Length == 0 || car.VehicleOwnerUserId == userId) continue;
             (car.pendingDriver, car.isInTheWay) = (null, false);
             if (player != null && car.GetSeatIndex(player) >= 0) car.GetOffVehicle(player);
-            if (!car.HasRuntimeStateAuthority) continue;
+            bool rollsOn = car.PassengerCount == 0 && car.gradualStop.ShouldUseGradualStop(); // the others park it once he has gone
+            if (!car.HasRuntimeStateAuthority || rollsOn) continue;
             car.gradualStop.CancelGradualStop();
             car.AllowEmptyParkRelease();
             if (car.HasRuntimeStateAuthority) held.Add(car.NetworkedObject.NetworkId);

@@ -52,25 +52,22 @@ public sealed partial class CustomizePanelManager
         partsManager.HighlightSelections(marked, scrollIntoView);
     }
 
-    /// <summary>What was tried before goes back first: only what is asked about can be kept. What was adjusted for nothing, as the tyres, stays with it.</summary>
+    /// <summary>What was tried before goes back first: only what is asked about can be kept.</summary>
     void Try(PartList list, int index)
     {
-        bool isFree = pending is { IsPart: false, Commit: null, Remove: null } && pending.Exchange.Cost.IsEmpty;
-        var adjusted = isFree ? pending : null;
-        if (pending is not null && !isFree && !list.AsksItself) RevertToEquipped(pending);
+        if (pending is not null && !list.AsksItself) RevertToEquipped(pending);
         partsManager.HighlightSelection(index, scrollIntoView: true);
         list.Preview(index);
         if (list.AsksItself) return;
         if (list.Worn().ToHashSet().SetEquals(equipped))
         {
             ShowEquipped(scrollIntoView: false);
-            Propose(adjusted);
+            Propose(null);
             return;
         }
         Propose(new()
         {
-            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true,
-            Kept = adjusted?.Kept, Reverted = list.Reverted + adjusted?.Reverted,
+            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true, Reverted = list.Reverted,
         });
     }
 
@@ -109,7 +106,8 @@ public sealed partial class CustomizePanelManager
         {
             var badge = ItemLocks.ResolveLockBadge(locked);
             string? source = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(locked) : null;
-            string? title = change.IsPart ? null : shown?.Choices.FirstOrDefault(choice => choice.Store == locked)?.Title; // leather calls its finishes otherwise
+            string? title = change.IsPart ? null // leather calls its finishes otherwise
+                : shown?.Choices.FirstOrDefault(choice => choice.Store == locked)?.Title;
             question.ShowLocked(badge, locked.requiredLevel, () => RevertToEquipped(change), source, about: title ?? locked.displayName);
         }
         else if (cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);

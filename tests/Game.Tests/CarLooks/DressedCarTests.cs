@@ -162,7 +162,7 @@ public sealed class DressedCarTests : IDisposable
     [Fact]
     public void Quick_clicks_never_leave_two_parts_or_none()
     {
-        content.Value.Cars.TryGetCarById("saloon", out var model);
+        content.Value.Cars.TryGetCarById("hatch", out var model);
         var hub = Arrive(model!);
         WaitFor(hub);
         for (int click = 0; click < 12; click++)

@@ -24,7 +24,7 @@ static class Church
         AddSpire(mesh);
         AddArch(mesh, Matrix4x4.CreateTranslation(0, 0, 0.6f), 0, 0, 1.0f, 2.2f, Surface.Wall, Tint.Of(0.25f, 0.13f, 0.08f), fine); // door
         foreach (float turn in (ReadOnlySpan<float>)[0, MathF.PI / 2, -MathF.PI / 2])
-            AddBellsAndClock(mesh, Matrix4x4.CreateTranslation(0, 0, 2.8f) * Matrix4x4.CreateRotationY(turn)
+            AddBellsAndWindow(mesh, Matrix4x4.CreateTranslation(0, 0, 2.8f) * Matrix4x4.CreateRotationY(turn)
                 * Matrix4x4.CreateTranslation(0, 0, TowerMiddle), fine);
         foreach (int side in Sides)
             for (int i = 0; i < 4; i++)
@@ -46,14 +46,12 @@ static class Church
         mesh.Beam(top + new Vector3(-0.45f, 1.2f, 0), top + new Vector3(0.45f, 1.2f, 0), 0.05f, Surface.Gap);
     }
 
-    static void AddBellsAndClock(MeshBuilder mesh, Matrix4x4 wall, bool fine)
+    static void AddBellsAndWindow(MeshBuilder mesh, Matrix4x4 wall, bool fine)
     {
-        const float clock = 9.8f; // metres above the ground
+        const float window = 9.8f; // metres above the ground; round
         foreach (int side in Sides) AddArch(mesh, wall, side * 0.9f, 13, 0.5f, 1.8f, Surface.Gap, Tint.White, fine);
-        mesh.Lathe([new(0, 1.05f), new(0.1f, 1.05f), new(0.1f, 0)], 20, Surface.Line,
-            Matrix4x4.CreateRotationY(-MathF.PI / 2) * Matrix4x4.CreateTranslation(0, clock, 0) * wall);
-        mesh.Box(-0.05f, clock, 0.1f, 0.05f, 10.6f, 0.14f, Surface.Gap, pose: wall); // three o'clock
-        mesh.Box(-0.05f, 9.75f, 0.1f, 0.6f, 9.85f, 0.14f, Surface.Gap, pose: wall);
+        mesh.Lathe([new(0, 1.05f), new(0.1f, 1.05f), new(0.1f, 0)], 20, Surface.Gap,
+            Matrix4x4.CreateRotationY(-MathF.PI / 2) * Matrix4x4.CreateTranslation(0, window, 0) * wall);
     }
 
     /// <summary>A tall opening with a round top, laid on a wall.</summary>

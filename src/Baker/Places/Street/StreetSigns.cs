@@ -21,15 +21,15 @@ public static class StreetSigns
         return mesh;
     }
 
-    /// <summary>It looks across the arm, at the traffic that comes along the road, and shows green.</summary>
+    /// <summary>It looks across the arm, at the traffic that comes along the road, and shows amber to all.</summary>
     static void AddHead(MeshBuilder mesh, Vector3 at)
     {
         const float dark = 0.12f; // of its colour remains in a lamp that is off
         mesh.RoundBox(at, new(0.16f, 0.46f, 0.15f), 0.04f, Surface.Gap, null, 1);
         mesh.Box(at + new Vector3(0.17f, -0.58f, -0.25f), at + new Vector3(0.18f, 0.58f, 0.25f), Surface.Rubber);
         AddLamp(0, new Vector3(0.60f, 0.03f, 0.02f) * dark, Surface.Painted);
-        AddLamp(1, new Vector3(0.62f, 0.34f, 0.02f) * dark, Surface.Painted);
-        AddLamp(2, new(0.03f, 0.55f, 0.18f), Surface.LampGlow);
+        AddLamp(1, new(0.62f, 0.34f, 0.02f), Surface.LampGlow);
+        AddLamp(2, new Vector3(0.03f, 0.55f, 0.18f) * dark, Surface.Painted);
 
         void AddLamp(int place, Vector3 colour, Surface surface)
         {

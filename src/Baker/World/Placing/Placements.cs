@@ -189,12 +189,19 @@ public sealed class Placements
             .Where(c => c.S < c.Link.Length - 60)
             .OrderByDescending(c => Enumerable.Range(0, 12).Min(i => Radius(c.Link.Points, Math.Max(20, c.S - i * 18)))
                 + c.Link.Road.Style.SpeedKmh * 8);
-        foreach (var (link, s) in candidates)
+        var chosen = new List<(Link Link, float S)>();
+        foreach (var spot in candidates)
         {
-            if (SpeedTraps.Count == 12) return;
-            var pose = Facing(link.Points, s) with { Height = link.HeightAt(s) };
-            if (SpeedTraps.All(t => Vector2.Distance(t.Position, pose.Position) > 620)) SpeedTraps.Add(pose);
+            if (chosen.Count == 12) break;
+            if (IsApart(spot)) chosen.Add(spot);
         }
+        for (int i = 0; i < chosen.Count; i++) // on a bridge the sign would hang in the air; the others keep their numbers, and players their stars there
+            if (!IsOnGround(chosen[i])) chosen[i] = candidates.First(spot => IsOnGround(spot) && IsApart(spot));
+        SpeedTraps.AddRange(chosen.Select(spot => Facing(spot.Link.Points, spot.S) with { Height = spot.Link.HeightAt(spot.S) }));
+
+        bool IsApart((Link Link, float S) spot) => chosen.All(other => Vector2.Distance(PointOf(other), PointOf(spot)) > 620);
+        static Vector2 PointOf((Link Link, float S) spot) => Alignment.At(spot.Link.Points, spot.S).Point;
+        static bool IsOnGround((Link Link, float S) spot) => spot.Link.Spans[(int)(spot.S / spot.Link.Spacing)] == Span.Ground;
     }
 
     /// <summary>A ramp needs free ground, nearly level, to run up and to land: at 200 km/h one flies 160 m, then has to brake.</summary>

@@ -1,4 +1,3 @@
-using Kestrava.Game.CarLooks.Paint;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
@@ -33,12 +32,11 @@ public sealed class CrateUserState
         return (focused ? focusPartsWithHeadroom : partsWithHeadroom).Contains(part);
     }
 
-    /// <summary>Not when each car that it fits wears one. Some patterns suit the interior too.</summary>
+    /// <summary>Not when each car that it fits wears one.</summary>
     public bool CanWearAnother(StoreItem item)
     {
         LookAtCars();
-        int places = item is PaintTextureItem { textureType: PaintTextureType.Both } ? 2 : 1;
-        return worn.GetValueOrDefault(item) < places * cars.Count(car => CarSpecificCosmeticIndex.Fits(item, car.Model));
+        return worn.GetValueOrDefault(item) < cars.Count(car => CarSpecificCosmeticIndex.Fits(item, car.Model));
     }
 
     public StoreTier GetRepresentativeCarTier() =>

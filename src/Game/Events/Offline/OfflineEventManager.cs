@@ -53,7 +53,8 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     public bool IsTimerRunning => IsRunning && HasCountdownTimer;
 
     /// <summary>What a run that counts for nothing lacks.</summary>
-    public string WhyLost => whyCarIsGone ?? (phase == RunPhase.Staged ? vehicle == null ? "Take the wheel first." : "The drive could not begin. Please try again."
+    public string WhyLost => whyCarIsGone ?? (phase == RunPhase.Staged
+        ? vehicle == null ? "Take the wheel first." : "The drive could not begin. Please try again."
         : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish."
         : GameSpawner.BringsToLand ? "The car sank." : "Too few points.");
 
@@ -164,6 +165,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
             return;
         }
         HoldCar(true);
+        if (vehicle != null) FillNitro(vehicle.carManager.carValuesManager); // each try begins like the first
         if (preRaceCountdownSeconds > 0)
         {
             (HasCountdown, CountdownRemaining) = (true, preRaceCountdownSeconds);
@@ -206,7 +208,6 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     {
         CourseSite.ShowStart(activeSession?.Binding, isOpen: true);
         HoldCar(false);
-        if (vehicle != null) FillNitro(vehicle.carManager.carValuesManager); // each try begins like the first
         phase = RunPhase.Running;
     }
 

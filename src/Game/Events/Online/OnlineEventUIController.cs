@@ -15,6 +15,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
+using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Roadside;
@@ -139,6 +140,7 @@ public sealed class OnlineEventUIController : EventUIController
     void ForgetEntrance()
     {
         StopRoutine(creation);
+        if (ActiveBinding is { } asked && ManagerOf(asked) is var manager && manager != null && manager.IsBusy) manager.RequestExit(); // before it is answered
         _committedRaceBinding = null;
     }
 
@@ -221,7 +223,8 @@ public sealed class OnlineEventUIController : EventUIController
             if (isLobbyOld) DrawLobby();
             bool isCounting = _trackedSession.LobbyCountdownEndTick > 0 && !_trackedSession.IsStartOverdue;
             int seconds = isCounting ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // until the host's word is here
-            lobbyView.ShowSeconds(seconds, _trackedSession.IsStartOverdue ? OnlineRaceEventManager.Waits : WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
+            lobbyView.ShowSeconds(seconds, RoomRunner.IsCutOff ? "No connection"
+                : _trackedSession.IsStartOverdue ? OnlineRaceEventManager.Waits : WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
             if (goesOver is not { IsDone: false } && RaceSessionTracker.Instance?.ShouldGoOver(_trackedSession) == true
                 && _committedRaceBinding is { } course && ManagerOf(course) is var host && host != null) goesOver = StartRoutine(Follow(course, host));
         }
@@ -234,7 +237,7 @@ public sealed class OnlineEventUIController : EventUIController
     }
 
     static string WhatLobbyWaitsFor(int drivers) => drivers > 1 ? "Waiting until all stand on the grid"
-        : NetworkConnectionManager.Instance?.IsSingleplayer == true ? "Internet connection is required." : "Waiting for a second driver";
+        : NetworkConnectionManager.Instance?.IsSingleplayer == true ? RaceScreens.Alone : "Waiting for a second driver";
 
     void DrawLobby()
     {
@@ -378,7 +381,7 @@ public sealed class OnlineEventUIController : EventUIController
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
         var host = session.NetworkedObject.StateAuthority;
         if (!isFree || binding is null || NotificationPanel.Instance == null || ChatService.IsUnheard(host) || !invitations.Allows(host)) return null;
-        string inviter = RoomRunner.NameOf(host, "Somebody");
+        string inviter = RoomRunner.NameOf(host, "") is { Length: > 0 } name ? PlayerText.HarmlessName(name) : "Somebody";
         return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
             $"{inviter}: {binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
             RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite,

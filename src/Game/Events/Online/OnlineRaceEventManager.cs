@@ -125,6 +125,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         try
         {
             bool isHisOwn = !session.BettingConfigured;
+            double paidAt = Clock.UnscaledTime;
             var payment = context.Stake.TryPay(context.EntryFee);
             while (!payment.IsCompleted && context.IsHere) yield return Wait.NextFrame;
             if (!context.IsHere) // no race waits for long until a server answers
@@ -135,11 +136,17 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (!session.BettingConfigured) // if he can't come in himself, it is gone at once
                 session.ConfigureBetting(context.Stake.Pot, context.EntryFee, context.Definition.BetIncrement);
             if (!payment.Result || context.IsLeaving) yield break;
+            if (Clock.UnscaledTime - paidAt > RaceSessionInstance.JoinTimeoutSeconds) // he does something else by now, and has his entry back
+            {
+                InfoToast.Show("You lost the connection.", OnlineEventUIController.ReadFor);
+                yield break;
+            }
             session.RequestJoinLobby();
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
             {
                 if (context.IsLeaving || context.IsRacing) yield break; // it began while he asked
+                if (RoomRunner.IsCutOff) asked = Clock.UnscaledTime; // nobody has heard him yet
                 if (!context.IsHere || Clock.UnscaledTime - asked > RaceSessionInstance.JoinTimeoutSeconds)
                 {
                     GiveUp(context);

@@ -33,6 +33,7 @@ public static class RaceScreens
     const float LongestName = 160; // units, so that the stake beside it can be read
     const string BrokenOff = "You lost the connection before the places were known.";
     public const string LastPrize = "The others were still racing. You have the prize for the last place.";
+    public const string Alone = "Nobody is here who could race you.";
     public const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
     const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // whoever has just been cut off is waited for
     const string WhenStakeIsBack = "You have it as soon as the other drivers' games confirm that nobody has won.";
@@ -54,7 +55,7 @@ public static class RaceScreens
         if (lobby is not null) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
         if (isUnearned) panel.Text(Ledger.OnlyEarned, Letters.Label, Ink.Falling).SmallestSize = 10;
         bool isAlone = NetworkConnectionManager.Instance?.IsSingleplayer == true; // and reads it before he pays
-        if (isAlone) panel.Text("Nobody is here who could race you.", Letters.Label, Ink.Falling).SmallestSize = 10;
+        if (isAlone) panel.Text(Alone, Letters.Label, Ink.Falling).SmallestSize = 10;
         bool isNew = lobby is null;
         EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
             () => pressed(RacePress.Go), () => pressed(RacePress.Exit)).IsInteractable = canGo;

@@ -47,6 +47,7 @@ public sealed partial class RaceSessionInstance
     {
         if (CountRaceParticipants() < Math.Max(minimumParticipantsToStart, 1)) LobbyCountdownEndTick = 0;
         else if (LobbyCountdownEndTick == 0) LobbyCountdownEndTick = RoomRunner.CurrentTick + SecondsToTicks(lobbyCountdownSeconds);
+        else if (HasSilentRacer && RoomRunner.CurrentTick < LobbyCountdownEndTick + SecondsToTicks(WaitsForSilent)) return; // he would start behind the others
         else if (RoomRunner.CurrentTick >= Math.Max(LobbyCountdownEndTick, settledFrom)) StartRace(); // not with somebody who has left meanwhile
     }
 

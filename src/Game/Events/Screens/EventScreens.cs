@@ -67,12 +67,15 @@ public static class EventScreens
         return panel;
     }
 
+    const float Patience = 0.3f; // s for which a pad's button is held that also signals a turn
+
     /// <summary>The card leaves the arrows to the car: one can also drive on. Only its own key starts.</summary>
     public static Button AddAnswers(Area panel, string go, Icon icon, Action start, Action exit)
     {
         var row = panel.Row(8);
         var button = row.MainButton(go, icon, RoadKeys.Enter);
-        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Enter, PadButton.Right));
+        button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, Key.Enter));
+        row.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad, keys.Patience) = (button, PadButton.Right, Patience));
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
         var close = row.Press("", exit, 48, 48, Icons.Close);

@@ -4,6 +4,8 @@ using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Physics;
+using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
@@ -41,7 +43,7 @@ public sealed class TagController : Component, IPointerClick
     /// <param name="above">metres over the ground that the tag hangs</param>
     public static TagController New(SceneObject over, float above)
     {
-        var place = new SceneObject("Tag", over);
+        var place = new SceneObject("Tag", over) { Layer = Layers.Marker };
         place.Transform.LocalPosition = new(0, above, 0);
         TagController tag = null!;
         Templates.Build(() =>
@@ -177,8 +179,9 @@ public sealed class CarPriceTag : Component
     {
         yield return Wait.RealSeconds(AnswersWithin);
         if (!Vehicle.IsBeingBought) yield break;
-        InfoToast.Show(Waits, VehicleManager.TradePatience);
+        string why = RoomRunner.IsCutOff ? "No connection" : Waits;
+        InfoToast.Show(why, VehicleManager.TradePatience);
         yield return Wait.Until(() => !Vehicle.IsBeingBought);
-        InfoToast.Withdraw(Waits);
+        InfoToast.Withdraw(why);
     }
 }

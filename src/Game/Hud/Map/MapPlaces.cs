@@ -62,7 +62,7 @@ public static class MapPlaces
         PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Spawns
             .Where(static place => place.Kind is "View" or "Light" or "Beach" or "Harbour").DistinctBy(static place => place.Name)
             .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name)), isShown: false),
-        new("Cars", Icons.Garage, Ink.Steel, AddCars), // last: whoever parks there hides no pump and no showroom
+        new("Cars", Icons.Garage, Ink.Steel, AddCars), // last: who parks there hides no pump from others
     ];
 
     public static readonly MapName[] Names =

@@ -79,7 +79,8 @@ public sealed class NotificationPanel : HudEntity
             waiting.Add((said, duration > 0 ? Clock.Time + currentTime + duration : double.MaxValue));
             return said;
         }
-        if (Current is { Type: not NotificationType.NotificationYes1 }) waiting.Add((Current, Current.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
+        if (Current is { Type: not NotificationType.NotificationYes1 } displaced)
+            waiting.Add((displaced, displaced.Duration > 0 ? Clock.Time + currentTime : double.MaxValue));
         Hide(triggerDeclineCallback: false);
         Say(said, duration);
         return said;

@@ -107,7 +107,7 @@ public sealed class SettingPanel : Component
         const SettingDomain Graphics = SettingDomain.GraphicsQuality;
         AddOptions(list, "Quality preset", Graphics, GraphicsSettingsRuntime.QualityPresetKey, ["Low", "Medium", "High", "Ultra"]);
         AddOptions(list, "Frame rate", Graphics, GraphicsSettingsRuntime.FpsLimitKey, ["30", "60", "120"], 30, 60, 120);
-        AddSlider(list, "Resolution", Graphics, GraphicsSettingsRuntime.ResolutionKey);
+        AddSlider(list, "Sharpness", Graphics, GraphicsSettingsRuntime.ResolutionKey);
         AddSlider(list, "Render distance", Graphics, GraphicsSettingsRuntime.RenderDistanceKey);
         AddOptions(list, "Shaders", Graphics, GraphicsSettingsRuntime.ShaderQualityKey, ["Low", "Medium", "High"]);
         AddOptions(list, "Shadows", Graphics, GraphicsSettingsRuntime.ShadowQualityKey, ["Low", "Medium", "High", "Ultra"]);

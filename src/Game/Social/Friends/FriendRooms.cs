@@ -37,6 +37,7 @@ public static class FriendRooms
 
     public static void GoTo(CharacterManager friend)
     {
+        if (!NetworkConnectionManager.IsHeard()) return; // he is no longer where one sees him
         if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
         TeleportManager.Instance?.TeleportToPlayerNow(friend);
     }

@@ -30,7 +30,9 @@ public sealed class SendMoneyPanel : Component
     public SceneObject? closeWhileCustom;
 
     string _receiverUserId = "";
-    bool isSending;
+    const float AnswersWithin = 1.5f; // s
+
+    bool isSending, isLate;
     double closedAt = double.MinValue;
 
     public static SendMoneyPanel Build(Area screen)
@@ -118,7 +120,11 @@ public sealed class SendMoneyPanel : Component
     /// <summary>One transfer at a time: a second press while the first is on its way sends nothing.</summary>
     async Task Send()
     {
-        if (isSending) return;
+        if (isSending)
+        {
+            if (isLate) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds);
+            return;
+        }
         if (!TryReadAmount(amountInput.Text, out int amount) || amount <= 0)
         {
             amountInput.BeginWriting();
@@ -146,12 +152,17 @@ public sealed class SendMoneyPanel : Component
         try
         {
             string receiver = _receiverUserId;
-            var response = await APIManager.Instance.SendMoneyAsync(receiver, amount, "cash");
-            Tell(response, isStillAsked: this != null && Object.IsActive && receiver == _receiverUserId);
+            var sending = APIManager.Instance.SendMoneyAsync(receiver, amount, "cash");
+            isLate = await Task.WhenAny(sending, Task.Delay(TimeSpan.FromSeconds(AnswersWithin), Clock.Source)) != sending;
+            if (isLate) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds); // nothing calls it back any more
+            if (isLate && IsStillAsked()) Close();
+            Tell(await sending, IsStillAsked());
+
+            bool IsStillAsked() => this != null && Object.IsActive && receiver == _receiverUserId;
         }
         finally
         {
-            isSending = false;
+            isSending = isLate = false;
             if (this != null) sendButton.IsInteractable = true;
         }
     }
