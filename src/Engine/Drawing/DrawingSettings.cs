@@ -27,7 +27,7 @@ public static class DrawingSettings
     /// <summary>Samples of a pixel on every edge: 1, 2, 4 or 8. 0 takes 4 with a graphics card, and 1 where the processor draws.</summary>
     public static int Multisampling { get; set; }
 
-    /// <summary>Smooths edges in the finished picture; cheap.</summary>
+    /// <summary>Off, a pixel has one sample and the finished picture stays as it is.</summary>
     public static bool EdgeSmoothing { get; set; }
 
     public static bool AmbientOcclusion { get; set; }

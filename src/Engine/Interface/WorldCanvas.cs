@@ -111,7 +111,7 @@ public sealed class WorldCanvas : Component
         shown.ForceOff = texture == null; // nobody has come near enough yet
         float night = Sky.Active is var sky && sky != null ? sky.Light.Night : 0;
         shown.Tint = new(new Vector3(Shines ? float.Lerp(InSunlight, 1, night) : 1), Alpha);
-        if (isNear || isInReach) Arrange(isNear && camera != null ? OnScreen(camera) : default);
+        if (isNear || isInReach) Arrange(isNear && camera != null && (camera.SeesLayers >> Object.Layer & 1) != 0 ? OnScreen(camera) : default);
         isInReach = isNear;
     }
 

@@ -130,7 +130,7 @@ public sealed partial class CarValuesManager
         PublishChanges(AllConsumerFlags);
     }
 
-    void FillNitro()
+    public void FillNitro()
     {
         if (IsNetworkedMode)
         {

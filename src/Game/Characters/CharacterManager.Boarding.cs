@@ -207,7 +207,7 @@ public sealed partial class CharacterManager
         }
     }
 
-    /// <summary>Its driver was only gone because his line was out, and comes back with the seat still taken.</summary>
+    /// <summary>Its owner was only gone because his line was out, and comes back with the seat still taken.</summary>
     bool WaitsFor(VehicleManager car) => !IsInVehicle && lostDriver.UserId == car.VehicleOwnerUserId && Clock.UnscaledTime < lostDriver.Until;
 
     void StandBeside(VehicleManager car)
@@ -215,7 +215,7 @@ public sealed partial class CharacterManager
         bool isThrownOut = HasStateAuthority && seatIndex >= 0 && !car.IsOwnedByLocalPlayer, rodeAlong = seatIndex != VehicleManager.DriverSeatIndex;
         StandUpBeside(car);
         if (!isThrownOut) return;
-        if (!car.IsOwnerHere && rodeAlong) lostDriver = (car.VehicleOwnerUserId, Clock.UnscaledTime + ReturnsWithin);
+        if (!car.IsOwnerHere) lostDriver = (car.VehicleOwnerUserId, Clock.UnscaledTime + ReturnsWithin);
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
         bool hasChangedCars = car.IsOwnerHere && rodeAlong && next != null && next.HasDriver;
         StartRoutine(Tell(!hasChangedCars ? car.WhyTakenBack : next!.IsFull ? "The new car has no seat for you." : "The driver has changed cars."));

@@ -183,6 +183,8 @@ public sealed partial class CarManager : NetworkedComponent
         if (axles.Count < 2) return;
         axles[0].isPowered = values.DriveTrain is 0 or 2;
         axles[1].isPowered = values.DriveTrain is 1 or 2;
+        bool keepsSteering = values.DriveTrain == 2 && values.carScriptableData is { } model && !CarTemplate.IsWeak(model);
+        foreach (var wheel in axles[0].Wheels) wheel.KeepsSteering = keepsSteering; // with the front wheels alone, spinning is what holds a drift
     }
 
     /// <summary>A car that another peer simulates has no wheels of its own, and its body only follows.</summary>

@@ -59,11 +59,12 @@ public sealed class CarStatisticsUI : Component
     public void ShowPart(UpgradeDefinition upgrade, int tier, int equippedTier, CarValuesData values, CarValuesData changed)
     {
         part.Clear();
-        bool isCurve = upgrade.partType <= UpgradePartType.CoolingSystem;
+        bool isCurve = upgrade.partType < UpgradePartType.CoolingSystem; // that one only keeps the curves as they are
         curves.Object.SetActive(isCurve);
         part.Object.SetActive(!isCurve);
         switch (upgrade.partType)
         {
+            case UpgradePartType.CoolingSystem: CarInformationPanel.Show(part, upgrade.upgradeName, upgrade.description); break;
             case UpgradePartType.Brakes: StatBarGraph.Show(part, "Braking", now.braking, then.braking); break;
             case UpgradePartType.Tires: StatBarGraph.Show(part, "Tyres", values.tires, changed.tires); break;
             case UpgradePartType.WeightReduction: StatBarGraph.Show(part, "Weight", now.weight, then.weight, isInverted: true); break;

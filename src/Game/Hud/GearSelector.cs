@@ -63,7 +63,7 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
 
     protected override void Frame()
     {
-        if (!isDragging && currentGear.name == "M" && Mode == Transmission.TransmissionMode.Drive) currentGear = Named("D"); // another car has come
+        if (!isDragging && currentGear.name != "D" && Mode == Transmission.TransmissionMode.Drive) currentGear = Named("D"); // another car has come
         if (!isDragging) handle = Vector2.Lerp(handle, currentGear.position, Maths.Clamp01(lerpSpeed * Clock.FrameTime));
     }
 

@@ -157,12 +157,21 @@ public sealed class PersistentMenuBackButton : Component
 
     // ---- pressed
 
-    public void HandlePrimaryPressed()
+    public void HandlePrimaryPressed() => Ask(GoBack);
+
+    /// <summary>What he has changed on his car and not kept would be gone.</summary>
+    public static void AskBeforeLeaving(Action leave)
     {
-        if (QuestionBeforeBack is not { } question) GoBack();
+        if (Instance != null) Instance.Ask(leave);
+        else leave();
+    }
+
+    void Ask(Action leave)
+    {
+        if (QuestionBeforeBack is not { } question) leave();
         else ConfirmationDialog.Show(question, "Leave", "Stay", isSure =>
         {
-            if (isSure) GoBack();
+            if (isSure) leave();
         });
     }
 

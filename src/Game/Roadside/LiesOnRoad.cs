@@ -8,8 +8,9 @@ namespace Kestrava.Game.Roadside;
 /// <summary>A mark on the road: it leans with it, uphill and in bends, as soon as that road has come.</summary>
 public sealed class LiesOnRoad : Component
 {
-    const float Above = 1.5f, Below = 1.5f; // metres from where it was put, between which the road lies
     const float LooksEvery = 0.5f;          // s
+
+    public float Reach = 1.5f; // metres above and below where it was put, between which the ground lies
 
     Quaternion upright;
 
@@ -19,7 +20,7 @@ public sealed class LiesOnRoad : Component
     IEnumerator<Wait> LieDown()
     {
         CastHit road;
-        while (!PhysicsWorld.Raycast(Transform.Position + new Vector3(0, Above, 0), -Vector3.UnitY, Above + Below, out road, 1 << Layers.Default))
+        while (!PhysicsWorld.Raycast(Transform.Position + new Vector3(0, Reach, 0), -Vector3.UnitY, 2 * Reach, out road, 1 << Layers.Default))
             yield return Wait.Seconds(LooksEvery);
         var lean = Quaternion.Normalize(new(Vector3.Cross(Vector3.UnitY, road.Normal), 1 + road.Normal.Y));
         Transform.SetPose(road.Point, lean * upright);

@@ -119,13 +119,12 @@ public static class CarTemplate
             wheel.SideHold = anchor.isFront ? hold.Front : hold.Rear;
             wheel.BrakeServo = MathF.Max(1 / model.wheelRadius, model.weight / CommonLoad);
             if (!anchor.isFront) wheel.LockingTorque = HandbrakeTorque;
-            wheel.KeepsSteering = anchor.isFront && model.driveTrain == 2 && !IsWeak(model); // with the front wheels alone, spinning is what holds a drift
             return wheel;
         }
     }
 
     /// <summary>It steers with full gas as it is, and needs all its drive to hold a drift.</summary>
-    static bool IsWeak(CarScriptableData model) => model.vehicleType != VehicleType.EV && model.iceSystem.peakPowerHp < 200;
+    internal static bool IsWeak(CarScriptableData model) => model.vehicleType != VehicleType.EV && model.iceSystem.peakPowerHp < 200;
 
     /// <summary>
     /// Who goes first at the limit gives a car its temper: with driven front wheels nose and tail go together, with driven rear wheels the tail goes well

@@ -202,7 +202,6 @@ public sealed partial class VehicleManager
         for (int seat = 0; seat < SeatSlots; seat++)
             if (seat != seatIndex && NetworkPassengers[seat] == character.NetworkedObject) NetworkPassengers[seat] = null;
         NetworkPassengers[seatIndex] = character.NetworkedObject;
-        suppressEmptyParkRelease = false;
         if (seatIndex == DriverSeatIndex && IsIntangible) IntangibilityUtility.RequestPhaseFor(this, GhostAtWheel, GhostGrace);
         HearSeats();
     }

@@ -106,8 +106,8 @@ public sealed partial class CustomizePanelManager
         {
             var badge = ItemLocks.ResolveLockBadge(locked);
             string? source = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(locked) : null;
-            string? title = change.IsPart ? null // leather calls its finishes otherwise
-                : shown?.Choices.FirstOrDefault(choice => choice.Store == locked)?.Title;
+            string? title = change.IsPart ? null
+                : shown?.Choices.FirstOrDefault(choice => choice.Store == locked)?.Title; // leather calls its finishes otherwise
             question.ShowLocked(badge, locked.requiredLevel, () => RevertToEquipped(change), source, about: title ?? locked.displayName);
         }
         else if (cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);

@@ -1276,7 +1276,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_accepts_an_invitation_after_the_start_reads_why_he_stays_out()
+    public void An_invitation_ends_with_the_start()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -1287,8 +1287,7 @@ public sealed class RaceTests : IDisposable
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
         Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No start");
-        bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
-        Assert.Equal("This race is no longer open.", bob.Ask(static () => InfoToast.Instance!.infoToastText.Content));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !IsInvited), 0.5), "Still invited");
     }
 
     static void DriveAlone()

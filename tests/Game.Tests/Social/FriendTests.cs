@@ -208,7 +208,7 @@ public sealed class FriendTests : IDisposable
     static string News() => NotificationPanel.Instance!.Current?.Main ?? "";
 
     [Fact]
-    public void Who_comes_into_the_room_is_announced_and_who_only_started_his_game_again_is_not()
+    public void Who_comes_into_the_room_is_announced_once_he_can_be_joined()
     {
         ann.Do(static () =>
         {
@@ -216,10 +216,6 @@ public sealed class FriendTests : IDisposable
             FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
             FriendManager.Instance.OnFriendRequestAccepted("2", "cem", "Cem");
         });
-        town.Vanish(bob);
-        Enter("bob");
-        town.Run(1);
-        Assert.Equal("", ann.Ask(News));
         ann.Do(static () => Templates.Build(LoadingScreen.Build).Get<LoadingScreenSingleton>()!.isVisible = true);
         Enter("cem");
         town.Run(1);

@@ -5,7 +5,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Landmarks;
 
-/// <summary>A nave of 20 m behind a tower with clocks, bells and a pointed roof, 31 m high.</summary>
+/// <summary>A nave of 20 m behind a tower with round windows, bells and a pointed roof, 31 m high.</summary>
 static class Church
 {
     const float TowerTop = 17.4f, TowerMiddle = -2.2f; // metres: its height without the roof, and where it stands along z

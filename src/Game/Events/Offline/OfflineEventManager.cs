@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Events.Courses;
@@ -165,7 +164,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
             return;
         }
         HoldCar(true);
-        if (vehicle != null) FillNitro(vehicle.carManager.carValuesManager); // each try begins like the first
+        vehicle.carManager.carValuesManager.FillNitro(); // each try begins like the first
         if (preRaceCountdownSeconds > 0)
         {
             (HasCountdown, CountdownRemaining) = (true, preRaceCountdownSeconds);
@@ -210,8 +209,6 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         HoldCar(false);
         phase = RunPhase.Running;
     }
-
-    static void FillNitro(CarValuesManager values) => values.NitroCurrent = values.NitroCapacity;
 
     void HoldCar(bool isHeld)
     {

@@ -26,7 +26,7 @@ public sealed class TimeTrialDefinition : OfflineRewardDefinition
     /// <summary>More than the clock ever shows to a driver who is as good as the best star asks.</summary>
     float Whole => MathF.Max(ThreeStarMinTimeRemaining * 1.5f, 1);
 
-    public override float[] Limits => [0.02f, TwoStarMinTimeRemaining / Whole, ThreeStarMinTimeRemaining / Whole];
+    public override float[] Limits => [0, TwoStarMinTimeRemaining / Whole, ThreeStarMinTimeRemaining / Whole];
 
     public override string Asks(int tier) => tier == 1 ? "Reach the finish"
         : $"with {(tier == 2 ? TwoStarMinTimeRemaining : ThreeStarMinTimeRemaining):0} s left";

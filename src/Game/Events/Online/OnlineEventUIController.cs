@@ -18,6 +18,7 @@ using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Roadside;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.Social.Chat;
@@ -63,7 +64,11 @@ public sealed class OnlineEventUIController : EventUIController
     {
         entranceView.CreateClicked += HandleEntranceAction;
         entranceView.PrizeModeChanged += RefreshEntranceIfShown;
-        entranceView.ExitClicked += ForgetEntrance;
+        entranceView.ExitClicked += () =>
+        {
+            ForgetEntrance();
+            (_activeHologram, _nearbyHologramBinding) = (null, null); // or the card would come back
+        };
         lobbyView.Pressed += HandleLobby;
         resultView.RematchClicked += HandleRematch;
         resultView.ExitClicked += CloseResult;
@@ -98,7 +103,8 @@ public sealed class OnlineEventUIController : EventUIController
     {
         if (!session.Mode.IsOnline())
         {
-            ForgetEntrance(); // he did not wait until the lobby that he asked for was open
+            ForgetEntrance();
+            OnlineRaceEventManager.ForgetWishes(); // he did not wait until the lobby that he asked for was open
             entranceView.Hide();
             return;
         }
@@ -140,7 +146,7 @@ public sealed class OnlineEventUIController : EventUIController
     void ForgetEntrance()
     {
         StopRoutine(creation);
-        if (ActiveBinding is { } asked && ManagerOf(asked) is var manager && manager != null && manager.IsBusy) manager.RequestExit(); // before it is answered
+        if (ActiveBinding is { } asked && ManagerOf(asked) is var manager && manager != null) manager.Forget(asked);
         _committedRaceBinding = null;
     }
 
@@ -385,7 +391,8 @@ public sealed class OnlineEventUIController : EventUIController
         return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
             $"{inviter}: {binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
             RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite,
-            isOpen: () => session != null && session.ParticipantCount > 0); // nobody is fetched to an empty lobby
+            isOpen: () => session != null && session.ParticipantCount > 0 // nobody is fetched to an empty lobby
+                && session.SessionState == RaceSessionTracker.RaceSessionState.Waiting);
 
         void Accept()
         {
@@ -393,7 +400,8 @@ public sealed class OnlineEventUIController : EventUIController
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Take the wheel first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
-            else if (Ledger.CanPayOthers(session.bettingState.BaseEntryFee)) StartRoutine(Follow(binding, manager));
+            else if (Ledger.CanPayOthers(session.bettingState.BaseEntryFee))
+                PersistentMenuBackButton.AskBeforeLeaving(() => StartRoutine(Follow(binding, manager)));
         }
     }
 

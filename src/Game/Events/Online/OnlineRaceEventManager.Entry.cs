@@ -82,7 +82,8 @@ public abstract partial class OnlineRaceEventManager
         foreach (var player in others[true]) race.RequestInvitePlayer(player);
         var busy = others[false].ToArray();
         string who = busy is [var one] ? RoomRunner.NameOf(one, "Somebody") : $"{busy.Length} players";
-        if (busy.Length > 0) InfoToast.Show($"{who} can't race now.", OnlineEventUIController.ReadFor);
+        string news = $"{who} can't race now.";
+        if (busy.Length > 0) InfoToast.Show(others.Contains(true) ? $"Invited. {news}" : news, OnlineEventUIController.ReadFor);
         else InfoToast.Show(others.Contains(true) ? "Invited" : "There is nobody left to invite.", OnlineEventUIController.ReadFor);
     }
 
@@ -98,6 +99,19 @@ public abstract partial class OnlineRaceEventManager
     }
 
     // ---- out
+
+    /// <summary>He has closed its card before anybody answered.</summary>
+    internal void Forget(EventSceneRegistry.Binding asked)
+    {
+        if (Context is { IsLocalParticipant: false } context && context.Binding == asked) RequestExit();
+    }
+
+    /// <summary>An event alone has begun, whatever he has asked for before.</summary>
+    internal static void ForgetWishes()
+    {
+        foreach (var mode in (EventMode[])[EventMode.OnlineSpeedRace, EventMode.OnlineDragRace, EventMode.OnlineDriftRace])
+            if (TryResolveManager(mode, out var manager)) manager.RequestExit();
+    }
 
     public void RequestExit()
     {

@@ -160,7 +160,7 @@ public abstract partial class OnlineRaceEventManager
     OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
         var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, LeastReward(context), context.HasLeft) { HasSunk = context.HasSunk };
-        if (!context.IsHere) return unplaced;
+        if (!context.IsHere) return unplaced with { HasLostPot = context.Stake.HasSpoken };
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
         if (!context.NetworkSession.NetworkedObject.IsTold || !context.NetworkSession.TryGetFinalOutcome(RoomRunner.LocalPlayer, out var place))

@@ -138,7 +138,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (!payment.Result || context.IsLeaving) yield break;
             if (Clock.UnscaledTime - paidAt > RaceSessionInstance.JoinTimeoutSeconds) // he does something else by now, and has his entry back
             {
-                InfoToast.Show("You lost the connection.", OnlineEventUIController.ReadFor);
+                InfoToast.Show(isHisOwn ? NotOpened : NoLongerOpen, OnlineEventUIController.ReadFor);
                 yield break;
             }
             session.RequestJoinLobby();
@@ -260,6 +260,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     void BeginRace(SessionContext context)
     {
         context.BeganAt = Clock.UnscaledTime;
+        if (context.Car != null) context.Car.carManager.carValuesManager.FillNitro();
         (context.HasBegun, context.UsedPot, context.Drivers) = (true, context.NetworkSession.BettingEnabled, context.NetworkSession.RaceParticipantCount);
         context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
         (HasCountdown, CountdownRemaining, IsLocalExitButtonAvailable) = (true, 0, true); // before the screens ask: no time runs yet

@@ -29,7 +29,6 @@ public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
 /// <summary>Races against others: the way in, the lobby, the result.</summary>
 public static class RaceScreens
 {
-    const int ShownAwards = 5;
     const float LongestName = 160; // units, so that the stake beside it can be read
     const string BrokenOff = "You lost the connection before the places were known.";
     public const string LastPrize = "The others were still racing. You have the prize for the last place.";
@@ -207,9 +206,10 @@ public static class RaceScreens
     {
         side.Text($"Prize Pool {Amount(lobby.Awards.Take(lobby.Racers.Length).Aggregate(default(Reward), static (sum, award) => sum + award))}", Letters.Lead);
         side.Line();
-        for (int i = 0; i < Math.Min(lobby.Awards.Count, ShownAwards); i++)
+        var list = side.Column(8);
+        for (int i = 0; i < lobby.Awards.Count; i++)
         {
-            var row = side.Row();
+            var row = list.Row();
             var ink = i < lobby.Racers.Length ? Ink.Text : Ink.Faint;
             row.Child<PlacePlate>("Place", plate => plate.Place = i + 1);
             row.Text($"{i + 1}{EndingOf(i + 1)}", Letters.BodyBold, ink).Area.Grow = 1;

@@ -92,6 +92,7 @@ public sealed partial class RaceSessionInstance
         if (state == RaceParticipantState.LeftRace)
         {
             RemoveParticipantFully(player);
+            if (SessionState == RaceSessionState.Waiting && ParticipantCount == 0) PendingInvites.Clear(); // nobody is there to be joined
             if (player == RoomRunner.LocalPlayer) HandLobbyOn();
         }
         else if (state == RaceParticipantState.Active && SessionState == RaceSessionState.Active

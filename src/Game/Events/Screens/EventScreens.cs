@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
+using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
@@ -75,7 +76,8 @@ public static class EventScreens
         var row = panel.Row(8);
         var button = row.MainButton(go, icon, RoadKeys.Enter);
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, Key.Enter));
-        row.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad, keys.Patience) = (button, PadButton.Right, Patience));
+        row.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad, keys.Patience) = (button, PadButton.Right, Patience))
+            .LetGo += static () => InfoToast.Show("Hold it to begin.");
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
         var close = row.Press("", exit, 48, 48, Icons.Close);

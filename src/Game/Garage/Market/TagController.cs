@@ -102,7 +102,7 @@ public sealed class TagController : Component, IPointerClick
     {
         float distance = Distance;
         if (distance == float.MaxValue || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
-        if (TopHudController.Instance?.IsTaken(HudZone.Notice) == true) return false;
+        if (TopHudController.Instance?.IsTaken(HudZone.Notice) == true || KeyPress.IsTaken(Key.Y)) return false;
         foreach (var other in hanging)
             if (other.Distance < distance) return false;
         return true;
@@ -179,9 +179,14 @@ public sealed class CarPriceTag : Component
     {
         yield return Wait.RealSeconds(AnswersWithin);
         if (!Vehicle.IsBeingBought) yield break;
-        string why = RoomRunner.IsCutOff ? "No connection" : Waits;
-        InfoToast.Show(why, VehicleManager.TradePatience);
-        yield return Wait.Until(() => !Vehicle.IsBeingBought);
-        InfoToast.Withdraw(why);
+        for (string told = ""; Vehicle.IsBeingBought; )
+        {
+            string why = RoomRunner.IsCutOff ? "No connection" : Waits;
+            if (why != told) InfoToast.Withdraw(told);
+            if (why != told) InfoToast.Show(told = why, VehicleManager.TradePatience);
+            yield return Wait.NextFrame;
+        }
+        InfoToast.Withdraw("No connection");
+        InfoToast.Withdraw(Waits);
     }
 }

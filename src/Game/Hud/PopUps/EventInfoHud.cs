@@ -71,7 +71,7 @@ public sealed class EventInfoHud : HudEntity
         if (lane != null)
         {
             lane.Object.SetActive(threeStarMin > 0);
-            lane.Limits = threeStarMin > 0 ? [0.02f, twoStarMin / (threeStarMin * Headroom), 1 / Headroom] : [];
+            lane.Limits = threeStarMin > 0 ? [0, twoStarMin / (threeStarMin * Headroom), 1 / Headroom] : [];
         }
         shownTenths = -1;
         if (!isFlashing) UpdateDisplay();

@@ -76,7 +76,10 @@ public sealed class NotificationPanel : HudEntity
         bool mayWait = duration <= 0 || type is NotificationType.NotificationTime1 or NotificationType.NotificationYesTime1 && currentTime <= duration;
         if (mayWait && IsAsking)
         {
-            waiting.Add((said, duration > 0 ? Clock.Time + currentTime + duration : double.MaxValue));
+            // the last one comes first: news before patient questions, and each in the order in which they were said
+            int news = waiting.FindIndex(static one => one.Said.Duration > 0), place = duration <= 0 ? 0 : news < 0 ? waiting.Count : news;
+            float before = currentTime + waiting.Sum(static one => one.Said.Duration);
+            waiting.Insert(place, (said, duration > 0 ? Clock.Time + before + duration : double.MaxValue));
             return said;
         }
         if (Current is { Type: not NotificationType.NotificationYes1 } displaced)

@@ -77,7 +77,8 @@ public sealed class RewardHud : HudEntity
 
     void HandleCurrencyAdded(CurrencyType type, int amount, RewardHudEventType eventType)
     {
-        bool isTold = eventType == RewardHudEventType.Default && CanvasElementsManager.CoversRoad; // by the store, say, or whoever sends it
+        bool isTold = eventType == RewardHudEventType.Default && CanvasElementsManager.CoversRoad
+            && !CanvasElementsManager.Instance!.IsMinimapVisible; // by the store, say, or whoever sends it
         if (amount < 1 || isTold) return;
         if (CanMergeIntoCurrentReward(type, eventType)) AddToCurrentReward(type, amount, eventType);
         else

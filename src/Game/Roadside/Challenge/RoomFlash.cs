@@ -139,7 +139,11 @@ public sealed partial class RoomFlash : NetworkedComponent
     protected override void NetworkTick()
     {
         if (!HasStateAuthority) return;
-        if (RoomRunner.IsCutOff) ListenFirst();
+        if (RoomRunner.IsCutOff)
+        {
+            ListenFirst();
+            return; // the others may begin another round meanwhile
+        }
         bool isWaiting = RoomRunner.Players.Count < minPlayersToStart;
         if (isWaiting != WaitingForPlayers)
         {
@@ -173,7 +177,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     /// <summary>A score that grows with every metre is told twice a second.</summary>
     public void TrySubmitLocalScore(int score, string userId, string displayName)
     {
-        if (score <= 0 || userId.Length == 0 || !HasSpawned || State != FlashState.Active) return;
+        if (score <= 0 || userId.Length == 0 || !HasSpawned || State != FlashState.Active || SecondsLeft <= 0) return;
         own = (RoundId, score, displayName);
         TellScore();
     }

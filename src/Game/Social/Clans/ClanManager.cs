@@ -160,7 +160,7 @@ public sealed class ClanManager : Component
             InfoToast.Show(response.Reason);
             return false;
         }
-        LoadInvites(); // it was answered before, and we did not hear what the server said
+        RemoveInvite(inviteId); // it was answered before, and we did not hear what the server said
         await RefreshClanInfo();
         if (accept && _currentClan is null) InfoToast.Show(response.Reason); // or its clan has ended
         return false;

@@ -135,6 +135,7 @@ public sealed class ClanPage : Component
         var allFriends = FriendManager.Instance?.GetAllFriends() ?? [];
         shownFriends = allFriends.ToDictionary(static friend => friend.UserId, static friend => (PersonRow?)null);
         people.Clear();
+        people.Object.Shield(); // they may have moved under the pointer
         foreach (var member in members)
             PersonRow.New(people).Show(member.Username, member.UserId, member.SelectedProfilePictureId,
                 member.Role switch { 0 => "Member", 1 => "Officer", _ => "Leader" });

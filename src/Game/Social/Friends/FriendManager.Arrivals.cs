@@ -15,36 +15,31 @@ namespace Kestrava.Game.Social.Friends;
 public sealed partial class FriendManager
 {
     const float TeleportOfferSeconds = 8;
-    const float CountsAsHereFor = 60; // s after he left: whose game or line was gone for a moment has made no journey
 
-    readonly Dictionary<string, double> hereUntil = []; // by user; real time
+    readonly Dictionary<string, int> numbers = []; // of those who have been here, by user; a broken line gives the same one back
 
     void WatchRoom()
     {
         CharacterManager.UserIdRegistered += HandleArrival;
         RoomRunner.PlayerJoined += HandleNewRoom;
-        RoomRunner.PlayerLeft += HandleLeaver;
     }
 
     void StopWatchingRoom()
     {
         CharacterManager.UserIdRegistered -= HandleArrival;
         RoomRunner.PlayerJoined -= HandleNewRoom;
-        RoomRunner.PlayerLeft -= HandleLeaver;
     }
 
     void HandleNewRoom(PlayerRef player)
     {
-        if (player == RoomRunner.LocalPlayer) hereUntil.Clear();
+        if (player == RoomRunner.LocalPlayer) numbers.Clear();
     }
-
-    void HandleLeaver(PlayerRef player) => hereUntil[RoomRunner.UserIdOf(player)] = Clock.UnscaledTime + CountsAsHereFor;
 
     void HandleArrival(PlayerRef player, string userId)
     {
         bool wasHere = player.Number <= RoomRunner.LocalPlayer.Number // numbers go up: it is I who joined his room
-            || hereUntil.GetValueOrDefault(userId) > Clock.UnscaledTime;
-        hereUntil[userId] = double.MaxValue;
+            || numbers.GetValueOrDefault(userId, -1) == player.Number;
+        numbers[userId] = player.Number;
         if (!_friends.TryGetValue(userId, out var friend)) return;
         Announce(userId); // the server's word that he is in this room came before himself
         if (!wasHere) StartRoutine(TellOnRoad(friend));

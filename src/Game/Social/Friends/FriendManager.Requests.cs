@@ -135,7 +135,8 @@ public sealed partial class FriendManager
                 break;
             case 409:
                 GameLog.Warn($"[FriendManager] Conflict while {action}. Refreshing full friend data.");
-                LoadAnew("conflict_refresh");
+                if (ShouldRunBackgroundOnlineTasks) LoadAnew("conflict_refresh");
+                else _ = RefreshReceivedRequests(); // it was answered on the other device
                 break;
             case 0 or >= 500: // it may have come about although no answer came
                 GameLog.Warn($"[FriendManager] Server error while {action}. Refreshing friend data.");

@@ -27,7 +27,7 @@ public static class FriendRooms
     public static string Describe(FriendData friend)
     {
         if (PresenceOf(friend) is var presence and not Presence.Joinable)
-            return presence switch { Presence.Online => "Online", Presence.Offline => "Offline", _ => "No connection" };
+            return presence switch { Presence.Online => "Online", Presence.Offline => "Offline", _ => NetworkCoordinationBus.WhySilent };
         if (IsHere(friend)) return "Drives with you";
         var regions = LanguageRegionManager.Instance;
         return regions == null || string.IsNullOrEmpty(friend.Region) ? "Driving" : $"Driving in {regions.GetRegionOrAuto(friend.Region).Name}";

@@ -32,7 +32,7 @@ public sealed class SendMoneyPanel : Component
     string _receiverUserId = "";
     const float AnswersWithin = 1.5f; // s
 
-    bool isSending, isLate;
+    bool isSending;
     double closedAt = double.MinValue;
 
     public static SendMoneyPanel Build(Area screen)
@@ -120,11 +120,7 @@ public sealed class SendMoneyPanel : Component
     /// <summary>One transfer at a time: a second press while the first is on its way sends nothing.</summary>
     async Task Send()
     {
-        if (isSending)
-        {
-            if (isLate) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds);
-            return;
-        }
+        if (isSending) return;
         if (!TryReadAmount(amountInput.Text, out int amount) || amount <= 0)
         {
             amountInput.BeginWriting();
@@ -153,19 +149,23 @@ public sealed class SendMoneyPanel : Component
         {
             string receiver = _receiverUserId;
             var sending = APIManager.Instance.SendMoneyAsync(receiver, amount, "cash");
-            isLate = await Task.WhenAny(sending, Task.Delay(TimeSpan.FromSeconds(AnswersWithin), Clock.Source)) != sending;
-            if (isLate) InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds); // nothing calls it back any more
-            if (isLate && IsStillAsked()) Close();
-            Tell(await sending, IsStillAsked());
-
-            bool IsStillAsked() => this != null && Object.IsActive && receiver == _receiverUserId;
+            if (await Task.WhenAny(sending, Task.Delay(TimeSpan.FromSeconds(AnswersWithin), Clock.Source)) == sending)
+            {
+                Tell(await sending, isStillAsked: this != null && Object.IsActive && receiver == _receiverUserId);
+                return;
+            }
+            InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds); // nothing calls it back any more
+            if (this != null) Close();
+            _ = TellLater(sending);
         }
         finally
         {
-            isSending = isLate = false;
+            isSending = false;
             if (this != null) sendButton.IsInteractable = true;
         }
     }
+
+    async Task TellLater(Task<APIManager.ApiResponse<APIManager.SuccessResponse>> sending) => Tell(await sending, isStillAsked: false);
 
     /// <param name="isStillAsked">the player may be writing an amount for somebody else by now</param>
     void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response, bool isStillAsked)
