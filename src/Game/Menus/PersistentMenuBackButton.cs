@@ -157,32 +157,34 @@ public sealed class PersistentMenuBackButton : Component
 
     // ---- pressed
 
-    public void HandlePrimaryPressed() => Ask(GoBack);
+    public void HandlePrimaryPressed() => Ask(IsWorkshopOnTop ? QuestionBeforeBack : null, GoBack);
 
     /// <summary>What he has changed on his car and not kept would be gone.</summary>
     public static void AskBeforeLeaving(Action leave)
     {
-        if (Instance != null) Instance.Ask(leave);
-        else leave();
+        Ask(QuestionBeforeBack, leave);
     }
 
-    void Ask(Action leave)
+    static void Ask(string? question, Action leave)
     {
-        if (QuestionBeforeBack is not { } question) leave();
+        if (question is null) leave();
         else ConfirmationDialog.Show(question, "Leave", "Stay", isSure =>
         {
             if (isSure) leave();
         });
     }
 
-    /// <summary>Of the screen that changes the car, unless another lies over it.</summary>
-    string? QuestionBeforeBack
+    /// <summary>No other screen lies over the one that changes the car.</summary>
+    bool IsWorkshopOnTop => !CanvasElementsManager.IsStorePanelVisible
+        && activeGameplayOverlay is GameplayOverlay.None or GameplayOverlay.Suspension;
+
+    /// <summary>Of the screen that changes the car.</summary>
+    static string? QuestionBeforeBack
     {
         get
         {
             var panels = PersistentReferenceHolder.Instance;
-            if (panels == null || panels.storePanel != null && panels.storePanel.IsActive
-                || activeGameplayOverlay is not (GameplayOverlay.None or GameplayOverlay.Suspension)) return null;
+            if (panels == null) return null;
             var open = Array.Find([panels.customizePanel, panels.suspensionPanel], static panel => panel != null && panel.IsActive);
             return open != null && open.Get<IMenuInternalBackHandler>() is var screen && Alive.IsAlive(screen) ? screen.QuestionBeforeBack : null;
         }

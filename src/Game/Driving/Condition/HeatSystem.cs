@@ -165,6 +165,6 @@ public sealed class HeatSystem : EngineCondition
         if (temperature <= overheatThreshold || _overheatNotified || !carManager.IsDrivenHere) return;
         _overheatNotified = true;
         if (NotificationPanel.Instance is NotificationPanel panel)
-            panel.Show(NotificationType.NotificationTime1, "ENGINE OVERHEAT", "Performance reduced. Cool down!", NotificationIcon.Heat, 5);
+            panel.Show(NotificationType.NotificationTime1, "ENGINE OVERHEAT", "Performance reduced. Cool down!", NotificationIcon.Heat, 5, isOpen: () => _overheatNotified);
     }
 }

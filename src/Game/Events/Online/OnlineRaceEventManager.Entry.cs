@@ -83,7 +83,7 @@ public abstract partial class OnlineRaceEventManager
         var busy = others[false].ToArray();
         string who = busy is [var one] ? RoomRunner.NameOf(one, "Somebody") : $"{busy.Length} players";
         string news = $"{who} can't race now.";
-        if (busy.Length > 0) InfoToast.Show(others.Contains(true) ? $"Invited. {news}" : news, OnlineEventUIController.ReadFor);
+        if (busy.Length > 0) InfoToast.Show(others.Contains(true) ? $"Invited\n{news}" : news, OnlineEventUIController.ReadFor);
         else InfoToast.Show(others.Contains(true) ? "Invited" : "There is nobody left to invite.", OnlineEventUIController.ReadFor);
     }
 

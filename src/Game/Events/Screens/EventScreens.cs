@@ -77,7 +77,10 @@ public static class EventScreens
         var button = row.MainButton(go, icon, RoadKeys.Enter);
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (button, Key.Enter));
         row.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad, keys.Patience) = (button, PadButton.Right, Patience))
-            .LetGo += static () => InfoToast.Show("Hold it to begin.");
+            .LetGo += () =>
+        {
+            if (button.IsInteractable) InfoToast.Show("Hold it to begin.");
+        };
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
         var close = row.Press("", exit, 48, 48, Icons.Close);

@@ -27,6 +27,7 @@ public sealed class MinimapNavigationAdapter : Component
 
     readonly Vector3[] _points = new Vector3[RoutePointCount];
     bool _selecting, _lastHasRoute;
+    bool saysCross;
     int _lastRouteVersion = int.MinValue;
     float _lastRemainingDistance;
 
@@ -114,6 +115,7 @@ public sealed class MinimapNavigationAdapter : Component
 
     protected override void Frame()
     {
+        FollowHands();
         bool hasRoute = HasRoute;
         if (_lastHasRoute && !hasRoute) _selecting = false;
         bool isFollowing = hasRoute && Navigation!.Status.IsFollowing;
@@ -121,6 +123,15 @@ public sealed class MinimapNavigationAdapter : Component
         if (!ShouldRefreshLine(RouteVersion, _lastRouteVersion, hasRoute, _lastHasRoute, distance, _lastRemainingDistance, isFollowing)) return;
         RefreshLine();
         RefreshButton();
+    }
+
+    bool IsByCross => aim.IsHeld && Focus.IsShown;
+
+    /// <summary>Somebody may begin with the mouse and go on with keys or pad, or the other way round.</summary>
+    void FollowHands()
+    {
+        if (_selecting && Focus.IsShown && !aim.IsHeld) aim.Take();
+        if (IsByCross != saysCross) RefreshButton();
     }
 
     public static bool ShouldRefreshLine(
@@ -152,13 +163,14 @@ public sealed class MinimapNavigationAdapter : Component
     void RefreshButton()
     {
         bool isArmed = _selecting || HasRoute;
+        saysCross = IsByCross;
         _navigateButton.Object.Parent!.SetActive(CanNavigate); // an event shows its own way
         _navigateButton.IsFirst = !isArmed; // whoever only looks at his way must not lose it by the first key
         var look = _navigateButton.Get<ButtonLook>()!;
         (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
         float left = HasRoute && Navigation!.Status.IsFollowing ? Navigation.RemainingDistance : _lastRemainingDistance;
         (title.Content, says.Content) = HasRoute ? ("On the way", UnitSettingsUtility.FormatDistance(left))
-            : _selecting ? ("Where to?", aim.IsHeld ? "Move the map until the place lies under the cross." : "Tap a place on the map.")
+            : _selecting ? ("Where to?", saysCross ? "Move the map until the place lies under the cross." : "Tap a place on the map.")
             : ("Pick a destination", "Press Navigate, then the place you want to go to.");
     }
 }

@@ -77,7 +77,7 @@ public sealed class NotificationPanel : HudEntity
         if (mayWait && IsAsking)
         {
             // the last one comes first: news before patient questions, and each in the order in which they were said
-            int news = waiting.FindIndex(static one => one.Said.Duration > 0), place = duration <= 0 ? 0 : news < 0 ? waiting.Count : news;
+            int place = duration <= 0 ? 0 : waiting.FindLastIndex(static one => one.Said.Duration <= 0) + 1;
             float before = currentTime + waiting.Sum(static one => one.Said.Duration);
             waiting.Insert(place, (said, duration > 0 ? Clock.Time + before + duration : double.MaxValue));
             return said;

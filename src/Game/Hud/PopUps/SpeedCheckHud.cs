@@ -162,12 +162,11 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
 
     public void SetCurrentVehicle(VehicleManager? vehicle)
     {
-        bool waitedForWheel = IsVisible && _currentRigidbody == null && vehicle != null;
         _currentRigidbody = vehicle != null ? vehicle.vehicleRigidbody : null;
         _state = TimingState.Idle;
         ClearResults();
         ShowButton();
-        if (waitedForWheel && startAlreadyPressed) BeginRun();
+        if (IsVisible && vehicle != null && startAlreadyPressed) BeginRun();
     }
 
     // ---- a run

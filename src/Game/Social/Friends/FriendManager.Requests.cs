@@ -137,6 +137,7 @@ public sealed partial class FriendManager
                 GameLog.Warn($"[FriendManager] Conflict while {action}. Refreshing full friend data.");
                 if (ShouldRunBackgroundOnlineTasks) LoadAnew("conflict_refresh");
                 else _ = RefreshReceivedRequests(); // it was answered on the other device
+                if (relatedUserId is not null && _sentRequests.Remove(relatedUserId)) Announce(relatedUserId);
                 break;
             case 0 or >= 500: // it may have come about although no answer came
                 GameLog.Warn($"[FriendManager] Server error while {action}. Refreshing friend data.");

@@ -88,7 +88,7 @@ public sealed partial class FriendPanelManager : Component
         requestDirection = page.Segments(0, "Incoming", "Outgoing");
         (friendRequestPanel, friendRequestListContainer) = AddList(page);
         var nothing = Empty(page);
-        nothing.NothingFromServer(Icons.FriendAdd, "Nobody has asked you.");
+        nothing.NothingFromServer(Icons.FriendAdd, "No requests here.");
         noFriendRequestPanel = nothing.Object;
     }
 

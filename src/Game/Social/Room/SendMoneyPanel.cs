@@ -155,7 +155,7 @@ public sealed class SendMoneyPanel : Component
                 return;
             }
             InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds); // nothing calls it back any more
-            if (this != null) Close();
+            if (this != null && Object.IsActive && receiver == _receiverUserId) Close();
             _ = TellLater(sending);
         }
         finally
