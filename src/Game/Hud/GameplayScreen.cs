@@ -60,7 +60,7 @@ public sealed class GameplayScreen : Component
             || hasSheet != IsLeftCovered || hasPhone != canvas.phoneUIVisible || hasChat != ChatUIController.IsOpen) Arrange();
         places[HudZone.Timing].Object.SetActive((canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive) // it goes with what stands below it
             && places.Right.Object.IsActiveSelf); // and makes room for players
-        news.CatchesTouches = !CanvasElementsManager.HasOwnHead;
+        news.CatchesTouches = !CanvasElementsManager.HasOwnHead && !CanvasElementsManager.IsProgressPanelVisible; // seen dimly through it
         news.Alpha = news.CatchesTouches ? 1 : 0;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
     }

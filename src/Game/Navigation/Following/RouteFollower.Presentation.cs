@@ -14,6 +14,7 @@ public sealed partial class RouteFollower
     public float PresentationRoadStartDistance => _tracker.isApproachingRoute ? VisualRouteDistance : _visualRouteOrigin;
     public float PresentationRoadEndDistance => VisualRouteEndDistance;
     public float PresentationStartDistance => PresentationRoadStartDistance - GetPresentationEntryLength();
+    public float WayToRoad => HasRoute ? GetPresentationEntryLength() : 0;
     public float PresentationEndDistance => PresentationRoadEndDistance + GetPresentationExitLength();
     public float PresentationFocusDistance => _tracker.isApproachingRoute ? PresentationStartDistance : VisualRouteDistance;
 

@@ -48,9 +48,9 @@ public sealed class PlayerRouteNavigation : Component
     internal static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
     bool HasAgent => _agentVehicle != null;
 
-    /// <summary>Metres to the destination: along the road, or straight on for whoever walks.</summary>
+    /// <summary>Metres to the destination: to the road and along it, or straight on for whoever walks.</summary>
     public float RemainingDistance => _follower is null ? 0
-        : FindWalker() is { } place ? RouteTracker.HorizontalDistance(place, _follower.DestinationWorldPosition) : _follower.RemainingDistance;
+        : FindWalker() is { } place ? RouteTracker.HorizontalDistance(place, _follower.DestinationWorldPosition) : _follower.RemainingDistance + _follower.WayToRoad;
 
     // ---- where to
 
