@@ -28,7 +28,8 @@ public enum OwnedCarSwitchResult { Succeeded, SucceededWithPassengerDrop, Succee
 public sealed class OwnedCarSwitchCoordinator : Component
 {
     internal const string InYourGarage = "Car purchased. It is available in your garage.";
-    const string Tag = "[OwnedCarSwitchCoordinator]", Elsewhere = "Exit vehicle first.", NotCleanedUp = "Couldn't clean up the previous car. Try again.";
+    const string Tag = "[OwnedCarSwitchCoordinator]", Elsewhere = "Exit vehicle first.";
+    const string InProgress = "Car switch in progress.", NotCleanedUp = "Couldn't clean up the previous car. Try again.";
     const float postSwitchCooldownSeconds = 0.25f, switchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
     const float despawnConfirmationTimeoutSeconds = 3, transferCommitTimeoutSeconds = 5;
     const float sellerHandsOverWithinSeconds = 15;
@@ -39,6 +40,14 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     readonly HashSet<VehicleManager> _orphanedVehicles = [];
     bool _lifecycleInProgress, _purchaseEnforceQueued;
+
+    /// <summary>Another car is on its way, and a run begun with this one would end with its arrival. Whoever asks for one reads so.</summary>
+    public static bool RefusesRun()
+    {
+        if (Instance == null || !Instance._lifecycleInProgress && !Instance._purchaseEnforceQueued) return false;
+        InfoToast.Show(InProgress);
+        return true;
+    }
 
     public static OwnedCarSwitchCoordinator? Instance => Only<OwnedCarSwitchCoordinator>.Living;
 
@@ -62,7 +71,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     {
         if (string.IsNullOrEmpty(ownedCarKey)) return OwnedCarSwitchResult.Denied;
         if (_lifecycleInProgress || _purchaseEnforceQueued)
-            return Refuse(OwnedCarSwitchResult.Busy, "Car switch in progress.", "Switch already in progress. Ignoring request.");
+            return Refuse(OwnedCarSwitchResult.Busy, InProgress, "Switch already in progress. Ignoring request.");
         var local = CharacterManager.LocalInstance;
         if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
         if (WhyNot(ownedCarKey) is { } refusal) return Refuse(refusal.Result, refusal.Message);

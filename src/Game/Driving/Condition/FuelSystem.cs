@@ -157,7 +157,9 @@ public sealed class FuelSystem : EngineCondition
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
         bool isAtStation = outOfFuel && IsAtStation;
-        bool isStranded = outOfFuel && carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true
+        bool mayDrive = carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true
+            && !TeleportManager.IsAboutToLeave(carManager.vehicleManager);
+        bool isStranded = outOfFuel && mayDrive
             && (!isAtStation || carManager.performanceScale < OutOfFuelPerformance / 2); // with old oil as well, it never gets off the forecourt
         if (!isStranded) TakeQuestionBack();
         else if (NotificationPanel.Instance is NotificationPanel { IsAsking: false } panel

@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Progression;
@@ -112,7 +113,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     void HandleEntranceStart()
     {
         var (hologram, binding) = (_activeHologram, _activeBinding);
-        if (hologram == null || !hologram.TryStartEvent()) return;
+        if (hologram == null || OwnedCarSwitchCoordinator.RefusesRun() || !hologram.TryStartEvent()) return;
         CanvasElementsManager.Instance?.SetPhoneUI(false); // the mouse reaches the card beside it, and he needs both hands now
         HideEntrance();
         if (binding is not null) EntranceStartConfirmed?.Invoke(binding);

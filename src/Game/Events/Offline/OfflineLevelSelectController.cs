@@ -5,6 +5,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Saves;
 
@@ -178,7 +179,7 @@ public sealed class OfflineLevelSelectController : Component
 
     void HandleStartClicked(string eventKey)
     {
-        if (string.IsNullOrWhiteSpace(eventKey)) return;
+        if (string.IsNullOrWhiteSpace(eventKey) || OwnedCarSwitchCoordinator.RefusesRun()) return;
         StartLevel(eventKey);
         CloseMenu();
     }
