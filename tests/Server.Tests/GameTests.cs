@@ -216,7 +216,7 @@ public sealed class GameTests : Town, IDisposable
             var guest = Wait(() => Enter($"Guest{guests}"));
             if (guests == 1) Write($"INSERT INTO friends (user_id, friend_id) VALUES ('{me}', '{friend = guest.Id}')");
             Write($"INSERT INTO presence VALUES ('{guest.Id}', '', 'another', 'track', 'eu', 0, '2020-01-01T00:00:00.000Z', '9999', NULL)");
-            Assert.Equal(guests == 8 ? "This room is full. Please pick another room." : null, Ask(() => FriendRooms.WhyStay(friend, "track")));
+            Assert.Equal(guests == 8 ? "Your friend's room is full." : null, Ask(() => FriendRooms.WhyStay(friend, "track")));
         }
         Assert.Equal("Your friend has left this room.", Ask(() => FriendRooms.WhyStay(friend, "a private one")));
         Write($"UPDATE presence SET room = 'a private one', is_private = 1 WHERE user_id = '{friend}'");

@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrava.Engine;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Driving.Input;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
@@ -39,9 +40,12 @@ public sealed class TuningHologram : HologramObject
         if (vehicle != null) arrival = StartRoutine(ServeOnceReady(vehicle));
     }
 
+    /// <summary>Whoever still climbs in would look out of the car afterwards, and not at it.</summary>
+    static bool IsSeated => InputManager.Instance == null || InputManager.Instance.playerStateManager is var state && (state == null || state.IsDriver);
+
     static bool IsReady(VehicleManager vehicle) => GameBuildingEnterManager.Instance != null && vehicle.isUsedByLocalPlayer
         && vehicle.HasRuntimeStateAuthority && vehicle.carManager.carValuesManager.IsLiveDriveReady
-        && !TeleportManager.IsAboutToLeave(vehicle)
+        && !TeleportManager.IsAboutToLeave(vehicle) && IsSeated
         && (CanvasElementsManager.Instance == null || CanvasElementsManager.Instance.ShowsRoad) && !EventUIController.ShowsResult;
 
     /// <summary>

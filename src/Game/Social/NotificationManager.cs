@@ -230,7 +230,7 @@ public sealed class NotificationManager : Component
 
     void TellDebt() => Tell("You spent the same money on your other device too. What you earn now pays it back.");
 
-    void TellWin() => Tell("You won the race that you left. The pot is yours.", Icons.Trophy);
+    void TellWin() => Tell("You won the race whose end you missed. The pot is yours.", Icons.Trophy);
 
     void TellName(string refused, string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
 

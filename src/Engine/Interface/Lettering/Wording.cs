@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Text;
 using System.Text.RegularExpressions;
 
 namespace Kestrava.Engine.Interface;
@@ -62,6 +63,9 @@ public static partial class Wording
 
     /// <summary>A German ß has none of its own. Where a language knows no capitals, they would only turn "km" into "KM".</summary>
     public static string Capitals(string text) => Culture.NativeName.Any(char.IsLower) ? text.Replace("ß", "SS").ToUpper(Culture) : text;
+
+    /// <summary>"i" for "í", and the letter itself where it has none.</summary>
+    public static char WithoutAccent(char letter) => char.IsSurrogate(letter) ? letter : letter.ToString().Normalize(NormalizationForm.FormD)[0];
 
     public static string Of(string text)
     {

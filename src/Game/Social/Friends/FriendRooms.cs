@@ -78,7 +78,7 @@ public static class FriendRooms
         if (friend.Data?.GameId != room) return "Your friend has left this room.";
         var answer = await api.GetRoomDetailsAsync(room);
         if (!answer.IsSuccess && answer.StatusCode != 404) return NetworkConnectionManager.CannotReachRoom;
-        if (answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers) return "This room is full. Please pick another room.";
+        if (answer.Data is { Players: { } guests } there && guests.Count >= there.MaxPlayers) return "Your friend's room is full.";
         var departure = await api.SetOutToFriendAsync(userId);
         return departure.IsSuccess ? null : departure.StatusCode == 409 ? departure.Error : NetworkConnectionManager.CannotReachRoom;
     }

@@ -6,6 +6,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
@@ -166,6 +167,7 @@ public sealed partial class TeleportManager
             InfoToast.Show(reason);
             return Task.CompletedTask;
         }
+        if (CanvasElementsManager.Instance is { droneUIVisible: true } road) road.CloseDroneMode(); // it would hover where he no longer is
         TryGetMyDrivenCar(out var car);
         if (player.Number < RoomRunner.LocalPlayer.Number)
             car!.StartRoutine(GoAfter(player, WorldOriginManager.WorldFromLocal(car.Transform.Position), targetWorldPos));
