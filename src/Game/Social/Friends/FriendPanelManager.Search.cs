@@ -87,7 +87,8 @@ public sealed partial class FriendPanelManager
         searchButton.IsInteractable = false;
         int search = ++searches;
         bool counts = _currentPage == 1 || _totalPages < 1;
-        var response = await APIManager.Instance.SearchPlayersAsync(string.Concat(_lastSearchQuery.Select(Wording.WithoutAccent)), null, PageSize, _currentPage, counts);
+        string wanted = string.Concat(_lastSearchQuery.Select(Wording.WithoutAccent)); // no name has any
+        var response = await APIManager.Instance.SearchPlayersAsync(wanted, null, PageSize, _currentPage, counts);
         if (this == null || search != searches) return; // somebody else is looked for by now
         searchButton.IsInteractable = true;
         searchResultContainer.Clear();
