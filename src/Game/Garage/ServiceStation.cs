@@ -147,8 +147,8 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     protected override void Refresh()
     {
         if (IsElectric) return;
-        toBuy = Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - Car.fuelSystem.GetCurrentFuelLiters() : Target);
         float left = MathF.Floor(Car.carValuesManager!.CurrentFuelLiters * 10 + 0.01f) / 10; // a tank that lacks a drop isn't full
+        toBuy = Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - (int)left : Target);
         bool replaces = !IsSame && left > 0;
         (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", replaces ? $"Replaces the {left:0.#} L in the tank" : $"{left:0.#} L in the tank");
         effect.Clear();

@@ -1,5 +1,6 @@
 using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Sound;
+using Kestrava.Game.Driving;
 using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Vehicles;
@@ -23,7 +24,14 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
         SoundHorn(); // who holds the button hears it at once
     }
 
-    protected override void Spawned() => SoundHorn();
+    CarManager? car;
+    bool wasSilent;
+
+    protected override void Spawned()
+    {
+        car = Get<VehicleManager>() is VehicleManager vehicle ? vehicle.carManager : null;
+        SoundHorn();
+    }
 
     /// <summary>Whoever held the button has gone.</summary>
     protected override void AuthorityChanged()
@@ -32,10 +40,17 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
         SoundHorn();
     }
 
+    /// <summary>Of a hand that nothing is heard of any more nobody knows what it does.</summary>
+    protected override void Frame()
+    {
+        if (IsHornHeld && car != null && car.motionSync.IsSilent != wasSilent) SoundHorn();
+    }
+
     void SoundHorn()
     {
         if (source == null || hornClip is null) return;
-        bool isHeard = IsHornHeld && RoomRunner.IsHere(NetworkedObject.StateAuthority);
+        wasSilent = car != null && car.motionSync.IsSilent;
+        bool isHeard = IsHornHeld && !wasSilent && RoomRunner.IsHere(NetworkedObject.StateAuthority);
         if (isHeard == source.IsPlaying && isHeard == source.Loops) return;
         (source.Volume, source.Loops, source.Clip) = (GetVehicleSfxVolume(), isHeard, hornClip);
         if (isHeard) source.Play();

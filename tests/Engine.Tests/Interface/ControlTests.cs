@@ -730,7 +730,7 @@ public class ControlTests
         field.Refused += () => refused++;
         GameLoop.Step(0.01f);
         Hand.Click(field); // chooses all of it
-        Hand.Type("é");
+        Hand.Type("ж");
         Assert.Equal((1, "Ann"), (refused, field.Text));
         Hand.Type("J");
         Assert.Equal((1, "J"), (refused, field.Text));

@@ -184,6 +184,11 @@ public sealed partial class ChatUIController : Component
     public void SendMessage()
     {
         if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null || !NetworkConnectionManager.IsHeard()) return;
+        if (RoomRunner.Players.Count < 2)
+        {
+            InfoToast.Show("Nobody else is in this room.");
+            return;
+        }
         if (!ChatService.IsHeard(_currentChannel))
         {
             InfoToast.Show(_currentChannel.Type == ChatChannel.ChannelType.Friends ? "None of your friends is in this room."

@@ -8,6 +8,7 @@ using Kestrava.Game.Interface;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Sessions;
+using Kestrava.Game.Social.Friends;
 using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Clans;
@@ -128,7 +129,7 @@ public sealed class ClanManager : Component
         {
             Enter(new() { ClanId = invite.ClanId, Name = invite.ClanName, JoinedAt = Clock.UtcNow });
             OnClanInfoChanged?.Invoke();
-            InfoToast.Show($"You belong to {PlayerText.HarmlessName(invite.ClanName)} now", sign: Icons.Clan);
+            TellJoined(invite.ClanName);
         }
         Forget(inviteId);
         OnClanInvitesChanged?.Invoke();
@@ -149,6 +150,18 @@ public sealed class ClanManager : Component
         await RefreshClanInfo(); // he may be out although no answer came
     }
 
+    async Task LookAgain()
+    {
+        await Task.Delay(FriendManager.LateAnswer, Clock.Source);
+        if (this == null) return;
+        bool wasInNone = _currentClan is null;
+        await RefreshInvites();
+        await RefreshClanInfo();
+        if (wasInNone && _currentClan is { } clan) TellJoined(clan.Name);
+    }
+
+    static void TellJoined(string? clan) => InfoToast.Show($"You belong to {PlayerText.HarmlessName(clan)} now", sign: Icons.Clan);
+
     async Task<bool> Answer(string inviteId, bool accept)
     {
         if (APIManager.Instance == null) return false;
@@ -158,6 +171,7 @@ public sealed class ClanManager : Component
         if (response.StatusCode != (long)HttpStatusCode.NotFound)
         {
             InfoToast.Show(response.Reason);
+            if (response.StatusCode == 0) _ = LookAgain(); // it may have come about although no answer came
             return false;
         }
         RemoveInvite(inviteId); // it was answered before, and we did not hear what the server said

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Foundation;
@@ -12,6 +13,8 @@ namespace Kestrava.Game.Social.Friends;
 // Asking, answering and parting. The server decides; what it agreed to is written down here, and a player in the same room hears of it at once.
 public sealed partial class FriendManager
 {
+    internal static readonly TimeSpan LateAnswer = TimeSpan.FromSeconds(6);
+
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
     // ---- what the player does
@@ -142,8 +145,16 @@ public sealed partial class FriendManager
             case 0 or >= 500: // it may have come about although no answer came
                 GameLog.Warn($"[FriendManager] Server error while {action}. Refreshing friend data.");
                 LoadAnew("server_error_refresh");
+                _ = LookAgain();
                 break;
         }
+    }
+
+    /// <summary>A line that is back delivers what was sent over it, some seconds after nobody waits for the answer any more.</summary>
+    async Task LookAgain()
+    {
+        await Task.Delay(LateAnswer, Clock.Source);
+        if (this != null) LoadAnew("late_answer");
     }
 
     string? FindUserIdByRequestId(string? requestId) => string.IsNullOrEmpty(requestId) ? null
