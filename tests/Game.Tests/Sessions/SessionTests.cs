@@ -628,9 +628,11 @@ public sealed class SessionTests : Stage
     public void A_line_written_while_nothing_is_heard_of_the_room_waits_in_its_field()
     {
         Drive();
+        Rooms.Open(Manager.Runner!.SessionName).Join("bob");
         new SceneObject("chat").Add<ChatService>();
         var window = ChatUIController.Build(Canvas.New("road").Area);
         window.SetChatVisibility(true);
+        Run(1);
         Rooms.IsOutOfReach = true;
         Rooms.CutAll();
         Run(1);

@@ -86,8 +86,12 @@ public sealed class MinimapNavigationAdapter : Component
     {
         _selecting = CanNavigate; // whoever moves the cross by himself means it too
         HandleMapClicked(place);
-        if (_selecting) aim.Take();
-        else Focus.Set(_navigateButton);
+        if (!_selecting) Focus.Set(_navigateButton);
+        else
+        {
+            aim.Take();
+            saysCross = IsByCross; // the refusal stays to be read
+        }
     }
 
     /// <summary>Where no road leads, the player may tap again.</summary>
@@ -131,6 +135,11 @@ public sealed class MinimapNavigationAdapter : Component
     void FollowHands()
     {
         if (_selecting && Focus.IsShown && !aim.IsHeld) aim.Take();
+        else if (_selecting && !Focus.IsShown && aim.IsHeld)
+        {
+            aim.LetGo(isMeant: false); // the mouse has it now
+            _selecting = true;
+        }
         if (IsByCross != saysCross) RefreshButton();
     }
 

@@ -18,6 +18,7 @@ public sealed partial class ChatService
 
     string room = ""; // in which he is, or was last
     double entered; // that room, in seconds since the start
+    double lastTogether = double.NegativeInfinity; // with somebody in it, in seconds since the start
     bool wasCutOff; // when he was last in it
     bool isOut;
 
@@ -32,12 +33,13 @@ public sealed partial class ChatService
         string next = NetworkConnectionManager.Instance is { Runner: var runner } && runner != null ? runner.SessionName : "";
         isOut = wasCutOff && next == room;
         room = next;
-        if (!isOut) entered = Clock.SinceStart;
+        if (!isOut) (entered, lastTogether) = (Clock.SinceStart, double.NegativeInfinity);
     }
 
     protected override void Frame()
     {
         if (!RoomRunner.IsRunning) return;
+        if (RoomRunner.Players.Count > 1) lastTogether = Clock.SinceStart;
         if (isOut && !RoomRunner.IsBetweenRooms && !RoomRunner.IsHeld)
         {
             Rpc_AskAgain();
@@ -47,6 +49,9 @@ public sealed partial class ChatService
         isOut |= RoomRunner.IsBetweenRooms;
         wasCutOff = RoomRunner.IsCutOff;
     }
+
+    /// <summary>Nobody is here, nor will anybody come back who may still hear it.</summary>
+    public bool IsAlone => RoomRunner.Players.Count < 2 && Clock.SinceStart - lastTogether > Remembered;
 
     [RemoteCall(Senders.Anyone, Receivers.All)]
     static void AskAgain(CallInfo call)

@@ -184,7 +184,7 @@ public sealed partial class ChatUIController : Component
     public void SendMessage()
     {
         if (string.IsNullOrWhiteSpace(inputField.Text) || ChatService.Instance == null || !NetworkConnectionManager.IsHeard()) return;
-        if (RoomRunner.Players.Count < 2)
+        if (ChatService.Instance.IsAlone)
         {
             InfoToast.Show("Nobody else is in this room.");
             return;
