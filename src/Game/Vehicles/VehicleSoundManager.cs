@@ -43,7 +43,7 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
     /// <summary>Of a hand that nothing is heard of any more nobody knows what it does.</summary>
     protected override void Frame()
     {
-        if (IsHornHeld && car != null && car.motionSync.IsSilent != wasSilent) SoundHorn();
+        if (HasSpawned && IsHornHeld && car != null && car.motionSync.IsSilent != wasSilent) SoundHorn();
     }
 
     void SoundHorn()
