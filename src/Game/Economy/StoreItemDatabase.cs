@@ -43,23 +43,24 @@ public sealed class StoreItemDatabase
     /// What a player reads of it: only what he can have from now on, the most valuable first, then the newest. Some lie in crates alone, some fit none of
     /// his cars.
     /// </summary>
-    public List<StoreItem> FindNews(int oldLevel, int newLevel)
+    /// <param name="looksAtCars">leaves out what all his cars wear; their saves take longer to read than a frame on the road lasts</param>
+    public List<StoreItem> FindNews(int oldLevel, int newLevel, bool looksAtCars = true)
     {
         var news = new List<StoreItem>();
         GetUnlocksBetweenLevels(oldLevel, newLevel, news);
         CarScriptableData[] cars = [.. (UserDetails.Instance?.OwnedCarKeys ?? []).Select(CarJsonHandler.FindModel).OfType<CarScriptableData>()];
         var player = CrateUserState.Read(null);
         return [.. news.Where(item => InventoryService.GetCount(item) == 0 && ItemLocks.ResolveStoreLockBadge(item, newLevel) == ItemLockBadge.None
-                && Array.Exists(cars, car => CarSpecificCosmeticIndex.Fits(item, car)) && IsNew(item, player))
+                && Array.Exists(cars, car => CarSpecificCosmeticIndex.Fits(item, car)) && IsNew(item, player, looksAtCars))
             .OrderByDescending(static item => item.GetItemValue()).ThenByDescending(static item => item.requiredLevel)];
     }
 
     /// <summary>Not what his cars have worn since they came from the factory, nor a car that he has bought from a friend.</summary>
-    static bool IsNew(StoreItem item, CrateUserState player) => item.category switch
+    static bool IsNew(StoreItem item, CrateUserState player, bool looksAtCars) => item.category switch
     {
         StoreCategory.Car => !player.ownedModelIds.Contains(item.id["Car/".Length..]),
         StoreCategory.PaintFinish or StoreCategory.PaintTexture => true, // one of them serves all that he paints
-        _ => player.CanWearAnother(item),
+        _ => !looksAtCars || player.CanWearAnother(item),
     };
 
     public int FindFirstUnlockAboveLevel(int level)

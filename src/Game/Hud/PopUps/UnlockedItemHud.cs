@@ -42,7 +42,7 @@ public sealed class UnlockedItemHud : HudEntity
 
     void ShowUnlocks(int oldLevel, int newLevel)
     {
-        if (References.StoreItemDatabase?.FindNews(oldLevel, newLevel) is not { Count: > 0 } unlocked) return;
+        if (References.StoreItemDatabase?.FindNews(oldLevel, newLevel, looksAtCars: false) is not { Count: > 0 } unlocked) return;
         titleText.Content = oldLevel + 1 < newLevel ? $"LEVELS {oldLevel + 1}-{newLevel} UNLOCKED" : "YOU'VE UNLOCKED";
         itemSlots.Clear();
         foreach (var item in unlocked.Take(SlotCount)) AddSlot(item);
