@@ -734,6 +734,8 @@ public class ControlTests
         Assert.Equal((1, "Ann"), (refused, field.Text));
         Hand.Type("J");
         Assert.Equal((1, "J"), (refused, field.Text));
+        Hand.Type("ü");
+        Assert.Equal((1, "Ju"), (refused, field.Text));
     }
 
     [Fact]
