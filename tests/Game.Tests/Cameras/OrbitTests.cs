@@ -63,6 +63,22 @@ public class OrbitTests
     }
 
     [Fact]
+    public void A_letter_turns_the_car_once_it_has_been_let_go_since_the_road()
+    {
+        Devices.ReportKey(Key.A, true);
+        UnifiedCameraSystem.Instance!.SetMode(orbit, 0);
+        float arrived = Yaw;
+        Run(0.3f);
+        Assert.InRange(MathF.Abs(Maths.DeltaAngle(arrived, Yaw)), 0, 1);
+        Devices.ReportKey(Key.A, false);
+        Run(0.1f);
+        Devices.ReportKey(Key.A, true);
+        Run(0.3f);
+        Devices.ReportKey(Key.A, false);
+        Assert.InRange(MathF.Abs(Maths.DeltaAngle(arrived, Yaw)), 20, 120);
+    }
+
+    [Fact]
     public void A_new_framing_takes_the_shorter_way_round()
     {
         orbit.ApplyStateConfig(new() { overrideRotation = true, rotationX = 350 });

@@ -21,6 +21,7 @@ public sealed partial class VehicleOrbitMode
 
     Vector2 orbitVelocity; // degrees a second, after the finger left
     bool isDragging;
+    bool hasOldLetters;    // held since before the camera came: they were meant for the road
     long activeDragFingerId = -1;
     ViewGesture gesture = new();
 
@@ -31,7 +32,9 @@ public sealed partial class VehicleOrbitMode
         var detector = TouchIgnoreDetector.Instance;
         if (detector == null) return;
         UpdateDragState(detector);
-        var stick = ViewGesture.Stick + ViewGesture.LetterTurn;
+        var letters = ViewGesture.LetterTurn;
+        hasOldLetters &= letters != Vector2.Zero;
+        var stick = ViewGesture.Stick + (hasOldLetters ? Vector2.Zero : letters);
         if (isDragging || stick != Vector2.Zero)
         {
             var input = isDragging ? GetDragInput(detector) : stick;

@@ -74,6 +74,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         if (activeCameraTransform is not null) SeedFrom(activeCameraTransform, activeCamera);
         else if (!hasSeededState) SeedFrom(Transform, null);
         if (!UseInteriorView) targetFieldOfView = ExteriorFov;
+        hasOldLetters = true;
     }
 
     /// <summary>A framing that was on its way has arrived when the camera comes back.</summary>

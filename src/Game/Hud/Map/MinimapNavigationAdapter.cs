@@ -139,8 +139,9 @@ public sealed class MinimapNavigationAdapter : Component
         {
             aim.LetGo(isMeant: false); // the mouse has it now
             _selecting = true;
+            RefreshButton();
         }
-        if (IsByCross != saysCross) RefreshButton();
+        else if (IsByCross != saysCross) RefreshButton();
     }
 
     public static bool ShouldRefreshLine(
