@@ -333,15 +333,18 @@ public sealed class RaceTests : IDisposable
         Assert.InRange(asked, 1, 5);
     }
 
-    [Fact]
-    public void Whoever_follows_every_invitation_of_a_friend_hears_the_next_one_too()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_follows_every_invitation_of_a_friend_hears_the_next_one_too(bool joinsAtRing)
     {
         var (ann, bob) = MeetAtLobby();
         for (int times = 0; times < 7; times++)
         {
             ann.Do(static () => Races.Session!.PendingInvites.Set(new(2), new() { Expiry = int.MaxValue }));
             Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited), 2), $"No invitation after {times} races");
-            bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
+            if (joinsAtRing) Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)));
+            else bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
             Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
             bob.Do(static () => Races.RequestExit());
             Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.IsBusy), 5), "He can't leave");

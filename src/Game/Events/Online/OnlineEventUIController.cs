@@ -201,6 +201,7 @@ public sealed class OnlineEventUIController : EventUIController
         LeaveResults(); // an invitation may come while one is read
         CanvasElementsManager.Instance?.ClearRoad();
         _committedRaceBinding = binding;
+        invitations.Forget(session.NetworkedObject.StateAuthority); // friends race again and again
         Track(session);
         DrawLobby();
     }
@@ -396,7 +397,7 @@ public sealed class OnlineEventUIController : EventUIController
 
         void Accept()
         {
-            invitations.Forget(host); // friends race again and again
+            invitations.Forget(host);
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Take the wheel first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);

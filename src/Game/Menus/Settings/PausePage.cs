@@ -6,6 +6,7 @@ using Kestrava.Engine.Time;
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Online;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.Map;
@@ -180,12 +181,15 @@ public sealed class PausePage : Component, IPointerClick
         var layout = MapRegistry.ActiveLayout;
         if (layout == null || (uint)teleportIndex >= (uint)layout.TeleportDestinationMarkers.Count) return;
         MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
-        EventStateController.AskBeforeLeaving(() =>
+        if (EventStateController.WhyBusy == OnlineRaceEventManager.Waits) Travel(); // whoever is in keeps his place
+        else EventStateController.AskBeforeLeaving(Travel);
+
+        void Travel()
         {
             if (!TeleportManager.RequestCurrentPlayerToWorldPose(position, rotation)) return;
             InfoToast.Show($"On the way to {layout.TeleportDestinationMarkers[teleportIndex].DisplayName}"); // the land there must load first
             CanvasElementsManager.Instance!.CloseSettingsPanel();
-        });
+        }
     }
 
     internal static void OnPhotoModeClicked()
