@@ -24,7 +24,8 @@ public sealed partial class CharacterManager
     const float Reach = 6; // metres to the middle of the car; one that has driven off meanwhile is gone
 
     const float ReadingTime = 3, ReturnsWithin = 60; // seconds
-    (string UserId, double Until) lostDriver;
+    const float StrollsAbout = 30; // metres from where he lost it, before he has gone his own way
+    (string UserId, double Until, Vector3 Place) lostDriver;
 
     int seatIndex = -1;
     VehicleManager? pendingVehicle; // asked for a seat
@@ -208,14 +209,16 @@ public sealed partial class CharacterManager
     }
 
     /// <summary>Its owner was only gone because his line was out, and comes back with the seat still taken.</summary>
-    bool WaitsFor(VehicleManager car) => !IsInVehicle && lostDriver.UserId == car.VehicleOwnerUserId && Clock.UnscaledTime < lostDriver.Until;
+    bool WaitsFor(VehicleManager car) => !IsInVehicle && lostDriver.UserId == car.VehicleOwnerUserId && Clock.UnscaledTime < lostDriver.Until
+        && Vector3.Distance(lostDriver.Place, WorldOriginManager.WorldFromLocal(Transform.Position)) < StrollsAbout;
 
     void StandBeside(VehicleManager car)
     {
         bool isThrownOut = HasStateAuthority && seatIndex >= 0 && !car.IsOwnedByLocalPlayer, rodeAlong = seatIndex != VehicleManager.DriverSeatIndex;
         StandUpBeside(car);
         if (!isThrownOut) return;
-        if (!car.IsOwnerHere) lostDriver = (car.VehicleOwnerUserId, Clock.UnscaledTime + ReturnsWithin);
+        if (!car.IsOwnerHere)
+            lostDriver = (car.VehicleOwnerUserId, Clock.UnscaledTime + ReturnsWithin, WorldOriginManager.WorldFromLocal(Transform.Position));
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
         bool hasChangedCars = car.IsOwnerHere && rodeAlong && next != null && next.HasDriver;
         StartRoutine(Tell(!hasChangedCars ? car.WhyTakenBack : next!.IsFull ? "The new car has no seat for you." : "The driver has changed cars."));

@@ -66,6 +66,7 @@ public class OrbitTests
     public void A_letter_turns_the_car_once_it_has_been_let_go_since_the_road()
     {
         Devices.ReportKey(Key.A, true);
+        GameLoop.Step(Frame);
         UnifiedCameraSystem.Instance!.SetMode(orbit, 0);
         float arrived = Yaw;
         Run(0.3f);

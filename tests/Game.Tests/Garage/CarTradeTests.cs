@@ -479,6 +479,7 @@ public sealed class CarTradeTests : IDisposable
     [Theory]
     [InlineData("races")]
     [InlineData("has driven on")]
+    [InlineData("drives off")]
     [InlineData("rides with a friend")]
     public void A_car_that_comes_late_waits_in_the_garage(string meanwhile)
     {
@@ -495,6 +496,7 @@ public sealed class CarTradeTests : IDisposable
         }
         bob.Do(static () => VehicleManager.All.First(static car => car.IsForSale).AskForPurchase());
         if (meanwhile == "races") bob.Do(BeginEvent);
+        else if (meanwhile == "drives off") bob.Do(static () => VehicleManager.UsedInstance!.vehicleRigidbody.Velocity = new(0, 0, 12));
         else driver.Do(static () => VehicleManager.UsedInstance!.Transform.Position += new System.Numerics.Vector3(0, 0, 300));
         string purse = driver == bob ? "35000 2 2/2" : "35000 1 1/1";
         Assert.True(Until(() => bob.Ask(Purse) == purse), bob.Ask(Purse));
