@@ -317,7 +317,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     /// <summary>He races, drives off, or is carried far away from what he has bought.</summary>
     static bool HasGoneOn(VehicleManager bought) => IsInEvent || CharacterManager.LocalInstance is CharacterManager buyer && buyer != null
-        && buyer.currentVehicle is VehicleManager car && car != null
+        && buyer.currentVehicle is VehicleManager car && car != null && car != bought
         && (!car.AllowsVoluntaryExit(GetsOut, out _) || Vector3.Distance(car.Transform.Position, bought.Transform.Position) > WalksBack);
 
     /// <summary>
