@@ -85,7 +85,20 @@ public static class Ledger
     public static Balances Unheard => Book is { } book ? CurrencyManager.Wallet - Expected(book) : default;
 
     /// <summary>How much cash may go to others. What an account begins with stays in it, and the server refuses more.</summary>
-    static long EarnedCash => Book is { FreeCash: { } free } book ? free + Math.Max(CurrencyManager.Cash - book.Told.Cash, 0) : long.MaxValue;
+    static long EarnedCash
+    {
+        get
+        {
+            if (Book is not { FreeCash: { } free } book) return long.MaxValue;
+            long expected = book.Told.Cash;
+            foreach (var wish in book.Wishes) (expected, free) = (expected + wish.Change.Cash, free + CashForOthers(wish));
+            return free + Math.Max(CurrencyManager.Cash - expected, 0);
+        }
+    }
+
+    /// <summary>By how much a wish changes that: what is spent on the road may have been there from the beginning, and what is under way to others has gone.</summary>
+    static int CashForOthers(Wish wish) => wish.Path == FirstPath ? 0
+        : wish.Path.StartsWith(EarnedPath, StringComparison.Ordinal) ? Math.Max(wish.Change.Cash, 0) : wish.Change.Cash;
 
     public static bool CanGoToOthers(int cash) => cash <= EarnedCash;
 
@@ -268,6 +281,7 @@ public static class Ledger
         book.Wishes.Remove(wish);
         bool isClaim = wish.Path.StartsWith(ClaimedPath, StringComparison.Ordinal);
         bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // which the wallet does not depend on
+        if (isDone) book.FreeCash += CashForOthers(wish);
         if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
         else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
         if (isDone && wish.Path == ThingsPath) Add(book.Things!, wish.Things!);

@@ -45,15 +45,18 @@ public sealed class StakeTests : SaveFolder
     }
 
     [Theory]
-    [InlineData(300, 300, false, false)] // too little, though all of it is earned
-    [InlineData(1000, 200, true, true)]
-    [InlineData(1000, 900, true, false)]
-    public void Whoever_cannot_race_for_a_pot_is_offered_the_free_race_and_reads_the_true_reason(int cash, int earned, bool canPay, bool isUnearned)
+    [InlineData(300, 300, 0, false, false)] // too little, though all of it is earned
+    [InlineData(1000, 200, 0, true, true)]
+    [InlineData(1000, 900, 0, true, false)]
+    [InlineData(2000, 1000, 500, true, true)] // some of it is on its way to a friend
+    public void Whoever_cannot_race_for_a_pot_is_offered_the_free_race_and_reads_the_true_reason(
+        int cash, int earned, int sent, bool canPay, bool isUnearned)
     {
         StartWithAccount();
         UserDetails.Instance!.Account.UserId = "me";
         UserDetails.Instance.Books["me"] = new() { Told = Balances.Of(CurrencyType.Cash, cash), FreeCash = earned };
         CurrencyManager.Cash = cash;
+        if (sent > 0) Ledger.SetAside("sent", Balances.Of(CurrencyType.Cash, -sent));
         var entrance = new OnlineRaceEventManager.EntranceState(true, false, 0, 8, EntryFee: 750, false, default, null);
         Assert.Equal((canPay, isUnearned), (entrance.CanPayFee, entrance.IsFeeUnearned));
         var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
