@@ -138,7 +138,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (!payment.Result || context.IsLeaving) yield break;
             if (Clock.UnscaledTime - paidAt > RaceSessionInstance.JoinTimeoutSeconds) // he does something else by now, and has his entry back
             {
-                InfoToast.Show(isHisOwn ? NotOpened : NoLongerOpen, OnlineEventUIController.ReadFor);
+                InfoToast.Show(isHisOwn ? NotOpened : "Failed to join. Please try again.", OnlineEventUIController.ReadFor);
                 yield break;
             }
             session.RequestJoinLobby();
