@@ -3,6 +3,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Characters.Seated;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Realtime;
 
@@ -120,7 +121,7 @@ public sealed partial class VehicleManager
     void GiveUpSeat(CharacterManager character)
     {
         GameLog.Info($"[CharacterManager] Enter timed out. car='{Name}'");
-        if (character.IsPendingEnterFor(this)) InfoToast.Show("Vehicle control is still synchronizing. Try again.");
+        if (character.IsPendingEnterFor(this) && NetworkConnectionManager.IsHeard()) InfoToast.Show("Vehicle control is still synchronizing. Try again.");
         if (pendingDriver == character) pendingDriver = null;
         character.ClearVehicleActionPending();
         TickVehicle();

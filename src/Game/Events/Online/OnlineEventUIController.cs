@@ -189,7 +189,8 @@ public sealed class OnlineEventUIController : EventUIController
                 yield break; // the lobby is open
             yield return Wait.RealSeconds(0.25f);
         }
-        if (manager.EvaluateEntranceState(binding).CanCreateLobby) InfoToast.Show(OnlineRaceEventManager.NotOpened, ReadFor);
+        if (manager.EvaluateEntranceState(binding).CanCreateLobby && NetworkConnectionManager.IsHeard())
+            InfoToast.Show(OnlineRaceEventManager.NotOpened, ReadFor);
         if (!entranceView.IsVisible) _committedRaceBinding = null; // otherwise it still stands there, and its button works
     }
 
