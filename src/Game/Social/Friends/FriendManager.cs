@@ -65,7 +65,8 @@ public sealed partial class FriendManager : Component
     void HandleConnectionStateChanged(NetworkConnectionManager.ConnectionState state)
     {
         if (state == NetworkConnectionManager.ConnectionState.Connected) RequestFriendDataRefresh("lobby_connected");
-        else if (state == NetworkConnectionManager.ConnectionState.Offline) ForgetWhereabouts();
+        if (state == NetworkConnectionManager.ConnectionState.Offline) ForgetWhereabouts();
+        else AnnounceAll(_friends.Keys); // whether one knows where they are
     }
 
     static FriendManager() => Statics.ResetWith(static () => OnFriendDataChanged = null);

@@ -20,9 +20,9 @@ public static class FriendRooms
     public static string? RoomOf(FriendData friend) => friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId : null;
 
     /// <summary>Whoever has lost the server knows of nobody where he is.</summary>
-    public static Presence PresenceOf(FriendData friend) =>
-        !string.IsNullOrEmpty(RoomOf(friend)) ? Presence.Joinable : friend.AppOnline ? Presence.Online
-        : NetworkConnectionManager.Instance?.State == NetworkConnectionManager.ConnectionState.Offline ? Presence.Unknown : Presence.Offline;
+    public static Presence PresenceOf(FriendData friend) => NetworkConnectionManager.Instance?.State
+            is NetworkConnectionManager.ConnectionState.Offline or NetworkConnectionManager.ConnectionState.Disconnected ? Presence.Unknown
+        : !string.IsNullOrEmpty(RoomOf(friend)) ? Presence.Joinable : friend.AppOnline ? Presence.Online : Presence.Offline;
 
     public static string Describe(FriendData friend)
     {
