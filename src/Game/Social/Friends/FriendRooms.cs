@@ -7,6 +7,7 @@ using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Sessions;
 using Kestrava.Game.World.Teleports;
+using static Kestrava.Game.Sessions.NetworkConnectionManager;
 
 namespace Kestrava.Game.Social.Friends;
 
@@ -20,8 +21,8 @@ public static class FriendRooms
     public static string? RoomOf(FriendData friend) => friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId : null;
 
     /// <summary>Whoever has lost the server knows of nobody where he is.</summary>
-    public static Presence PresenceOf(FriendData friend) => NetworkConnectionManager.Instance?.State
-            is NetworkConnectionManager.ConnectionState.Offline or NetworkConnectionManager.ConnectionState.Disconnected ? Presence.Unknown
+    public static Presence PresenceOf(FriendData friend) =>
+        NetworkConnectionManager.Instance is { IsMultiplayer: false, State: ConnectionState.Offline or ConnectionState.Disconnected } ? Presence.Unknown
         : !string.IsNullOrEmpty(RoomOf(friend)) ? Presence.Joinable : friend.AppOnline ? Presence.Online : Presence.Offline;
 
     public static string Describe(FriendData friend)
