@@ -17,6 +17,8 @@ namespace Kestrava.Game.Social.Clans;
 [OnlyOne(Second.TakesOver)]
 public sealed class ClanManager : Component
 {
+    const int MostLooks = 5; // for an answer that comes late
+
     readonly List<ClanInviteInfo> _invites = []; // in the order of their coming
     UserClanInfo? _currentClan;
 
@@ -150,14 +152,20 @@ public sealed class ClanManager : Component
         await RefreshClanInfo(); // he may be out although no answer came
     }
 
+    /// <summary>A bad line delivers what was sent over it long after nobody waits for the answer any more.</summary>
     async Task LookAgain()
     {
-        await Task.Delay(FriendManager.LateAnswer, Clock.Source);
-        if (this == null) return;
-        bool wasInNone = _currentClan is null;
-        await RefreshInvites();
-        await RefreshClanInfo();
-        if (wasInNone && _currentClan is { } clan) TellJoined(clan.Name);
+        for (int look = 0; look < MostLooks; look++)
+        {
+            bool wasInNone = _currentClan is null;
+            await Task.Delay(FriendManager.LateAnswer, Clock.Source);
+            if (this == null || wasInNone && _currentClan is not null) return; // he has seen it himself
+            await RefreshInvites();
+            await RefreshClanInfo();
+            if (_currentClan is not { } clan) continue;
+            if (wasInNone) TellJoined(clan.Name);
+            return;
+        }
     }
 
     static void TellJoined(string? clan) => InfoToast.Show($"You belong to {PlayerText.HarmlessName(clan)} now", sign: Icons.Clan);
