@@ -23,7 +23,7 @@ public sealed partial class CharacterManager
     const float PastAxle = 1.35f; // metres, where he passes the bumper
     const float Reach = 6; // metres to the middle of the car; one that has driven off meanwhile is gone
 
-    const float ReadingTime = 3, ReturnsWithin = 60; // seconds
+    const float ReadingTime = 3, ReturnsWithin = 60, LeavesWithin = 0.7f; // seconds
     const float StrollsAbout = 30; // metres from where he lost it, before he has gone his own way
     (string UserId, double Until, Vector3 Place) lostDriver;
 
@@ -221,14 +221,16 @@ public sealed partial class CharacterManager
             lostDriver = (car.VehicleOwnerUserId, Clock.UnscaledTime + ReturnsWithin, WorldOriginManager.WorldFromLocal(Transform.Position));
         var next = VehicleManager.FindVehicleOwnedBy(car.VehicleOwnerUserId, except: car);
         bool hasChangedCars = car.IsOwnerHere && rodeAlong && next != null && next.HasDriver;
-        StartRoutine(Tell(!hasChangedCars ? car.WhyTakenBack : next!.IsFull ? "The new car has no seat for you." : "The driver has changed cars."));
+        string why = !hasChangedCars ? car.WhyTakenBack : next!.IsFull ? "The new car has no seat for you." : "The driver has changed cars.";
+        StartRoutine(Tell(why, car.VehicleOwnerUserId));
     }
 
-    /// <summary>A frame later: whoever leaves the room himself is gone by then, and nobody took the car from him.</summary>
-    static IEnumerator<Wait> Tell(string why)
+    /// <summary>A frame later: whoever leaves the room himself is gone by then, and nobody took the car from him. Its owner may be about to leave, too.</summary>
+    static IEnumerator<Wait> Tell(string why, string owner)
     {
         yield return Wait.NextFrame;
-        InfoToast.Show(why, ReadingTime);
+        if (why == VehicleManager.BackWithOwner) yield return Wait.RealSeconds(LeavesWithin);
+        InfoToast.Show(why == VehicleManager.BackWithOwner && !VehicleManager.IsHere(owner) ? VehicleManager.LeftWithOwner : why, ReadingTime);
     }
 
     void StandUpBeside(VehicleManager car)

@@ -82,11 +82,14 @@ public sealed partial class VehicleManager
         EvaluateLocalDriverControl();
     }
 
-    public bool IsOwnerHere => GetPlayerFromUserId(VehicleOwnerUserId) is { IsNone: false };
+    internal const string BackWithOwner = "The car is back with its owner.", LeftWithOwner = "The car left with its owner.";
+
+    public bool IsOwnerHere => IsHere(VehicleOwnerUserId);
+    public static bool IsHere(string userId) => GetPlayerFromUserId(userId) is { IsNone: false };
 
     /// <summary>For whoever had borrowed it. While his line was broken, the room gave it to somebody else, and nobody took it away.</summary>
     public string WhyTakenBack => HasRuntimeStateAuthority && !IsKilling ? "You lost the connection."
-        : IsOwnerHere ? "The car is back with its owner." : "The car left with its owner.";
+        : IsOwnerHere ? BackWithOwner : LeftWithOwner;
 
     static PlayerRef GetPlayerFromUserId(string userId)
     {
