@@ -29,6 +29,7 @@ public sealed class PausePage : Component, IPointerClick
 
     const float KmForAdvert = 1;
     const float LooksEvery = 1; // second
+    const float LeastDrive = 50; // metres; a car that was only set back on its wheels has no average speed
 
     static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(50, 0, 0, 0, useCustomXp: true); // less than the road pays in the same time
     static float nextAdvertAtKm; // of all that he has ever driven
@@ -123,7 +124,8 @@ public sealed class PausePage : Component, IPointerClick
         nextLook = Clock.UnscaledTime + LooksEvery;
         var drive = StatisticsTracker.GetCurrentSessionStats();
         distanceText.Content = FormatDistance(drive.DistanceMeters);
-        averageSpeedText.Content = UnitSettingsUtility.FormatSpeed(drive.AverageSpeedMetersPerSecond, "0");
+        float average = drive.DistanceMeters < LeastDrive ? 0 : drive.AverageSpeedMetersPerSecond;
+        averageSpeedText.Content = UnitSettingsUtility.FormatSpeed(average, "0");
         var you = WhereIsPlayer();
         Map.You = you;
         foreach (var (place, away) in travels) away.Content = FormatDistance(Vector2.Distance(you, place));

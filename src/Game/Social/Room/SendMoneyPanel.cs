@@ -123,6 +123,7 @@ public sealed class SendMoneyPanel : Component
         if (isSending) return;
         if (!TryReadAmount(amountInput.Text, out int amount) || amount <= 0)
         {
+            if (amountInput.Text.Length > 0) InfoToast.Show(Invalid);
             amountInput.BeginWriting();
             return;
         }
