@@ -4,6 +4,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Characters.OnFoot;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
@@ -34,7 +35,6 @@ public sealed class OwnedCarSwitchCoordinator : Component
     const float despawnConfirmationTimeoutSeconds = 3, transferCommitTimeoutSeconds = 5;
     const float sellerHandsOverWithinSeconds = 15;
     const float WalksBack = 40; // metres to a car that he has bought
-    const float GetsOut = 5;    // metres a second
     const float FirstOrphanReapDelaySeconds = 3, orphanReapMaximumDelaySeconds = 30;
 
     public float spawnForwardDistance = 6, spawnRightOffset = 1.5f; // metres from whoever walks
@@ -318,7 +318,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
     /// <summary>He races, drives off, or is carried far away from what he has bought.</summary>
     static bool HasGoneOn(VehicleManager bought) => IsInEvent || CharacterManager.LocalInstance is CharacterManager buyer && buyer != null
         && buyer.currentVehicle is VehicleManager car && car != null && car != bought
-        && (!car.AllowsVoluntaryExit(GetsOut, out _) || Vector3.Distance(car.Transform.Position, bought.Transform.Position) > WalksBack);
+        && (!car.AllowsVoluntaryExit(VehicleInOutController.MostExitSpeed, out _)
+            || Vector3.Distance(car.Transform.Position, bought.Transform.Position) > WalksBack);
 
     /// <summary>
     /// What was bought here leaves the room when its seller is cut off before he has handed it over, and when its buyer is away for so long that the others

@@ -8,7 +8,7 @@ namespace Kestrava.Game.Sessions;
 public sealed partial class NetworkConnectionManager
 {
     internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
-    const string CannotJoin = "Failed to join. Please try again.";
+    internal const string CannotJoin = "Failed to join. Please try again.";
     const string RoomIsFull = "This room is full. Please pick another room.";
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
     const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one

@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Courses;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Navigation.RoadLines;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.Vehicles.Sync;
@@ -138,7 +139,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             if (!payment.Result || context.IsLeaving) yield break;
             if (Clock.UnscaledTime - paidAt > RaceSessionInstance.JoinTimeoutSeconds) // he does something else by now, and has his entry back
             {
-                InfoToast.Show(isHisOwn ? NotOpened : "Failed to join. Please try again.", OnlineEventUIController.ReadFor);
+                InfoToast.Show(isHisOwn ? NotOpened : NetworkConnectionManager.CannotJoin, OnlineEventUIController.ReadFor);
                 yield break;
             }
             session.RequestJoinLobby();
