@@ -102,7 +102,7 @@ public static class Ledger
 
     public static bool CanGoToOthers(int cash) => cash <= EarnedCash;
 
-    public static string OnlyEarned => $"Only money earned online can go to others: {Math.Clamp(EarnedCash, 0, CurrencyManager.Cash):N0} left.";
+    public static string OnlyEarned => $"Only money earned since your first time online can go to others: {Math.Clamp(EarnedCash, 0, CurrencyManager.Cash):N0} left.";
 
     /// <summary>False, with a word to the player, when he has too little, or has not earned it.</summary>
     public static bool CanPayOthers(int cash)

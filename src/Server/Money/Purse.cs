@@ -135,7 +135,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
             """) == 1) return;
         if (sum > 0) throw new Refused(409, "This player cannot take it.");
         bool isThere = await change.Number($"SELECT {currency} FROM users WHERE id = {user}") + sum >= 0;
-        throw new Refused(409, isThere ? "Only money earned online can go to others." : "Not enough money.");
+        throw new Refused(409, isThere ? "Only money earned since your first time online can go to others." : "Not enough money.");
     }
 
     /// <summary>What somebody must get, as far as it fits.</summary>
