@@ -59,6 +59,9 @@ public sealed class Area : Component
     /// <summary>Share of the room that is left over, or missing, in a row or column.</summary>
     public float Grow;
 
+    /// <summary>In a row that is too narrow, this item is cut before others are covered.</summary>
+    public bool GivesWay;
+
     /// <summary>Of an element that fills its parent: in a narrower one it juts out, for a <see cref="ScrollView"/> to be pulled.</summary>
     public float LeastWidth;
 

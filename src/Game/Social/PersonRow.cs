@@ -16,9 +16,8 @@ public sealed class PersonRow : Component
     [Needed] public Text NameText = null!, Number = null!, Where = null!;
     [Needed] public PresenceLight Light = null!;
     [Needed] public Area Buttons = null!;
-    public float LongestName; // units, so that the number behind it is always seen
 
-    public static PersonRow New(Area list, float longestName = 118)
+    public static PersonRow New(Area list)
     {
         var ground = list.Panel("Person", Ground.Card, 0);
         ground.SizeDelta = new(0, Height);
@@ -31,7 +30,7 @@ public sealed class PersonRow : Component
         words.Grow = 1;
         var line = words.Row(7);
         var name = line.Text("", Letters.BodyBold);
-        (name.IsLiteral, name.Cuts, name.SmallestSize) = (true, true, 11);
+        (name.IsLiteral, name.Cuts, name.SmallestSize, name.Area.GivesWay) = (true, true, 11, true); // the number behind it is always seen
         var number = line.Text("", Letters.Label, Ink.Faint);
         number.IsLiteral = true;
         var where = words.Text("", Letters.Label, Ink.Soft);
@@ -40,7 +39,7 @@ public sealed class PersonRow : Component
         return ground.Object.Add<PersonRow>(person =>
         {
             (person.Picture, person.NameText, person.Number, person.Where) = (picture, name, number, where);
-            (person.Light, person.Buttons, person.LongestName) = (light, buttons, longestName);
+            (person.Light, person.Buttons) = (light, buttons);
         });
     }
 
@@ -48,7 +47,6 @@ public sealed class PersonRow : Component
     {
         (NameText.Content, Picture.PlayerName) = (name ?? "", name ?? "");
         if (References.ProfilePictureDatabase?.GetSpriteOrDefault(pictureId) is { } picture) Picture.Picture = picture;
-        NameText.Area.SizeDelta = new(NameText.NaturalWidth > LongestName ? LongestName : 0, 0);
         Number.Content = $"(#{userId})";
         (Where.Content, Where.Color) = (where, presence == Presence.Joinable ? Ink.Rising : Ink.Soft);
         Light.Presence = presence;

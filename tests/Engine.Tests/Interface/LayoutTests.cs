@@ -107,6 +107,20 @@ public class LayoutTests
     }
 
     [Fact]
+    public void In_a_narrow_row_only_what_gives_way_is_cut()
+    {
+        var row = screen.Child("row").Hang(At.TopLeft, 200, 20);
+        row.Object.Add<Row>().Gap = 10;
+        var (name, number) = (row.Child("name"), row.Child("number"));
+        (name.SizeDelta, number.SizeDelta, name.GivesWay) = (new(150, 20), new(60, 20), true);
+        Assert.Equal(new(0, 0, 130, 20), BoxOf(name));
+        Assert.Equal(new(140, 0, 200, 20), BoxOf(number));
+
+        row.SizeDelta = new(300, 20);
+        Assert.Equal(new(0, 0, 150, 20), BoxOf(name));
+    }
+
+    [Fact]
     public void A_grid_fills_rows_of_equal_cells()
     {
         var grid = screen.Child("grid").Hang(At.TopLeft, 320);

@@ -52,6 +52,13 @@ public sealed class Row : LayoutGroup
             left -= item.Width;
             growth += item.Area.Grow;
         }
+        foreach (ref var item in items)
+            if (left < 0 && item.Area.GivesWay)
+            {
+                float cut = MathF.Min(item.Width, -left);
+                item.Width -= cut;
+                left += cut;
+            }
         if (growth <= 0) return left;
         foreach (ref var item in items) item.Width = MathF.Max(0, item.Width + left * item.Area.Grow / growth);
         return 0;

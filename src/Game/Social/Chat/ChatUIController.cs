@@ -93,7 +93,8 @@ public sealed partial class ChatUIController : Component
         bool isOnTop = Focus.Reaches(chatBox); // or Escape has closed something else
         bool isLeft = writing.IsEnabled && !inputField.IsWriting;
         writing.IsEnabled = inputField.IsWriting;
-        enterSign.IsEnabled = !KeyPress.IsTaken(Key.Enter);
+        enterSign.IsEnabled = !KeyPress.IsTaken(Key.Enter) && !IsAtStart;
+        if (!Focus.Reaches(place)) previewEnds += Clock.UnscaledFrameTime; // a lobby or a sheet hides the line
         ShowPreview(Clock.UnscaledTime < previewEnds);
         if (_isVisible && (isOnTop && Devices.WasTyped(Key.Escape) || isLeft && Devices.LastUsed == DeviceKind.Pad)) SetChatVisibility(false); // its B drives
         else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();

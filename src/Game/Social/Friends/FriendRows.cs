@@ -106,7 +106,7 @@ public sealed class UserSearchItem : Component
 
     public static UserSearchItem New(Area list)
     {
-        var row = PersonRow.New(list, 112);
+        var row = PersonRow.New(list);
         return row.Object.Add<UserSearchItem>(item =>
         {
             item.row = row;
