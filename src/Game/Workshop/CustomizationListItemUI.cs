@@ -16,6 +16,9 @@ public sealed record ListItem(string Name, Texture? Photo = null)
     /// <summary>Drawn rather than photographed: decals, plates, paint.</summary>
     public SKImage? Picture;
 
+    /// <summary>Where there is neither; a cross stands for nothing at all.</summary>
+    public Icon Sign = Icons.Close;
+
     public StoreTier? Tier;
     public int Price;
     public CurrencyType Currency;
@@ -124,12 +127,12 @@ public sealed class CustomizationListItemUI : Graphic
         }
     }
 
-    /// <summary>A cross for nothing at all; neon has a tier, and is only light.</summary>
+    /// <summary>Neon has a tier, and is only light.</summary>
     void DrawWithoutPhoto(Pen pen, float middle)
     {
         if (item.Tier is null)
         {
-            pen.Icon(Icons.Close, pen.Width / 2, middle, 26, Ink.Light.WithAlpha(70));
+            pen.Icon(item.Sign, pen.Width / 2, middle, 26, Ink.Light.WithAlpha(70));
             return;
         }
         var tube = SKRect.Create(pen.Width * 0.2f, middle - 2, pen.Width * 0.6f, 4);

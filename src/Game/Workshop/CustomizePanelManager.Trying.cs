@@ -41,7 +41,7 @@ public sealed partial class CustomizePanelManager
             IsOwned = price < 1, Count = InventoryService.GetCount(item),
             ForAdvert = item is { allowRewardedPurchase: true } && !list.IsNeverForAdvert && AdsManager.IsRewardedAdAvailable,
             IsHidden = !CarSpecificCosmeticIndex.IsForModel(item, carValuesManager!.carId) && item is not null && !isOnCar,
-            Remove = choice.Remove,
+            Remove = choice.Remove, Sign = choice.Sign,
         };
     }
 

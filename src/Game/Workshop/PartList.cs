@@ -1,5 +1,7 @@
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Economy;
+using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Workshop;
 
@@ -9,6 +11,9 @@ public sealed record PartChoice(StoreItem? Store, string Name = "")
 {
     /// <summary>None: the item's own.</summary>
     public Texture? Photo { get; init; }
+
+    /// <summary>Where there is no photo.</summary>
+    public Icon Sign { get; init; } = Icons.Close;
 
     /// <summary>Cash, of something that the store does not know.</summary>
     public int Price { get; init; }

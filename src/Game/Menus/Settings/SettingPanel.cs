@@ -31,6 +31,7 @@ public sealed class SettingPanel : Component
     [Needed] public SceneObject GameHead = null!; // title, home and resume; in the menu the frame has its own
     [Needed] public PausePage Pause = null!;
     [Needed] public Surface Behind = null!;
+    [Needed] public SceneObject change = null!; // the sign of the keys that do so
 
     readonly List<SettingUIElement> settingUIElements = [];
     Context currentContext;
@@ -53,11 +54,11 @@ public sealed class SettingPanel : Component
         var rooms = page.Column(6, "Rooms").Hang(At.TopLeft, PlacesWidth, x: -16, y: 90);
         var hints = page.Row(20, name: "Hints").Hang(At.BottomLeft, x: 240);
         hints.KeyHint(Hint.Choose, "Choose");
-        hints.KeyHint(Hint.Change, "Change");
+        var change = hints.KeyHint(Hint.Change, "Change");
         hints.KeyHint(Hint.Tabs, "Tabs");
         screen.Object.Add<SettingPanel>(panel =>
         {
-            (panel.tabPanels, panel.GameHead, panel.Pause) = ([.. tabs.Select(static tab => tab.Object)], head, pause);
+            (panel.tabPanels, panel.GameHead, panel.Pause, panel.change) = ([.. tabs.Select(static tab => tab.Object)], head, pause, change.Object);
             panel.Behind = screen.Object.FindInChildren<Surface>()!;
             panel.tabButtons =
             [
@@ -186,6 +187,7 @@ public sealed class SettingPanel : Component
             tabPanels[i].SetActive(i == currentTabIndex);
             tabButtons[i].IsHere = i == currentTabIndex;
         }
+        change.SetActive(currentTabIndex > 0); // the first one has only buttons
         Behind.Ground = currentTabIndex == (int)Tab.Graphics ? Ground.Veil : Ground.FullGlass; // one sees what a setting does
         Audio.HoldsTones = currentTabIndex == (int)Tab.Audio; // and hears it
         if (currentTabIndex == 0) Pause.Refresh();

@@ -1,6 +1,7 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Workshop.Panels;
 
@@ -22,7 +23,7 @@ public sealed class SpoilerPanelController : WorkshopPanel
             Choices =
             [
                 new(null, "No Spoiler"),
-                .. hasStock ? [new PartChoice(null, "Standard")] : Array.Empty<PartChoice>(),
+                .. hasStock ? [new PartChoice(null, "Standard") { Sign = Icons.Spoiler }] : Array.Empty<PartChoice>(),
                 .. wings.Select(static wing => new PartChoice(wing?.store)),
             ],
             Worn = () => [Math.Min(RowOf(Values.SpoilerId), first + wings.Count - 1)],

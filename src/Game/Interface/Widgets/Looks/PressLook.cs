@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -88,7 +89,7 @@ public sealed class CategoryBarLook : Graphic
         pen.Glass(pen.Bounds, 0, 0.78f, edge: false);
         pen.Box(new(0, 0, pen.Width, 1), Ink.Line);
         float middle = pen.Height / 2;
-        if (Hint.Tabs.Text.Split(' ') is [var back, var on]) // each on its side
+        if (!Devices.IsTyping && Focus.IsOnTop(Object) && Hint.Tabs.Text.Split(' ') is [var back, var on]) // each on its side
         {
             pen.Key(back, 5, middle, Ink.Light.WithAlpha(140));
             pen.Key(on, pen.Width - 5 - Surfaces.KeyWidth(on), middle, Ink.Light.WithAlpha(140));

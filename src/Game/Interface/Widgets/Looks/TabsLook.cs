@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -58,6 +59,7 @@ public sealed class TabsLook : Graphic, IContent
             }
             x += width + Gap;
         }
-        if (Keys.Length > 0 && x + Surfaces.KeyWidth(Keys) <= pen.Width + 0.5f) pen.Key(Keys, x, middle, Ink.Light.WithAlpha(140));
+        bool isFree = !Devices.IsTyping && Focus.IsOnTop(Object); // or they write, or turn another page
+        if (Keys.Length > 0 && isFree && x + Surfaces.KeyWidth(Keys) <= pen.Width + 0.5f) pen.Key(Keys, x, middle, Ink.Light.WithAlpha(140));
     }
 }
