@@ -47,7 +47,7 @@ static class Scoops
             return at + new Vector3(across * wide, Root + (height - Root) * rise, length * (along - 0.5f) + 0.05f * rise * along);
         }
         Skin.Grid(2 * steps + 1, steps + 1, (column, row) => At(column / (float)steps - 1, 1 - row / (float)steps), 0.0006f)
-            .To(mesh, Surface.Paint, uv: static p => new(p.Z, p.X)); // patterns lie on it as seen from above
+            .To(mesh, Surface.Paint, uv: static p => new Vector2(-p.X, -p.Z) / PaintSheets.Side); // patterns lie on it as on the hood
         for (int i = 0; i < 2 * steps; i++)
         {
             Vector3 a = At(i / (float)steps - 1, 1), b = At((i + 1f) / steps - 1, 1), lip = new(0, -0.009f, 0.004f), into = new(0, -0.011f, -0.05f);
