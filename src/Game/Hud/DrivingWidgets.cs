@@ -167,8 +167,7 @@ public sealed class KeyCap : Graphic
     {
         string key = Hint.Text;
         bool rests = Focus.HasPanel ? Rests || Devices.LastUsed == DeviceKind.Pad : Rests && KeyLetters.IsLent(Hint); // its buttons move the focus there
-        if (key.Length == 0 || DrivingWidgets.ForFingers || rests || !KeyPress.IsNamedOn(Object.Parent!)) return;
-        if (Devices.IsTyping && key is [var letter] && char.IsLetter(letter)) return; // it would stand in the line that he writes
+        if (key.Length == 0 || DrivingWidgets.ForFingers || rests || Hint.IsWritten || !KeyPress.IsNamedOn(Object.Parent!)) return;
         float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
         pen.FloatingShadow(box, 5, 6, 2);

@@ -18,7 +18,7 @@ public static class RoadKeys
     public static readonly Hint OtherPrize = new("J", "↑"); // of a race that one opens
     public static readonly Hint Yes = new("Y", "↑"), No = new("N", "↓"), LeaveEvent = new("DEL", "↓");
     public static readonly Hint Chat = new("ENTER", ""), Emoji = new("T", "R3 ←"), Gestures = new("B", "↑"), Jump = new("SPACE", "A");
-    public static readonly Hint Players = new("TAB", "R3 ←"); // beside the phone, as the emoji are
+    public static readonly Hint Players = new("TAB", "R3 ←←"); // beyond the emoji, and they beside the phone
     public static readonly Hint Keys = new("ALT", ""), Cursor = new("ALT", ""); // in the car, on foot
     public static readonly Hint FullScreen = new("ALT ENTER", "");
 

@@ -327,4 +327,25 @@ public class CameraTests
         Run(1);
         Assert.Equal(0.3f, host.Transform.Position.Y, 0.02f);
     }
+
+    [Fact]
+    public void What_a_slope_lifted_the_drone_is_gone_with_the_next_flight()
+    {
+        var hill = new SceneObject("hill");
+        hill.Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
+        var car = new SceneObject("car");
+        car.Transform.Position = new(0, 0, 5);
+        host.Transform.Position = new(0, 1, 0);
+        var drone = host.Object.Add<DroneCameraMode>();
+        drone.Setup(car.Transform, host.Transform, host.cam);
+        drone.SetViewMode(DroneCameraMode.DroneViewMode.LookAt);
+        car.Transform.Position = new(0, -4, 5); // into a hollow
+        Assert.Equal(0.3f, drone.GetDesiredState(0).position.Y, 0.01f);
+
+        hill.Destroy();
+        host.Transform.Position = new(0, 4, 0);
+        drone.SetViewMode(DroneCameraMode.DroneViewMode.Free);
+        drone.Setup(car.Transform, host.Transform, host.cam);
+        Assert.Equal(4, drone.GetDesiredState(0).position.Y, 0.01f);
+    }
 }

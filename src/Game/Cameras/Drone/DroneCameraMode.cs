@@ -41,6 +41,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     float _freeYaw, _freePitch, _orbitYaw, _orbitPitch, _orbitDistance;
     float _tiltInput, _zoomInput, _heightInput;                             // −1 to 1, until they are set again
     float _rollDegrees, _currentFov, _heightOffset;
+    float _lifted; // metres of the height that a slope has added: the next flight begins without them
     Vector2 _dragStartPointerPos;
     bool _isDragging;
     long _lastFingerId = -1;
@@ -73,7 +74,8 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         (_carTarget, _cameraTransform, _camera) = (car, cameraPlace, lens);
         if (_camera != null) _currentFov = ViewGesture.Clamp(_camera.FieldOfView, fovLimits);
         TakeFreePose();
-        if (IsInSeat) _heightOffset = 0; // from the last flight it could begin under the car
+        _heightOffset = IsInSeat ? 0 : _heightOffset - _lifted; // from the last flight it could begin under the car
+        _lifted = 0;
         if (HasCar && _cameraTransform is not null) InitializeOrbitFromCameraPose(CarPoint);
         else _orbitDistance = Math.Clamp(_orbitDistance > 0 ? _orbitDistance : lockFallbackDistance, minOrbitDistance, maxOrbitDistance);
         ClearLock();
@@ -191,7 +193,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     public void ResetAdjustments()
     {
-        _heightOffset = _rollDegrees = _tiltInput = _zoomInput = _heightInput = 0;
+        _lifted = _heightOffset = _rollDegrees = _tiltInput = _zoomInput = _heightInput = 0;
         _currentFov = (fovLimits.X + fovLimits.Y) / 2;
     }
 
@@ -210,6 +212,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         float rise = RiseOverGround(view.position);
         if (IsOrbiting || _heightInput < 0) _heightOffset += rise;
         else _freePosition.Y += rise;
+        if (IsOrbiting && _heightInput >= 0) _lifted += rise;
         return view with { position = view.position + new Vector3(0, rise, 0) };
     }
 

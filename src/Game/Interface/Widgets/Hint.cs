@@ -15,4 +15,7 @@ public readonly record struct Hint(string Key, string Pad)
     public string OnPad => Padcaps.Of(Pad ?? "");
 
     public string Text => Devices.LastUsed switch { DeviceKind.Touch => "", DeviceKind.Pad => OnPad, _ => Printed };
+
+    /// <summary>A letter that stands in a line just now, as the player writes it.</summary>
+    public bool IsWritten => Devices.IsTyping && Text is { Length: > 0 } sign && char.IsLetter(sign[0]) && (sign.Length == 1 || sign[1] == ' ');
 }

@@ -23,7 +23,7 @@ public sealed class KeyPress : Component
 
     /// <summary>Whether a button may name its key: under another screen, such as the phone, or from beside another button, it would not answer to it.</summary>
     public static bool IsNamedOn(SceneObject button) => (button.Get<KeyPress>() is not KeyPress keys || keys.IsEnabled && Focus.IsOnTop(button))
-        && (button.Get<Button>() is not Button main || !main.Confirms || Focus.WouldConfirm(main));
+        && (button.Get<Button>() is not Button main || main.IsInteractable && (!main.Confirms || Focus.WouldConfirm(main)));
 
     /// <summary>Whether a button on top answers to the key, before anybody else.</summary>
     public static bool IsTaken(Key key)

@@ -113,6 +113,6 @@ public sealed class ButtonLook : Graphic, IContent
             pen.Icon(Icon, x + gap + icon / 2, middle, icon, ink);
             x += gap + icon;
         }
-        if (Label.Length > 0 && Hint.Text is { Length: > 0 } key && KeyPress.IsNamedOn(Object)) pen.Key(key, x + 10, middle, ink);
+        if (Label.Length > 0 && Hint.Text is { Length: > 0 } key && !Hint.IsWritten && KeyPress.IsNamedOn(Object)) pen.Key(key, x + 10, middle, ink);
     }
 }

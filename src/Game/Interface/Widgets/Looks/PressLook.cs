@@ -1,4 +1,3 @@
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -89,7 +88,7 @@ public sealed class CategoryBarLook : Graphic
         pen.Glass(pen.Bounds, 0, 0.78f, edge: false);
         pen.Box(new(0, 0, pen.Width, 1), Ink.Line);
         float middle = pen.Height / 2;
-        if (!Devices.IsTyping && Focus.IsOnTop(Object) && Hint.Tabs.Text.Split(' ') is [var back, var on]) // each on its side
+        if (!Hint.Tabs.IsWritten && Focus.IsOnTop(Object) && Hint.Tabs.Text.Split(' ') is [var back, var on]) // each on its side
         {
             pen.Key(back, 5, middle, Ink.Light.WithAlpha(140));
             pen.Key(on, pen.Width - 5 - Surfaces.KeyWidth(on), middle, Ink.Light.WithAlpha(140));

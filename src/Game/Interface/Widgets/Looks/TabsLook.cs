@@ -1,4 +1,3 @@
-using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Interface.Style;
@@ -59,7 +58,6 @@ public sealed class TabsLook : Graphic, IContent
             }
             x += width + Gap;
         }
-        bool isFree = !Devices.IsTyping && Focus.IsOnTop(Object); // or they write, or turn another page
-        if (Keys.Length > 0 && isFree && x + Surfaces.KeyWidth(Keys) <= pen.Width + 0.5f) pen.Key(Keys, x, middle, Ink.Light.WithAlpha(140));
+        if (Keys.Length > 0 && !Hint.Tabs.IsWritten && Focus.IsOnTop(Object) && x + Surfaces.KeyWidth(Keys) <= pen.Width + 0.5f) pen.Key(Keys, x, middle, Ink.Light.WithAlpha(140));
     }
 }

@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>What a key does: "ESC Back". Gone while fingers play, and under another screen.</summary>
+/// <summary>What a key does: "ESC Back". Gone while fingers play, under another screen, and while the key writes.</summary>
 public sealed class KeyHint : Graphic, IContent
 {
     public Hint Hint;
@@ -14,7 +14,7 @@ public sealed class KeyHint : Graphic, IContent
 
     protected override void Draw(Pen pen)
     {
-        if (Hint.Text.Length == 0 || !Focus.IsOnTop(Object)) return;
+        if (Hint.Text.Length == 0 || Hint.IsWritten || !Focus.IsOnTop(Object)) return;
         float width = pen.Key(Hint.Text, 0, pen.Height / 2, Ink.Light.WithAlpha(215));
         pen.Text(Does, width + 7, pen.Height / 2, Letters.Label, Ink.Light.WithAlpha(215), shadow: true);
     }
