@@ -44,11 +44,11 @@ public sealed class ButtonLook : Graphic, IContent
 
     TextStyle StyleAt(float height) => Style ?? (height >= HighFrom ? Letters.Lead : height < 32 ? Letters.LabelBold : Letters.BodyBold);
 
-    float ContentWidth(TextStyle style)
+    float ContentWidth(TextStyle style, bool hasKey = true)
     {
         float width = Pen.WidthOf(Label, style);
         if (Icon is not null) width += style.Size * (Label.Length == 0 ? 1.3f : 1.85f);
-        if (Hint.Text.Length > 0) width += Surfaces.KeyWidth(Hint.Text) + 10;
+        if (hasKey && Hint.Text.Length > 0) width += Surfaces.KeyWidth(Hint.Text) + 10;
         return width;
     }
 
@@ -101,7 +101,7 @@ public sealed class ButtonLook : Graphic, IContent
         var style = StyleAt(pen.Height);
         float icon = Label.Length == 0 ? MathF.Min(pen.Height * 0.52f, style.Size * 1.6f) : style.Size * 1.3f;
         float gap = style.Size * 0.55f, middle = pen.Height / 2;
-        float x = Kind == ButtonKind.Line ? 12 : (pen.Width - (Label.Length == 0 ? icon : ContentWidth(style))) / 2;
+        float x = Kind == ButtonKind.Line ? 12 : (pen.Width - (Label.Length == 0 ? icon : ContentWidth(style, hasKey: Control.IsInteractable))) / 2;
         if (Icon is not null && !IconBehind)
         {
             pen.Icon(Icon, x + icon / 2, middle, icon, ink);
