@@ -36,8 +36,8 @@ public static class DriversControls
     public static Switchboard AddRow(Area screen)
     {
         var row = screen.Row(10, name: "Switches").Hang(At.Bottom, x: -12, y: Surfaces.Margin);
-        StepsBack.Add(row, isLearnt: true);
         var board = AddBoard(row, lamps, hasKeys: true);
+        board.Changed += StepsBack.Add(row, isLearnt: true).Recall;
         AddBoard(row, others, hasKeys: true);
         return board;
     }

@@ -15,6 +15,7 @@ namespace Kestrava.Game.Hud;
 public sealed class StepsBack : Component
 {
     const float Learnt = 120;  // seconds
+    const float Recalled = 4;  // seconds
     const float Speed = 4;     // a second
 
     bool isLearnt, namesKeys;
@@ -22,8 +23,11 @@ public sealed class StepsBack : Component
     Group group = null!;
 
     /// <param name="namesKeys">of the road, which mean something else in an open screen such as the phone</param>
-    public static void Add(Area part, bool isLearnt = false, bool namesKeys = false) =>
+    public static StepsBack Add(Area part, bool isLearnt = false, bool namesKeys = false) =>
         part.Object.Add<StepsBack>(steps => (steps.group, steps.isLearnt, steps.namesKeys) = (part.Object.Add<Group>(), isLearnt, namesKeys));
+
+    /// <summary>Something changed there: whoever pressed a key sees for a moment what it did.</summary>
+    public void Recall() => shownFor = MathF.Min(shownFor, Learnt - Recalled);
 
     protected override void Frame()
     {

@@ -17,10 +17,14 @@ public sealed class Switchboard : Component
     public event Action<Icon>? Pressed;
     public event Action<Icon, bool>? Held;
 
+    /// <summary>A lamp has gone on or off.</summary>
+    public event Action? Changed;
+
     public LampState this[Icon icon]
     {
         set
         {
+            var before = signs[icon].Color;
             signs[icon].Color = value switch
             {
                 LampState.On => Ink.Success,
@@ -28,6 +32,7 @@ public sealed class Switchboard : Component
                 _ => Ink.Light.WithAlpha(185),
             };
             if (icon == Icons.Lock) signs[icon].Icon = value == LampState.Locked ? Icons.Lock : Icons.Unlock; // not everybody tells green from red
+            if (signs[icon].Color != before) Changed?.Invoke();
         }
     }
 

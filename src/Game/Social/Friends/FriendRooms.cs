@@ -29,9 +29,9 @@ public static class FriendRooms
     {
         if (PresenceOf(friend) is var presence and not Presence.Joinable)
             return presence switch { Presence.Online => "Online", Presence.Offline => "Offline", _ => NetworkCoordinationBus.WhySilent };
-        if (IsHere(friend)) return "Drives with you";
+        if (IsHere(friend)) return "In your room";
         var regions = LanguageRegionManager.Instance;
-        return regions == null || string.IsNullOrEmpty(friend.Region) ? "Driving" : $"Driving in {regions.GetRegionOrAuto(friend.Region).Name}";
+        return regions == null || string.IsNullOrEmpty(friend.Region) ? "On the road" : $"On the road in {regions.GetRegionOrAuto(friend.Region).Name}";
     }
 
     public static bool IsHere(FriendData friend) => CharacterManager.FindByUserId(friend.UserId) != null;
