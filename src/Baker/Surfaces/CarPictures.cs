@@ -44,15 +44,14 @@ static class CarPictures
         const float Radius = 77; // pixels
         var middle = new SKPoint((face.Place % 3 + 0.5f) * Cell, (face.Place / 3 + 0.5f) * Cell);
         float last = face.Last;
-        SKColor ring = new(44, 54, 64), ink = new(176, 184, 192), hot = new(190, 40, 24);
+        SKColor ring = new(44, 54, 64), ink = new(176, 184, 192);
         using (var line = artist.Ink(ring, 3)) artist.Canvas.DrawCircle(middle.X, middle.Y, Radius, line);
         for (float value = 0; value <= last; value += marks)
         {
             bool isFigure = value % figures == 0;
-            var color = value >= face.Red ? hot : ink;
-            artist.Line(isFigure ? 3.5f : 2, color, On(value, Radius - 3), On(value, Radius - (isFigure ? 15 : 9)));
+            artist.Line(isFigure ? 3.5f : 2, ink, On(value, Radius - 3), On(value, Radius - (isFigure ? 15 : 9)));
             bool hasRoom = last <= 100 || value % (2 * figures) == 0 && value < last; // the speed itself stands beside the last one
-            if (isFigure && hasRoom) artist.Write($"{value:0}", On(value, 48).X, On(value, 48).Y + 6, 40, 17, color);
+            if (isFigure && hasRoom) artist.Write($"{value:0}", On(value, 48).X, On(value, 48).Y + 6, 40, 17, ink);
         }
 
         SKPoint On(float value, float radius)

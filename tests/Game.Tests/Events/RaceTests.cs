@@ -512,6 +512,17 @@ public sealed class RaceTests : IDisposable
         Assert.InRange(stranger.Ask(static () => HisCar.Transform.Position.Z), 39, 41);
     }
 
+    [Fact]
+    public void Nobody_who_was_asked_to_race_for_prizes_pays_for_a_pot()
+    {
+        Meet(Speed);
+        OpenLobby(forPot: true);
+        Assert.True(town.RunUntil(() => peers[1].Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No lobby");
+        Assert.False(peers[1].Ask(static () => Races.TryJoinLobby(Binding, forPot: false)));
+        Assert.Equal(Wallet, peers[1].Ask(static () => CurrencyManager.Cash));
+        Assert.True(peers[1].Ask(static () => Races.TryJoinLobby(Binding, forPot: true)));
+    }
+
     /// <summary>He has changed his game, and keeps the list of races as well.</summary>
     [Fact]
     public void A_host_who_never_starts_leaves_the_course_to_others()

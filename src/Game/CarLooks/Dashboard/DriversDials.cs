@@ -5,8 +5,8 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.CarLooks.Dashboard;
 
-/// <summary>What a dial counts to, where its red begins, and its place among the pictures of the dashboards, which stand in rows of three.</summary>
-public readonly record struct DialFace(int Last, int Place, float? Red = null);
+/// <summary>What a dial counts to, and its place among the pictures of the dashboards, which stand in rows of three.</summary>
+public readonly record struct DialFace(int Last, int Place);
 
 /// <summary>Puts what moves and changes on the two dials of a dashboard; their faces belong to the cabin.</summary>
 public static class DriversDials
@@ -17,7 +17,8 @@ public static class DriversDials
     public const float Reach = 140;       // degrees from the top to the first figure, and to the last
 
     public static readonly DialFace[] Speeds = [new(200, 3), new(260, 4), new(320, 5), new(400, 6)]; // km/h or mph
-    public static readonly DialFace[] Engines = [new(8, 7, 6.5f), new(10, 8, 8.5f)];                 // thousand revolutions a minute
+    public static readonly DialFace[] Engines = [new(8, 7), new(10, 8)];                             // thousand revolutions a minute
+    public const float RedShare = 0.93f; // of an engine's most revolutions
     public static readonly DialFace Power = new(100, 2);                                             // per cent
 
     /// <summary>The first face that has room for a value.</summary>
@@ -43,7 +44,11 @@ public static class DriversDials
             dials.carManager = hub;
             (dials.speedGauge, dials.speedText, dials.gearText) = (AddNeedle(left, fastest), AddDigits(left), AddDigits(right));
             if (isElectric) dials.powerGauge = AddNeedle(right, most);
-            else dials.rpmGauge = AddNeedle(right, most * 1000);
+            else
+            {
+                dials.rpmGauge = AddNeedle(right, most * 1000);
+                new SceneObject("red", right).Add<RedMarks>(red => (red.Hub, red.Last) = (hub, most * 1000));
+            }
             (dials.dashboardLeftSignalLight, dials.dashboardRightSignalLight) = (AddSignal(left, -1), AddSignal(right, 1));
         });
         if (TryFind(interior, MapPlace, out var map, out int halfWidth))
@@ -104,6 +109,38 @@ public static class DriversDials
             Indices = side > 0 ? [0, 1, 2] : [0, 2, 1],
         });
         return lamp;
+    }
+
+    /// <summary>They begin where too much does for this car's engine, which a better one moves.</summary>
+    sealed class RedMarks : Component
+    {
+        const float Inner = 0.0375f, Outer = 0.0405f; // metres from the dial's middle
+
+        [Needed] public CarManager Hub = null!;
+        public float Last;
+        float begins;
+        SceneObject? marks;
+
+        protected override void Frame()
+        {
+            if (!Alive.IsAlive(Hub.engineCalculator) || Hub.engineCalculator.maxRPM * RedShare is var from && (from == begins || from >= Last)) return;
+            begins = from;
+            const int steps = 12;
+            var (vertices, indices) = (new Vertex[2 * steps + 2], new uint[6 * steps]);
+            for (uint i = 0; i <= steps; i++)
+            {
+                var (sin, cos) = MathF.SinCos((float.Lerp(from, Last, i / (float)steps) / Last * 2 - 1) * Reach * MathF.PI / 180); // clockwise from the top
+                (vertices[2 * i], vertices[2 * i + 1]) = (Corner(sin * Inner, cos * Inner), Corner(sin * Outer, cos * Outer));
+                if (i < steps) ((uint[])[2 * i, 2 * i + 1, 2 * i + 3, 2 * i, 2 * i + 3, 2 * i + 2]).CopyTo(indices, 6 * i);
+            }
+            if (marks != null) marks.Destroy();
+            ShowNearby(marks = new("marks", Object), new() { Name = "red", Vertices = vertices, Indices = indices });
+        }
+
+        static Vertex Corner(float x, float y) => new()
+        {
+            Position = new(x, y, -0.0006f), Normal = -Vector3.UnitZ, Tint = Vertex.Pack(new(0.30f, 0.02f, 0.005f, 1)), Surface = (int)Surface.Neon,
+        };
     }
 
     static void ShowNearby(SceneObject on, Mesh mesh)

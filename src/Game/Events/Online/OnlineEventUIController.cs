@@ -155,7 +155,9 @@ public sealed class OnlineEventUIController : EventUIController
         if (ActiveBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
+        var (wasShown, couldJoin) = (entranceView.IsVisible, _cachedEntranceState.CanJoinLobby);
         _cachedEntranceState = manager.EvaluateEntranceState(binding);
+        if (wasShown && couldJoin != _cachedEntranceState.CanJoinLobby) entranceView.Object.Shield(DoubleClick.Unread); // the same key may cost a fee now
         entranceView.Configure(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey,
             $"{KindOf(binding.Mode)} race, {binding.TrackKey}", _cachedEntranceState);
     }
@@ -170,7 +172,7 @@ public sealed class OnlineEventUIController : EventUIController
         if (ActiveBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
-        if (_cachedEntranceState.CanJoinLobby) manager.TryJoinLobby(binding);
+        if (_cachedEntranceState.CanJoinLobby) manager.TryJoinLobby(binding, _cachedEntranceState.UsesPotPrizeMode);
         else if (_cachedEntranceState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
     }
 
@@ -184,7 +186,7 @@ public sealed class OnlineEventUIController : EventUIController
         for (double end = Clock.UnscaledTime + WishLasts; Clock.UnscaledTime < end;)
         {
             var entrance = manager.EvaluateEntranceState(binding);
-            if (entrance.CanJoinLobby && entrance.UsesPotPrizeMode == entranceView.UsePotPrizeMode && manager.TryJoinLobby(binding)) yield break;
+            if (entrance.CanJoinLobby && manager.TryJoinLobby(binding, entranceView.UsePotPrizeMode)) yield break;
             if (manager.TryStartEvent(binding.EventKey, new(player, player != null ? player.currentVehicle : null, Object, UseUnlimitedNos: false)))
                 yield break; // the lobby is open
             yield return Wait.RealSeconds(0.25f);
@@ -234,7 +236,8 @@ public sealed class OnlineEventUIController : EventUIController
             lobbyView.ShowSeconds(seconds, RoomRunner.IsCutOff ? "No connection"
                 : _trackedSession.IsStartOverdue ? OnlineRaceEventManager.Waits : WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
             if (goesOver is not { IsDone: false } && RaceSessionTracker.Instance?.ShouldGoOver(_trackedSession) == true
-                && _committedRaceBinding is { } course && ManagerOf(course) is var host && host != null) goesOver = StartRoutine(Follow(course, host));
+                && _committedRaceBinding is { } course && ManagerOf(course) is var host && host != null)
+                goesOver = StartRoutine(Follow(course, host, _trackedSession.BettingEnabled));
         }
         else if (entranceView.IsVisible && Clock.UnscaledTime >= nextLook
             && ActiveBinding is { } binding && ManagerOf(binding) is var manager && manager != null && !manager.IsBusy)
@@ -385,7 +388,8 @@ public sealed class OnlineEventUIController : EventUIController
     Notification? ShowInvitePrompt(RaceSessionInstance session, InviteRecord invite)
     {
         var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
-        string stake = session.BettingEnabled ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
+        bool isForPot = session.BettingEnabled;
+        string stake = isForPot ? $" for {session.bettingState.BaseEntryFee:N0}" : "";
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
         var host = session.NetworkedObject.StateAuthority;
         if (!isFree || binding is null || NotificationPanel.Instance == null || ChatService.IsUnheard(host) || !invitations.Allows(host)) return null;
@@ -403,16 +407,16 @@ public sealed class OnlineEventUIController : EventUIController
             if (VehicleManager.UsedInstance == null) InfoToast.Show("Take the wheel first.");
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
             else if (Ledger.CanPayOthers(session.bettingState.BaseEntryFee))
-                PersistentMenuBackButton.AskBeforeLeaving(() => StartRoutine(Follow(binding, manager)));
+                PersistentMenuBackButton.AskBeforeLeaving(() => StartRoutine(Follow(binding, manager, isForPot)));
         }
     }
 
     /// <summary>Out of the event that he has begun since he was asked: nobody takes part in two.</summary>
-    static IEnumerator<Wait> Follow(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
+    static IEnumerator<Wait> Follow(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager, bool isForPot)
     {
         manager.RequestExit(); // also from a lobby that is still opening
         EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled);
         yield return Wait.Until(() => !manager.IsBusy && EventStateController.Instance?.HasActiveSession != true);
-        if (!manager.TryJoinLobby(binding)) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
+        if (!manager.TryJoinLobby(binding, isForPot)) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
     }
 }

@@ -56,10 +56,11 @@ public abstract partial class OnlineRaceEventManager
         return TryEnter(new(binding, race) { EventSession = session }, usesPotForNext ? Guid.NewGuid().ToString("N") : "");
     }
 
-    public bool TryJoinLobby(EventSceneRegistry.Binding binding)
+    /// <param name="forPot">what the player has been told of it: another lobby may have come in its place, which takes his money</param>
+    public bool TryJoinLobby(EventSceneRegistry.Binding binding, bool? forPot = null)
     {
         var entrance = EvaluateEntranceState(binding);
-        return Context is null && VehicleManager.UsedInstance != null && entrance.CanJoinLobby
+        return Context is null && VehicleManager.UsedInstance != null && entrance.CanJoinLobby && (forPot ?? entrance.UsesPotPrizeMode) == entrance.UsesPotPrizeMode
             && TryEnter(new(binding, entrance.Session!), entrance.Session!.bettingState.PotId);
     }
 

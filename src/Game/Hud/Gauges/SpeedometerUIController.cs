@@ -1,5 +1,6 @@
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.CarLooks.Dashboard;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Driving.Condition;
@@ -13,7 +14,6 @@ namespace Kestrava.Game.Hud.Gauges;
 /// <summary>Brings what the car tells of itself to the instruments: the round one, and the flat one for fingers. Passengers read the same.</summary>
 public sealed class SpeedometerUIController : Component
 {
-    const float RedShare = 0.93f; // of the highest revolutions
     const float PullTime = 0.15f; // s in which the digits lean
 
     public float tempMinCelsius = 60, tempMaxCelsius = 125;
@@ -39,7 +39,7 @@ public sealed class SpeedometerUIController : Component
     {
         gauge.IsElectric = readout.IsElectric = car.engineCalculator is EVTorqueCalculator;
         if (!Alive.IsAlive(car.engineCalculator) || car.engineCalculator.maxRPM <= 0) return;
-        (gauge.MostRevolutions, gauge.RedFrom) = (car.engineCalculator.maxRPM, car.engineCalculator.maxRPM * RedShare);
+        (gauge.MostRevolutions, gauge.RedFrom) = (car.engineCalculator.maxRPM, car.engineCalculator.maxRPM * DriversDials.RedShare);
     }
 
     protected override void Enabled()
