@@ -516,7 +516,8 @@ public sealed class RaceTests : IDisposable
     public void Nobody_who_was_asked_to_race_for_prizes_pays_for_a_pot()
     {
         Meet(Speed);
-        OpenLobby(forPot: true);
+        peers[0].Do(static () => Races.SetPendingPrizeMode(true));
+        Assert.True(peers[0].Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
         Assert.True(town.RunUntil(() => peers[1].Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No lobby");
         Assert.False(peers[1].Ask(static () => Races.TryJoinLobby(Binding, forPot: false)));
         Assert.Equal(Wallet, peers[1].Ask(static () => CurrencyManager.Cash));
