@@ -81,6 +81,7 @@ public sealed class DailyTaskHud : HudEntity
     protected override void OnShow()
     {
         contentRoot.SetActive(true);
+        if (_stepSlotIndex >= 0) TellStep(_stepSlotIndex);
         _sequenceRoutine = StartRoutine(Play());
     }
 
@@ -254,11 +255,21 @@ public sealed class DailyTaskHud : HudEntity
     bool TryShowProgress(DailyTasksManager tasks, int slotIndex)
     {
         _progressSlotQueued[slotIndex] = false;
-        var (_, task, current, target) = _latestProgress[slotIndex];
+        var task = _latestProgress[slotIndex].Definition;
         if (tasks.GetSlot(slotIndex) is not { IsCompleted: false } slot || slot.TaskId != task.Id) return false;
-        Show(slotIndex, "DAILY TASK PROGRESS", task, TaskStatTextFormatter.DescribeProgress(task.Description, task.Stat, current, target), current / target);
+        Show(slotIndex, "DAILY TASK PROGRESS", task, "", tasks.GetTaskProgress(slot));
         _stepSlotIndex = slotIndex;
+        if (IsVisible) TellStep(slotIndex);
         return true;
+    }
+
+    /// <summary>As far as he is when it comes up: it may have waited behind a question while he drove on.</summary>
+    void TellStep(int slotIndex)
+    {
+        if (Tasks is not DailyTasksManager tasks || tasks == null || tasks.GetSlot(slotIndex) is not { } slot) return;
+        var (_, task, _, target) = _latestProgress[slotIndex];
+        _fill.To = _lastShownFill[slotIndex] = tasks.GetTaskProgress(slot);
+        targetText.Content = TaskStatTextFormatter.DescribeProgress(task.Description, task.Stat, _fill.To * target, target).ToUpperInvariant();
     }
 
     static bool TryDescribe(DailyTasksManager tasks, ActiveTaskState slot, out ProgressEntry task, out string body, out ProgressionReward reward)

@@ -189,21 +189,23 @@ public sealed class ProgressTests : PlayerWithMoney
         }
     }
 
-    [Fact]
-    public void A_step_that_had_to_wait_is_told_as_far_as_the_task_has_come_by_then()
+    [Theory]
+    [InlineData(1000, "1.7")]
+    [InlineData(300, "1.0")] // not as far as the next step
+    public void A_step_that_had_to_wait_is_told_as_far_as_the_task_has_come_by_then(float metresMore, string told)
     {
         new SceneObject("zones").Add<TopHudController>();
         var hud = DailyTaskHud.Build(Canvas.New("road").Area);
         var stronger = new SceneObject("invitation").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
         for (int second = 0; second < 15; second++) GameLoop.Step(1); // today's tasks are introduced
         stronger.RequestShow();
-        foreach (float metres in new[] { 700f, 1000 })
+        foreach (float metres in new[] { 700, metresMore })
         {
             StatisticsTracker.AddDistance(metres);
             GameLoop.Step(1);
         }
         stronger.RequestHide();
-        Assert.Equal((true, true), (hud.IsVisible, hud.targetText.Content.Contains("1.7")));
+        Assert.Equal((true, true), (hud.IsVisible, hud.targetText.Content.Contains(told)));
         for (int second = 0; second < 4; second++) GameLoop.Step(1);
         Assert.False(hud.IsVisible); // and only once
     }
