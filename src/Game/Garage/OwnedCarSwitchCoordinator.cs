@@ -7,6 +7,7 @@ using Kestrava.Game.Characters;
 using Kestrava.Game.Characters.OnFoot;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
@@ -286,7 +287,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
 
     bool CanChangeCars => !_lifecycleInProgress && !_purchaseEnforceQueued && !IsLentToRacer && RoomRunner.IsRunning
-        && !IsInEvent && CharacterManager.LocalInstance is CharacterManager local && local != null
+        && !IsInEvent && !EventUIController.ShowsResult && CharacterManager.LocalInstance is CharacterManager local && local != null
         && (local.currentVehicle == null || local.isDriver && local.currentVehicle.IsOwnedByLocalPlayer);
 
     // ---- a car was bought: it is the only one from now on

@@ -115,6 +115,23 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
+    public void Parts_for_upgrades_are_promised_only_to_whoever_has_a_step_left()
+    {
+        ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
+        string key = CarOwnershipManager.AcquireCar(Model("hatch"));
+        Assert.Equal("Parts for the best upgrades", CrateService.Describe(Crate("tuner"), CrateUserState.Read(null)));
+        BuyEveryStep(key);
+        Assert.Equal("Looks and parts", CrateService.Describe(Crate("tuner"), CrateUserState.Read(null)));
+    }
+
+    static void BuyEveryStep(string key) => Assert.True(CarJsonHandler.TryPatchDocument(key, static document =>
+    {
+        document.upgrades = new();
+        foreach (var upgrade in References.UpgradeDatabase!.allUpgrades)
+            for (int step = 1; step < upgrade!.tiers.Count; step++) document.upgrades.AddPurchasedTier(upgrade.partType, step);
+    }, createIfMissing: false));
+
+    [Fact]
     public void Things_are_promised_only_to_whoever_can_win_one()
     {
         string key = CarOwnershipManager.AcquireCar(Model("hatch"));
@@ -124,12 +141,7 @@ public sealed class CrateTests : PlayerWithMoney
             InventoryService.GrantPreOwned(item);
         }
         Assert.Equal(["A little of everything", "Looks and parts", "Parts for the best upgrades", "Rare parts"], Promises());
-        Assert.True(CarJsonHandler.TryPatchDocument(key, static document =>
-        {
-            document.upgrades = new();
-            foreach (var upgrade in References.UpgradeDatabase!.allUpgrades)
-                for (int step = 1; step < upgrade!.tiers.Count; step++) document.upgrades.AddPurchasedTier(upgrade.partType, step);
-        }, createIfMissing: false));
+        BuyEveryStep(key);
         Assert.Equal(Enumerable.Repeat(CrateService.HasAll, 4), Promises());
 
         static IEnumerable<string> Promises() =>

@@ -24,6 +24,9 @@ public abstract class EngineCondition : NetworkedComponent
     /// <summary>This peer simulates the car and writes its telemetry.</summary>
     public bool HasAuthorityState => HasStateAuthority && Telemetry.CanWriteState;
 
+    /// <summary>What was said of this car is not true of the one that its driver has fetched since.</summary>
+    protected bool IsDrivenHere => this != null && carManager.IsDrivenHere;
+
     /// <summary>Not only with the first frame: by then its owner may have left the car to somebody else.</summary>
     protected override void Spawned()
     {

@@ -90,11 +90,11 @@ public sealed partial class EngineOilSystem : EngineCondition
     void WarnWhenOld(byte condition)
     {
         if (condition > Old) tellsAt = Old;
-        else if (condition <= tellsAt && carManager.IsDrivenHere && NotificationPanel.Instance is NotificationPanel { Current: null } panel)
+        else if (condition <= tellsAt && IsDrivenHere && NotificationPanel.Instance is NotificationPanel { Current: null } panel)
         {
             tellsAt = condition - TellsEvery;
             panel.Show(NotificationType.NotificationTime1, "NEEDS OIL", "Old oil costs power. Have it changed.", NotificationIcon.Warning, 5,
-                isOpen: () => tellsAt < Old);
+                isOpen: () => IsDrivenHere && tellsAt < Old);
         }
     }
 

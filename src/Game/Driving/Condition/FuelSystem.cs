@@ -140,11 +140,11 @@ public sealed class FuelSystem : EngineCondition
     {
         bool isLow = _cachedFuelTankCapacity > 0 && liters <= Low * _cachedFuelTankCapacity;
         if (!isLow) _lowFuelNotified = false;
-        else if (liters > 0 && !_lowFuelNotified && carManager.IsDrivenHere && NotificationPanel.Instance is NotificationPanel panel)
+        else if (liters > 0 && !_lowFuelNotified && IsDrivenHere && NotificationPanel.Instance is NotificationPanel panel)
         {
             _lowFuelNotified = true;
             panel.Show(NotificationType.NotificationTime1, "LOW FUEL", "Range limited. Visit a station.", NotificationIcon.Fuel, 5,
-                isOpen: () => _lowFuelNotified && _runtimeFuelLiters > 0);
+                isOpen: () => IsDrivenHere && _lowFuelNotified && _runtimeFuelLiters > 0);
         }
     }
 
@@ -157,7 +157,7 @@ public sealed class FuelSystem : EngineCondition
             OnOutOfFuelChanged?.Invoke(outOfFuel);
         }
         bool isAtStation = outOfFuel && IsAtStation;
-        bool mayDrive = carManager.IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true
+        bool mayDrive = IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true
             && !TeleportManager.IsAboutToLeave(carManager.vehicleManager);
         bool isStranded = outOfFuel && mayDrive
             && (!isAtStation || carManager.performanceScale < OutOfFuelPerformance / 2); // with old oil as well, it never gets off the forecourt

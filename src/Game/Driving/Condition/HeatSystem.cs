@@ -162,9 +162,10 @@ public sealed class HeatSystem : EngineCondition
     void WarnWhenHot(float temperature)
     {
         if (temperature < overheatThreshold - 5) _overheatNotified = false;
-        if (temperature <= overheatThreshold || _overheatNotified || !carManager.IsDrivenHere) return;
+        if (temperature <= overheatThreshold || _overheatNotified || !IsDrivenHere) return;
         _overheatNotified = true;
         if (NotificationPanel.Instance is NotificationPanel panel)
-            panel.Show(NotificationType.NotificationTime1, "ENGINE OVERHEAT", "Performance reduced. Cool down!", NotificationIcon.Heat, 5, isOpen: () => _overheatNotified);
+            panel.Show(NotificationType.NotificationTime1, "ENGINE OVERHEAT", "Performance reduced. Cool down!", NotificationIcon.Heat, 5,
+                isOpen: () => IsDrivenHere && CurrentTemperature > overheatThreshold);
     }
 }

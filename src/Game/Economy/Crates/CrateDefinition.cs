@@ -8,7 +8,7 @@ public sealed class CrateDefinition
 {
     public string id = "crate_id"; // names saved counts, so it never changes
     public string displayName = "New Crate", subtitle = "CRATE", rewardDescription = "";
-    public string descriptionWithoutCars = ""; // for a player who can win none
+    public string descriptionWithoutCars = "", descriptionWithoutTokens = ""; // for a player who can win none
     public string look = "Junkyard"; // paint of the box
     public int analyticsTier = 1; // 1 to 4
 

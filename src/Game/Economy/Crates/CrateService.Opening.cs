@@ -46,11 +46,15 @@ public static partial class CrateService
     /// <summary>What it holds for this player: things, and cars, only as long as there are any that he can win.</summary>
     public static string Describe(CrateDefinition crate, CrateUserState player) => GivesOnlyMoney(crate, player) ? HasAll
         : crate.descriptionWithoutCars.Length > 0 && CrateRollEngine.FindCertainCar(crate, player) is null ? crate.descriptionWithoutCars
+        : crate.descriptionWithoutTokens.Length > 0 && HasEveryStep(player) && !Array.Exists(GetDropChanceViews(crate), IsToken) ? crate.descriptionWithoutTokens
         : crate.rewardDescription;
 
+    static bool IsToken(CrateRollEngine.CrateDropChanceView line) => line.reward.kind == RewardKind.Token;
+
     /// <summary>As long as the chosen car can be made better, there are parts to win, and the saves of the others need not be read.</summary>
-    static bool GivesOnlyMoney(CrateDefinition crate, CrateUserState player) => !crate.focusSelectedCar
-        && player is { ownedModelIds.Count: > 0, HasFocusedCarHeadroom: false }
+    static bool HasEveryStep(CrateUserState player) => player is { ownedModelIds.Count: > 0, HasFocusedCarHeadroom: false };
+
+    static bool GivesOnlyMoney(CrateDefinition crate, CrateUserState player) => !crate.focusSelectedCar && HasEveryStep(player)
         && Array.TrueForAll(GetDropChanceViews(crate), static line => line.reward.kind <= RewardKind.Gem);
 
     /// <summary>True when the last reward was replaced by a better one.</summary>

@@ -231,7 +231,7 @@ public sealed class OnlineEventUIController : EventUIController
         if (lobbyView.IsVisible && _trackedSession != null && _trackedSession.HasSpawned)
         {
             if (isLobbyOld) DrawLobby();
-            bool isCounting = _trackedSession.LobbyCountdownEndTick > 0 && !_trackedSession.IsStartOverdue;
+            bool isCounting = _trackedSession.LobbyCountdownEndTick > 0 && !_trackedSession.IsStartOverdue && !RoomRunner.IsCutOff;
             int seconds = isCounting ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // until the host's word is here
             lobbyView.ShowSeconds(seconds, RoomRunner.IsCutOff ? "No connection"
                 : _trackedSession.IsStartOverdue ? OnlineRaceEventManager.Waits : WhatLobbyWaitsFor(_trackedSession.ParticipantCount));

@@ -5,6 +5,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World.Spawning;
 using Kestrava.Game.World.Teleports;
@@ -78,7 +79,7 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Whoever waits for friends that cannot come reads it.</summary>
     public void TryInviteEveryone()
     {
-        if (Context is not { IsLocalParticipant: true, NetworkSession: var race }) return;
+        if (Context is not { IsLocalParticipant: true, NetworkSession: var race } || !NetworkConnectionManager.IsHeard()) return;
         var others = RoomRunner.Players.Where(player => race.FindSlot(player) < 0).ToLookup(race.CanBeAsked);
         foreach (var player in others[true]) race.RequestInvitePlayer(player);
         var busy = others[false].ToArray();

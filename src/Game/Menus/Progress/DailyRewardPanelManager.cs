@@ -43,7 +43,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         bool isOnlyWayOut = !canClaim && !ProgressPanelManager.Instance!.categoryPanel.IsActive; // it was claimed on another device just now
         var button = isOnlyWayOut ? row.MainButton("Continue", hint: Hint.Confirm) : row.MainButton("Claim", Icons.Gift, Hint.Confirm);
         (button.IsInteractable, button.Area.SizeDelta) = (canClaim || isOnlyWayOut, new(196, 52));
-        button.Clicked += isOnlyWayOut ? ProgressPanelManager.Instance!.CloseFromCurrentContext : OnClaimButtonClicked;
+        button.Clicked += isOnlyWayOut ? ProgressPanelManager.Instance!.CloseFromCurrentContext : () => OnClaimButtonClicked(today);
 
         float[] widths = [.. Enumerable.Range(1, last).Select(Share)];
         var way = ProgressScreen.AddWay(page, widths);
@@ -61,10 +61,10 @@ public sealed class DailyRewardPanelManager : ProgressPage
         float Share(int day) => day == last ? LastShare : 1;
     }
 
-    void OnClaimButtonClicked()
+    /// <summary>Its day may end as the button is pressed.</summary>
+    void OnClaimButtonClicked(int day)
     {
-        int day = Days!.CurrentStreakDay;
-        var reward = Days.RewardOf(day);
+        var reward = Days!.RewardOf(day);
         bool isClaimed = Days.TryClaim(day, out var won);
         ProgressPanelManager.Instance!.CloseFromCurrentContext();
         if (!isClaimed) InfoToast.Show(InfoToast.ToastId.ActionFailed);

@@ -254,7 +254,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
     static IEnumerable<StoreItem?> ItemsOf(SavedVinylGroup group) =>
         group.vinyls.Select(static decal => References.VinylDatabase!.GetVinylByNetId(decal.netId)?.store);
 
-    static int PriceOf(SavedVinylGroup group) => ItemsOf(group).Sum(static item => PartExchange.GetDisplayPrice(item));
+    static int PriceOf(SavedVinylGroup group) => ItemsOf(group).GroupBy(static item => item)
+        .Sum(static same => same.Select(PartExchange.GetDisplayPrice).Sum()); // a spare one of the backpack serves once
 
     /// <summary>The decal for which the player must wait longest.</summary>
     static StoreItem? LockOf(SavedVinylGroup group) =>
