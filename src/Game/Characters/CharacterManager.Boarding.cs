@@ -127,10 +127,14 @@ public sealed partial class CharacterManager
     /// <summary>The answer is here, or there will be none.</summary>
     public void ClearVehicleActionPending() => (IsVehicleActionPending, pendingVehicle) = (false, null);
 
+    bool isGettingOff; // of his own will
+
     public void ExitVehicle()
     {
         if (seatIndex < 0 || !HasStateAuthority) return;
+        isGettingOff = true;
         currentVehicle!.GetOffVehicle(this);
+        isGettingOff = false;
         if (seatIndex >= 0) BeginVehicleExitTransition(); // the car's seats are written elsewhere
     }
 
@@ -167,7 +171,7 @@ public sealed partial class CharacterManager
     /// <summary>Only he himself gives a passenger's seat up. If his line was out for so long that he seemed gone, he sits down again.</summary>
     void LoseSeat()
     {
-        if (!HasStateAuthority || isDriver)
+        if (!HasStateAuthority || isDriver || isGettingOff)
         {
             BeginVehicleExitTransition();
             return;

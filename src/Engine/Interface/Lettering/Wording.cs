@@ -65,7 +65,11 @@ public static partial class Wording
     public static string Capitals(string text) => Culture.NativeName.Any(char.IsLower) ? text.Replace("ß", "SS").ToUpper(Culture) : text;
 
     /// <summary>"i" for "í", and the letter itself where it has none.</summary>
-    public static char WithoutAccent(char letter) => char.IsSurrogate(letter) ? letter : letter.ToString().Normalize(NormalizationForm.FormD)[0];
+    public static char WithoutAccent(char letter) => letter switch
+    {
+        'ı' => 'i', 'ø' => 'o', 'Ø' => 'O', 'ł' => 'l', 'Ł' => 'L', 'đ' => 'd', 'Đ' => 'D', // no sign on a letter, to the tables
+        _ => char.IsSurrogate(letter) ? letter : letter.ToString().Normalize(NormalizationForm.FormD)[0],
+    };
 
     public static string Of(string text)
     {

@@ -116,7 +116,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         tippedTimer = CheckIfStuck() ? tippedTimer + Clock.FixedStep : 0;
         if (tippedTimer < TippedDuration) return;
         tippedTimer = 0;
-        if (carManager.IsDrivenHere)
+        if (carManager.IsDrivenHere && body.Up.Y <= RollOverUpDotThreshold) // else it is only wedged
         {
             StatisticsTracker.AddFlip();
             OnRolled?.Invoke();

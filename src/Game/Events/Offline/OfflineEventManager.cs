@@ -53,7 +53,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     /// <summary>What a run that counts for nothing lacks.</summary>
     public string WhyLost => whyCarIsGone ?? (phase == RunPhase.Staged
-        ? vehicle == null ? "Take the wheel first." : "The drive could not begin. Please try again."
+        ? vehicle == null || !vehicle.isUsedByLocalPlayer ? "Take the wheel first." : "The drive could not begin. Please try again."
         : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish."
         : GameSpawner.BringsToLand ? "The car sank." : "Too few points.");
 

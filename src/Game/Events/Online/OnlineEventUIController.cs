@@ -376,16 +376,19 @@ public sealed class OnlineEventUIController : EventUIController
         Notification? asked = null;
         session.InviteUpdated += (player, invite) =>
         {
-            if (player == RoomRunner.LocalPlayer) asked = ShowInvitePrompt(session, invite);
+            if (player == RoomRunner.LocalPlayer) Ask(invite);
         };
         session.InviteRemoved += player =>
         {
             if (player == RoomRunner.LocalPlayer) NotificationPanel.Instance?.TakeBack(asked);
         };
+
+        void Ask(InviteRecord invite) => asked = ShowInvitePrompt(session, invite, () => Ask(invite));
     }
 
     /// <summary>Over every screen, for it holds only for seconds.</summary>
-    Notification? ShowInvitePrompt(RaceSessionInstance session, InviteRecord invite)
+    /// <param name="askAgain">whoever says yes on foot has still time to get in</param>
+    Notification? ShowInvitePrompt(RaceSessionInstance session, InviteRecord invite, Action askAgain)
     {
         var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
         bool isForPot = session.BettingEnabled;
@@ -404,7 +407,11 @@ public sealed class OnlineEventUIController : EventUIController
         {
             invitations.Forget(host);
             if (ManagerOf(binding) is not OnlineRaceEventManager manager || manager == null) return;
-            if (VehicleManager.UsedInstance == null) InfoToast.Show("Take the wheel first.");
+            if (VehicleManager.UsedInstance == null)
+            {
+                InfoToast.Show("Take the wheel first.");
+                askAgain();
+            }
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
             else if (Ledger.CanPayOthers(session.bettingState.BaseEntryFee))
                 PersistentMenuBackButton.AskBeforeLeaving(() => StartRoutine(Follow(binding, manager, isForPot)));

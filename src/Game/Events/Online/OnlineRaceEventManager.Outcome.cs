@@ -118,7 +118,7 @@ public abstract partial class OnlineRaceEventManager
 
     void CleanupContext(SessionContext context)
     {
-        IsLocalExitButtonAvailable = HasCountdown = false;
+        IsLocalExitButtonAvailable = IsFinishHeard = HasCountdown = false;
         InfoToast.Withdraw(Waits);
         if (context.Car != null) context.Car.SetRaceStagingHold(false);
         MotionSync.ShowsPresent = false;

@@ -78,6 +78,9 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     /// <summary>Whoever drives may leave by the instruments. In the lobby its own button does it; who has finished would only lose his place.</summary>
     public static bool IsLocalExitButtonAvailable { get; private set; }
 
+    /// <summary>Until then the room believes only a driver who is still near the line.</summary>
+    public static bool IsFinishHeard { get; private set; }
+
     static OnlineEventUIController? Screens => OnlineEventUIController.Instance;
     protected static float RaceTime(RaceSessionInstance session) => (RoomRunner.CurrentTick - session.RaceStartTick) * RoomRunner.TickLength;
 
@@ -204,6 +207,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 if (context.HasFinished && SecondsIn(context) > context.OwnTime + PlacedWithin && !InfoToast.IsSeen)
                     InfoToast.Show(Waits, GetRaceDuration(session, context.OwnTime)); // once more, if something else was said meanwhile
                 JudgeFinishes(context);
+                IsFinishHeard = session.HasHeardFinish;
                 if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
                 yield return Wait.NextFrame;
             }

@@ -19,6 +19,7 @@ public sealed partial class RaceSessionInstance
     bool takesPart; // as this player wishes it
     int leftAt, orphanedSince; // ticks
 
+    internal bool HasHeardFinish => Own.HasFinished;
     RaceParticipantSlot Own => TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
 
     public void RequestJoinLobby()

@@ -51,7 +51,7 @@ public sealed class MarketplaceUIController : Component
     static void HandleRefused(VehicleManager car, string reason)
     {
         if (reason.Length == 0) InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
-        else InfoToast.Show(reason, sign: Icons.Warning);
+        else InfoToast.Show(reason == CarDeals.Refusal ? $"Purchase failed.\n{reason}" : reason, sign: Icons.Warning); // he may send money by now
     }
 
     // ---- selling

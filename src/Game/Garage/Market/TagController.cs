@@ -173,7 +173,7 @@ public sealed class CarPriceTag : Component
     }
 
     const float AnswersWithin = 1.5f; // s; the seller's game may have died, and is missed only much later
-    const string Waits = "Waiting for the seller. You can drive on.";
+    const string Waits = "Waiting for the seller. You can drive on.", WaitsForLine = $"No connection\n{Waits}";
 
     IEnumerator<Wait> TellOfWaiting()
     {
@@ -181,12 +181,12 @@ public sealed class CarPriceTag : Component
         if (!Vehicle.IsBeingBought) yield break;
         for (string told = ""; Vehicle.IsBeingBought; )
         {
-            string why = RoomRunner.IsCutOff ? "No connection" : Waits;
+            string why = RoomRunner.IsCutOff ? WaitsForLine : Waits;
             if (why != told) InfoToast.Withdraw(told);
             if (why != told) InfoToast.Show(told = why, VehicleManager.TradePatience);
             yield return Wait.NextFrame;
         }
-        InfoToast.Withdraw("No connection");
+        InfoToast.Withdraw(WaitsForLine);
         InfoToast.Withdraw(Waits);
     }
 }

@@ -72,8 +72,9 @@ public static class LoadingScreen
         protected override void Enabled()
         {
             int tip = Preferences.GetInt(NextTip);
-            Tip.Content = Tips[tip % Tips.Length];
-            Preferences.SetInt(NextTip, (tip + 1) % Tips.Length);
+            string[] tips = Devices.LastUsed == DeviceKind.Touch ? Tips[2..] : Tips; // fingers press no keys
+            Tip.Content = tips[tip % tips.Length];
+            Preferences.SetInt(NextTip, (tip + 1) % tips.Length);
         }
 
         protected override void LateFrame()

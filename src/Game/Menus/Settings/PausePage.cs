@@ -183,8 +183,9 @@ public sealed class PausePage : Component, IPointerClick
         var layout = MapRegistry.ActiveLayout;
         if (layout == null || (uint)teleportIndex >= (uint)layout.TeleportDestinationMarkers.Count) return;
         MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
-        if (EventStateController.WhyBusy == OnlineRaceEventManager.Waits) Travel(); // whoever is in keeps his place
-        else EventStateController.AskBeforeLeaving(Travel);
+        if (EventStateController.WhyBusy != OnlineRaceEventManager.Waits) EventStateController.AskBeforeLeaving(Travel);
+        else if (OnlineRaceEventManager.IsFinishHeard) Travel(); // whoever is in keeps his place
+        else InfoToast.Show(OnlineRaceEventManager.Waits);
 
         void Travel()
         {
