@@ -5,6 +5,7 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Saves;
 using Kestrava.Realtime;
 
@@ -278,12 +279,13 @@ public sealed partial class VehicleManager
 
     bool IsDescribedBy(string ownedCarKey, string json) => CarJsonHandler.TryReadValues(json, out var papers) && IsDescribedBy(ownedCarKey, papers);
 
-    /// <summary>The papers must be those of the car that stands here: the same model, as good, and no better than any workshop makes it.</summary>
+    /// <summary>The papers must be those of the car that stands here: the same model, as good and as finely dressed, and no better than any workshop makes it.</summary>
     public bool IsDescribedBy(string ownedCarKey, CarValuesData papers)
     {
         bool isSame = CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _) && model == Values.carId && CarDriveReady.IsReady(papers)
             && Math.Abs(GarageCarDataUtility.CalculateScore(papers) - Values.CalculateLiveScore()) <= 1
-            && (References.UpgradeDatabase is not { } parts || Values.carScriptableData is { } stock && parts.CanMake(papers, stock));
+            && Values.carScriptableData is { } stock && (References.UpgradeDatabase is not { } parts || parts.CanMake(papers, stock))
+            && MarketplaceService.PriceOf(papers.visual ?? new(), stock) >= MarketplaceService.PriceOf(Values.CopyLiveVisual(), stock);
         if (!isSame) GameLog.Warn($"[LobbyTrade] The papers of '{ownedCarKey}' are not those of this {Values.carId}.");
         return isSame;
     }

@@ -366,6 +366,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("the buyer has the car already")]
     [InlineData("the seller's document is gone")]
     [InlineData("the seller's document tells of an engine that nobody makes")]
+    [InlineData("the car on the road shows a finish that it does not have")]
     [InlineData("a stranger simulates the car and writes another price on the sign")]
     [InlineData("the seller takes it back")]
     [InlineData("he did not ask")]
@@ -393,6 +394,11 @@ public sealed class CarTradeTests : IDisposable
                     static car => car.carValues.iceSystem!.peakPowerHp = 3000, createIfMissing: false));
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
+            case "the car on the road shows a finish that it does not have":
+                ann.Do(static () => Look().SetPaint(0, Look().GetPaint(0) with { material = MaterialType.Chrome }));
+                Assert.True(town.RunUntil(() => bob.Ask(static () => Look().GetPaint(0).material == MaterialType.Chrome)));
+                bob.Do(static () => AnnsCar!.AskForPurchase());
+                break;
             case "a stranger simulates the car and writes another price on the sign":
                 bob.Do(static () => AnnsCar!.SuppressEmptyParkRelease()); // and does not let go of it
                 ann.Do(static () => AnnsCar!.NetworkedObject.HandAuthorityTo(new(2)));
@@ -416,6 +422,8 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal(2, ann.Ask(static () => Player.OwnedCarKeys.Count));
         Assert.Equal(0, bob.Ask(static () => CarJsonHandler.GetAllCarFiles().Count()));
     }
+
+    static CarValuesManager Look() => AnnsCar!.carManager.carValuesManager;
 
     [Fact]
     public void Whoever_buys_his_own_car_back_has_it_where_it_stands()

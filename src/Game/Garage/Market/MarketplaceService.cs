@@ -40,7 +40,7 @@ public static class MarketplaceService
     }
 
     /// <summary>Of all parts and paints that it wears.</summary>
-    static long PriceOf(VisualData looks, CarScriptableData car)
+    internal static long PriceOf(VisualData looks, CarScriptableData car)
     {
         long sum = 0;
         InstalledCosmeticParts.VisitWithPaints(looks, car, item =>
