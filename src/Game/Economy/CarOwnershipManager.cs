@@ -114,8 +114,8 @@ public static class CarOwnershipManager
     public static void GrantInstalledPart(StoreItem? item)
     {
         if (item is not { ownership: OwnershipModel.ReusablePart }) return;
-        InventoryService.Add(item, 1);
-        InventoryService.TryConsume(item, 1);
+        InventoryService.Change(item.id, 1);
+        InventoryService.Change(item.id, -1); // also when one is owed
     }
 
     public static VisualData CloneVisual(VisualData? source) =>

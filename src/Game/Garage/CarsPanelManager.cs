@@ -10,6 +10,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Stage;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Workshop;
 
@@ -114,6 +115,14 @@ public sealed partial class CarsPanelManager : Component
         strip.Object.Shield(); // another car may stand where he was about to press
     }
 
+    void HearOfLevel(int before, int now) => StartRoutine(OpenLocks());
+
+    IEnumerator<Wait> OpenLocks()
+    {
+        yield return Wait.NextFrame; // a purchase may have brought the level
+        if (isCatalogue) ShowAgain(CarGarageManager.GarageState.New);
+    }
+
     void ShowCatalogue(int first)
     {
         cars = GarageCarDataUtility.ConvertToUIData(CarRegistryHolder.GetCarList());
@@ -184,6 +193,7 @@ public sealed partial class CarsPanelManager : Component
     protected override void Enabled()
     {
         UserDetailsJsonHandler.OnUserDetailsChanged += HearOfTrade;
+        ProgressionManager.OnLevelUp += HearOfLevel;
         StartRoutine(CenterChosenCard());
     }
 
@@ -265,6 +275,7 @@ public sealed partial class CarsPanelManager : Component
     protected override void Disabled()
     {
         UserDetailsJsonHandler.OnUserDetailsChanged -= HearOfTrade;
+        ProgressionManager.OnLevelUp -= HearOfLevel;
         ftueIdleTimer = -1;
         Confirmation.Hide();
     }

@@ -65,7 +65,7 @@ public sealed class InboxPanel : Component
         head.Text("News", Letters.Title).Area.Grow = 1;
         var sign = head.Icon(Icons.Clan, 16, Ink.Soft);
         var clan = head.Text("", Letters.LabelBold, Ink.Soft);
-        clan.IsLiteral = true;
+        (clan.IsLiteral, clan.Cuts, clan.Area.GivesWay) = (true, true, true);
         var away = head.IconButton(Icons.Close, 32);
         away.Clicked += () => screen.Object.SetActive(false);
         away.AddEscape();

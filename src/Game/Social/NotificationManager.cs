@@ -257,6 +257,7 @@ public sealed class NotificationManager : Component
             case "rejected": friends.OnFriendRequestRejected(update.RequestId, update.OtherUserId); break;
             case "removed": friends.OnFriendRemoved(update.OtherUserId); break;
         }
+        friends.DoubtLoading();
     }
 
     static void HandleClanUpdateNotification(APIManager.ClanUpdatePayload update)

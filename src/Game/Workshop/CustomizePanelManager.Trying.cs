@@ -138,6 +138,8 @@ public sealed partial class CustomizePanelManager
         if (pending is not null) Propose(pending);
     }
 
+    void HearOfLevel(int before, int now) => ComeBack(); // locks have opened
+
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
     bool Keep(LookChange change, bool isPaidByAdvert = false, bool isAsked = true)
     {

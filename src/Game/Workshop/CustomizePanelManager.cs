@@ -12,6 +12,7 @@ using Kestrava.Game.Interface.Screens;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Workshop.Panels;
 
@@ -108,6 +109,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         SessionOpen = true;
         References.OnCurrentVehicleChanged += TryInitializeForCurrentVehicle;
         CarValuesManager.ChosenElsewhere += BeginAnew;
+        ProgressionManager.OnLevelUp += HearOfLevel;
         TryInitializeForCurrentVehicle(null);
     }
 
@@ -243,6 +245,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         EndVisitIfActive();
         References.OnCurrentVehicleChanged -= TryInitializeForCurrentVehicle;
         CarValuesManager.ChosenElsewhere -= BeginAnew;
+        ProgressionManager.OnLevelUp -= HearOfLevel;
         if (initialized) End();
         SessionOpen = false;
         if (References.CurrentVehicle.CarManager is var car && car != null) car.carLicensePlateManager.ApplyPlateOverlay(); // it rests during a session

@@ -105,7 +105,7 @@ sealed class AccountBook(Database database)
     {
         if (!openings.Allows(place)) throw new Refused(503, "Too many new players from one place. Please try again later.");
         database.AskForRoom();
-        string user = Secrets.NewId(), name = await FreeName(change, Limits.Name(wish) ?? "Driver");
+        string user = Secrets.NewId(), name = await FreeName(change, PlayerName(wish) ?? "Driver");
         await change.Run($"""
             INSERT INTO users (id, name, name_key, picture, is_funded, cash, gold, gem, xp, created_at, last_login_at)
             VALUES ({user}, {name}, {Key(name)}, {RandomNumberGenerator.GetInt32(Limits.FirstPictures)}, 0, {OpeningCash}, 0, 0, 0, {Moment.Now}, {Moment.Now})
@@ -133,13 +133,17 @@ sealed class AccountBook(Database database)
             await change.Run($"UPDATE users SET picture = {Limits.Between(picture.Value, 0, Limits.HighestPicture, "The picture")} WHERE id = {user}");
         if (name is not null)
         {
-            string tidy = Limits.Name(name) ?? throw new Refused(400, "This is no name.");
+            string tidy = PlayerName(name) ?? throw new Refused(400, "This is no name.");
             if (await change.Text($"SELECT id FROM users WHERE name_key = {Key(tidy)} AND id <> {user}") is not null)
                 throw new Refused(409, "This name is taken.");
             await change.Run($"UPDATE users SET name = {tidy}, name_key = {Key(tidy)} WHERE id = {user}");
         }
         return await Read(change, user);
     });
+
+    /// <summary>In the letters that the game lets him type: a Cyrillic А would make two friends of one name.</summary>
+    static string? PlayerName(string? wish) =>
+        Limits.Name(string.Concat((wish ?? "").Where(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '.' or '_')));
 
     /// <summary>Names that differ only in capitals are the same.</summary>
     public static string Key(string name) => name.ToLowerInvariant();

@@ -147,9 +147,15 @@ sealed class Presence : Rounds
                 FROM journeys LEFT JOIN presence ON user_id = traveller
                 WHERE begun_at > {Moment.Ago(departure)} AND (room IS NULL OR entered_at < begun_at) AND traveller <> {user}
                 """;
-            var guests = await change.All($"SELECT traveller {underWay} AND {user} IN (one, other)", row => row.GetString(0));
-            if (guests.Count > 0) return guests.Contains(friend) ? "Your friend is on the way to you." : "Another friend is on the way to you.";
+            var followers = await change.All($"SELECT traveller {underWay} AND {user} IN (one, other)", row => row.GetString(0));
+            if (followers.Count > 0) return followers.Contains(friend) ? "Your friend is on the way to you." : "Another friend is on the way to you.";
             if (await change.Number($"SELECT count(*) {underWay} AND traveller = {friend}") > 0) return "Your friend has left this room.";
+            long guests = await change.Number($"""
+                SELECT count(*) FROM presence AS guest JOIN presence AS host ON host.user_id = {friend}
+                AND (guest.room, guest.region, guest.is_private) = (host.room, host.region, host.is_private)
+                WHERE guest.seen_at > {Alive} AND guest.user_id <> {user}
+                """);
+            if (guests >= RoomDirectory.MostSeats) return "Your friend's room is full.";
             var (one, other) = string.CompareOrdinal(user, friend) < 0 ? (user, friend) : (friend, user);
             await change.Run($"DELETE FROM journeys WHERE traveller = {user} OR one = {one} AND other = {other}");
             await change.Run($"INSERT INTO journeys VALUES ({one}, {other}, {user}, {Moment.Now})");

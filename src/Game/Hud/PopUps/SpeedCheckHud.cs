@@ -201,6 +201,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
             (_state, _runStartTime, _lastPosition) = (TimingState.Running, Clock.Time, _currentRigidbody!.Position);
             _distanceTravelled = 0;
         }
+        else if (_state == TimingState.Running && IsStopped && !HasResults) _state = TimingState.WaitingForLaunch; // it only settled on its wheels
         if (_state == TimingState.Running && _currentRigidbody != null) Measure(_currentRigidbody.Position);
     }
 

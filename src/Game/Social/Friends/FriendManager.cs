@@ -108,6 +108,12 @@ public sealed partial class FriendManager : Component
         RequestFriendDataRefresh(reason);
     }
 
+    /// <summary>Something has just changed, and the answer that is under way may not know it.</summary>
+    public void DoubtLoading()
+    {
+        if (_friendBootstrapTask is { IsCompleted: false }) LoadAnew("news_while_loading");
+    }
+
     /// <summary>Somebody looks at the list.</summary>
     public void RefreshFriends() => RequestFriendDataRefresh("list_opened");
 

@@ -34,7 +34,7 @@ public sealed partial class VinylPanelController
         const float Still = 8; // pixels; more is a pull, which turns the car
         bool isDown = Devices.IsHeld(MouseButton.Left) || Devices.Touches.Count > 0;
         var pointer = Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition;
-        if (isDown && !wasDown) pressedAt = Canvases.IsOver(pointer) ? null : pointer;
+        if (isDown && !wasDown) pressedAt = Canvases.IsOver(pointer) || !Focus.IsOnTop(Object) ? null : pointer; // a crate is opened before it
         if (pressedAt is { } from && isDown && Vector2.Distance(from, pointer) > Still) pressedAt = null;
         if (!isDown && wasDown && pressedAt is { } at) Tap(new(at.X / Display.Size.X, 1 - at.Y / Display.Size.Y));
         wasDown = isDown;
