@@ -23,8 +23,8 @@ public sealed class AccountTests : Town
         Assert.Equal(40_000, first["startup"]!["cash"]!.GetValue<int>());
         Assert.NotEqual("guest", first["login_type"]!.GetValue<string>());
 
-        var other = await stranger.Post("/login", new { device_id = "another secret device", username = "ann" });
-        Assert.StartsWith("ann", other["username"]!.GetValue<string>()); // names are unique, whatever their capitals
+        var other = await stranger.Post("/login", new { device_id = "another secret device", username = "a\u0430nn" });
+        Assert.StartsWith("ann", other["username"]!.GetValue<string>()); // names are unique, whatever their capitals; a Cyrillic letter makes no other name
         Assert.NotEqual("ann", other["username"]!.GetValue<string>());
 
         var renewed = await stranger.Post("/auth/refresh", new { login.device_id });

@@ -221,6 +221,8 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal("Your friend has left this room.", Ask(() => FriendRooms.WhyStay(friend, "a private one")));
         Write($"UPDATE presence SET room = 'a private one', is_private = 1 WHERE user_id = '{friend}'");
         Assert.Null(Ask(() => FriendRooms.WhyStay(friend, "a private one")));
+        Write($"UPDATE presence SET room = 'a private one', is_private = 1 WHERE user_id <> '{me}'");
+        Assert.Equal("Your friend's room is full.", Ask(() => FriendRooms.WhyStay(friend, "a private one")));
         Wait(Stop);
         Assert.Equal("Unable to connect to multiplayer to join the room. Please try again.", Ask(() => FriendRooms.WhyStay(friend, "a private one")));
         Wait(StartAgain);
