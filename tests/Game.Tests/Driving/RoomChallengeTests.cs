@@ -63,7 +63,7 @@ public sealed class RoomChallengeTests : IDisposable
         flash.StartRound(RoomFlash.FlashObjective.Airtime);
         drive.Body.Transform.SetPose(new(0, 1.6f, 0), Quaternion.CreateFromAxisAngle(Vector3.UnitZ, MathF.PI));
         (drive.Body.Velocity, drive.Body.AngularVelocity) = (Vector3.Zero, Vector3.Zero);
-        drive.Run(2.5f); // on its roof it does not fly
+        drive.Run(5); // on its roof it does not fly, nor while it is put back on its wheels
         Assert.InRange(Score(), 0, 8);
 
         int Score() => flash.TryGetPlayerScoreAndRank(RoomRunner.LocalPlayer, out int score, out _) ? score : 0;

@@ -208,7 +208,8 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(1, "bob")]
     [InlineData(0, "")] // who holds the race says that he has won, far from the line
-    public void Everybody_names_the_winner_whom_he_has_seen(int winner, string named)
+    [InlineData(0, "ann", true)] // his line was broken until just now: the others still see him there
+    public void Everybody_names_the_winner_whom_he_has_seen(int winner, string named, bool isBack = false)
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(OpenBooks);
@@ -218,7 +219,12 @@ public sealed class RaceTests : IDisposable
         {
             peers[0].Do(static () => VehicleManager.UsedInstance!.vehicleRigidbody.Position = new(0, 1, -1900));
             town.Run(0.5);
-            peers[0].Do(static () => Races.Session!.SetFinalOutcome(RoomRunner.LocalPlayer, 1));
+            if (isBack) peers[0].Do(static () =>
+            {
+                VehicleManager.UsedInstance!.vehicleRigidbody.Position = new(0, 1, 0);
+                Races.Session!.RequestSetFinishTime(0.5f);
+            });
+            else peers[0].Do(static () => Races.Session!.SetFinalOutcome(RoomRunner.LocalPlayer, 1));
         }
         Assert.True(town.RunUntil(() => peers.All(peer => peer.Ask(Word).Length > 0), 10), "Somebody says nothing");
         Assert.Equal([named, named], peers.Where((_, i) => i != winner).Select(static peer => JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>()));

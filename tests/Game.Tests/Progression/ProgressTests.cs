@@ -87,6 +87,22 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_day_that_begins_on_the_road_and_ends_after_the_game_does_not_pass_unseen()
+    {
+        string? before = APIManager.ServerAddress;
+        APIManager.ServerAddress = "127.0.0.1:9"; // it will tell the time soon
+        ComeBack();
+        APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+        Assert.True(Days.TryClaim(1, out _));
+        clock.Now += TimeSpan.FromHours(25);
+        ComeBack(25);
+        Assert.False(Days.HasAnyClaimableReward);
+        APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+        Assert.True(Days.IsDayClaimable(2));
+        APIManager.ServerAddress = before;
+    }
+
+    [Fact]
     public void A_clock_that_is_set_while_the_game_runs_changes_nothing_but_time_that_passes_does()
     {
         string? tasks = Tasks.TaskSetId;

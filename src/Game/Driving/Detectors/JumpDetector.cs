@@ -70,7 +70,11 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
             ForgetFlight();
             return;
         }
-        if (_rigidbody.IsKinematic) return;
+        if (_rigidbody.IsKinematic) // it is put back on its wheels
+        {
+            _lastAirbornePosition = _rigidbody.Position;
+            return;
+        }
         _suppressTimer = MathF.Max(_suppressTimer - Clock.FixedStep, 0);
         bool isSuppressed = _suppressTimer > 0, wasAirborne = IsAirborne;
         int grounded = 0;

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Rooms;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Events.Frame;
@@ -191,10 +192,27 @@ public abstract partial class OnlineRaceEventManager
         for (; context.JudgedResults < Math.Min(session.FinalResultCount, RaceSessionTracker.MaxDrivers); context.JudgedResults++)
         {
             var result = session.FinalResults[context.JudgedResults];
-            if (!result.HasFinished || !WasMissed(context, result) && !CanHaveFinished(session, result.PlayerRef, result.FinishTime)) continue;
+            bool wasThere = result.HasFinished && (WasMissed(context, result) || CanHaveFinished(session, result.PlayerRef, result.FinishTime));
+            if (result.HasFinished && !wasThere && LooksAgain(context)) return;
+            if (!wasThere) continue;
             context.SeenAtTheLine.Add(result.PlayerRef);
             if (result.FinishTime < context.First.Time) context.First = (result.FinishTime, result.PlayerRef);
         }
+    }
+
+    /// <summary>Whose line was broken over the finish is still shown where it broke for a moment.</summary>
+    static bool LooksAgain(SessionContext context)
+    {
+        if (context.Doubted != context.JudgedResults) (context.Doubted, context.DoubtedUntil) = (context.JudgedResults, Clock.UnscaledTime + HearsTheRestWithin);
+        return Clock.UnscaledTime < context.DoubtedUntil;
+    }
+
+    /// <summary>Whoever is still looked at may have won the pot.</summary>
+    bool HasJudgedAll(SessionContext context)
+    {
+        if (!context.UsedPot) return true;
+        JudgeFinishes(context);
+        return context.JudgedResults >= Math.Min(context.NetworkSession.FinalResultCount, RaceSessionTracker.MaxDrivers);
     }
 
     /// <summary>He came in while this player's line was broken, and has left since: nobody can look any more where he was.</summary>

@@ -51,6 +51,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public readonly Dictionary<PlayerRef, (string UserId, string Name)> Racers = []; // they may leave before the places are known
         public readonly HashSet<PlayerRef> SeenAtTheLine = [];
         public int JudgedResults, Drivers; // who stood on the grid
+        public int Doubted = -1; // the result that is looked at again
+        public double DoubtedUntil;
         public float CutOffUntil; // s since the start
         public (float Time, PlayerRef Who) First = (float.MaxValue, default); // of those seen at the line
 
@@ -202,13 +204,13 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             }
             if (!context.IsLocalParticipant) yield break;
             Go(context);
-            while (context.IsLocalParticipant && !IsDecided(context))
+            while (context.IsLocalParticipant && !(IsDecided(context) && HasJudgedAll(context)))
             {
                 if (context.HasFinished && SecondsIn(context) > context.OwnTime + PlacedWithin && !InfoToast.IsSeen)
                     InfoToast.Show(Waits, GetRaceDuration(session, context.OwnTime)); // once more, if something else was said meanwhile
                 JudgeFinishes(context);
                 IsFinishHeard = session.HasHeardFinish;
-                if (session.FinalOutcomeCount > 0 && context.UsedPot) NameWinner(context);
+                if (session.FinalOutcomeCount > 0 && context.UsedPot && HasJudgedAll(context)) NameWinner(context);
                 yield return Wait.NextFrame;
             }
         }

@@ -94,7 +94,7 @@ public sealed class RoomFlashReporter : Component
             case FlashObjective.Jump: return IsAirborne(car) ? Maths.FloorToInt(car.jumpDetector.CurrentAirDistance) : 0;
             case FlashObjective.Airtime:
                 if (!IsAirborne(car)) round.airtime = 0;
-                else if (!car.jumpDetector.LiesOnBody) round.airtime += Clock.FixedStep;
+                else if (!car.jumpDetector.LiesOnBody && !body.IsKinematic) round.airtime += Clock.FixedStep;
                 return Maths.RoundToInt(round.airtime * 10);
             case FlashObjective.NoDamageDistance: return Maths.FloorToInt(round.noDamageDistance += metres);
             case FlashObjective.NoBrakeDistance:
