@@ -27,7 +27,14 @@ public static class Log
 
     static void Write(LogLevel level, string line)
     {
-        (level == LogLevel.Info ? Console.Out : Console.Error).WriteLine(line);
+        try
+        {
+            (level == LogLevel.Info ? Console.Out : Console.Error).WriteLine(line);
+        }
+        catch (IOException)
+        {
+            // nobody reads it: the terminal has been closed, or the disk is full to which it goes
+        }
         Written?.Invoke(level, line);
     }
 }

@@ -8,7 +8,21 @@ public sealed class Shelf<TKey, T>(Func<TKey, T> make) : Shelf where TKey : notn
     readonly ConcurrentDictionary<TKey, Lazy<T>> things = new();
     readonly List<(TKey Key, WeakReference<T> Thing)> loose = [];
 
-    public T this[TKey key] => things.GetOrAdd(key, key => new(() => make(key))).Value;
+    public T this[TKey key] => things.GetOrAdd(key, key => new(() => Make(key))).Value;
+
+    /// <summary>What could not be read is tried again by whoever asks next.</summary>
+    T Make(TKey key)
+    {
+        try
+        {
+            return make(key);
+        }
+        catch
+        {
+            things.TryRemove(key, out _);
+            throw;
+        }
+    }
 
     protected override void LetGo()
     {

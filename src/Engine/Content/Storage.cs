@@ -111,6 +111,7 @@ public static class Storage
     internal static void Replace(string temporary, string path)
     {
         const int MostTries = 20, Pause = 15; // ms
+        if (OperatingSystem.IsWindows() && new FileInfo(path) is { Exists: true, IsReadOnly: true } old) old.IsReadOnly = false; // copied from a disc
         for (int tries = 1; ; tries++)
         {
             try

@@ -36,7 +36,14 @@ public static class Canvases
     internal static void RaisePointerEvents()
     {
         Pointers.Update();
-        Focus.Update();
+        try
+        {
+            Focus.Update();
+        }
+        catch (Exception fault) // of a button; what the pointer presses is caught there
+        {
+            Log.Fault(null, fault);
+        }
     }
 
     /// <summary>Brings every position and size up to date. It runs before each drawing; who needs the result earlier asks for it.</summary>

@@ -210,8 +210,8 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Whoever is still looked at may have won the pot.</summary>
     bool HasJudgedAll(SessionContext context)
     {
-        if (!context.UsedPot) return true;
         JudgeFinishes(context);
+        if (!context.UsedPot) return true;
         return context.JudgedResults >= Math.Min(context.NetworkSession.FinalResultCount, RaceSessionTracker.MaxDrivers);
     }
 
@@ -223,7 +223,6 @@ public abstract partial class OnlineRaceEventManager
     void NameWinner(SessionContext context)
     {
         if (context.Stake.HasSpoken || !context.IsHere) return;
-        JudgeFinishes(context);
         var winner = context.NetworkSession.Winner;
         if (winner.IsNone || !context.NetworkSession.NetworkedObject.IsTold) return;
         context.Stake.NameWinner(context.SeenAtTheLine.Contains(winner) ? context.Racers.GetValueOrDefault(winner).UserId ?? "" : "");
@@ -245,8 +244,11 @@ public abstract partial class OnlineRaceEventManager
         }
         else if (context.HasBegun && !HasNoWinner(context))
         {
-            NameWinner(context);
-            NameFirst(context);
+            if (HasJudgedAll(context))
+            {
+                NameWinner(context);
+                NameFirst(context);
+            }
             context.Stake.LeaveInPot();
         }
         else context.Stake.GiveBackAll();

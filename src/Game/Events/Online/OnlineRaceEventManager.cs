@@ -184,7 +184,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             }
             if (!context.IsLocalParticipant && !context.IsLeaving && !context.IsRacing && RoomRunner.IsRunning)
                 InfoToast.Show("You lost the connection."); // so the room missed him
-            if (!context.IsLocalParticipant || context.IsLeaving) yield break; // with his money
+            bool hasCar = context.Car != null && context.Car == VehicleManager.UsedInstance; // its owner may just have taken it back
+            if (!context.IsLocalParticipant || context.IsLeaving || !hasCar) yield break; // with his money
             foreach (var driver in session.GetParticipantSnapshot())
                 context.Racers[driver.PlayerRef] = (RoomRunner.UserIdOf(driver.PlayerRef), RoomRunner.NameOf(driver.PlayerRef, "Somebody"));
             if (context.IsRacing)

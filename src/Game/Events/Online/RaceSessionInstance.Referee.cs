@@ -9,6 +9,7 @@ public sealed partial class RaceSessionInstance
 {
     const float PlaceSettlesAfter = 0.5f; // s in which an earlier finish may still be on its way
     const float WaitsForSilent = 16; // s; the room has missed them by then
+    const float Halt = 0.5f; // s; no ordinary frame takes so long
     const float ListensFor = 1.5f; // s; what the last holder did not hear, or this one while he was cut off, is said again by then
 
     public int minimumParticipantsToStart = 2;
@@ -18,12 +19,14 @@ public sealed partial class RaceSessionInstance
     public int cleanupDelayTicks = 35 * 60; // also whose line broke at the finish has read the result by then; nobody else waits for that
 
     int unclaimedUntil; // or nobody could ever race here again
-    int settledFrom; // tick
+    int settledFrom, refereedAt; // ticks
     int waitedUntil; // tick, as this peer saw it: whoever holds the race may write any
 
     void Referee()
     {
-        if (RoomRunner.IsCutOff) ListenFirst();
+        bool stoodStill = RoomRunner.CurrentTick > refereedAt + SecondsToTicks(Halt); // what came meanwhile is heard before the cars are where they are
+        if (RoomRunner.IsCutOff || refereedAt > 0 && stoodStill) ListenFirst();
+        refereedAt = RoomRunner.CurrentTick;
         CleanupExpiredInvites();
         if (IsOver ? HasReachedTerminalDelay : IsDeserted) RoomRunner.Despawn(NetworkedObject);
         else if (SessionState == RaceSessionState.Waiting) MaybeStartRace();

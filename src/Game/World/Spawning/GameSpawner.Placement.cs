@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrava.Engine.Rooms;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.World.Spawning;
 
@@ -18,6 +19,9 @@ public sealed partial class GameSpawner
     {
         public bool IsValid => SpawnPoints is not null && Order is { Length: > 0 };
     }
+
+    const float Together = 200; // metres between the points where everybody begins
+    const float CarLength = 5; // metres
 
     readonly List<int> _spawnOrderBuildBuffer = new(32);
 
@@ -47,7 +51,8 @@ public sealed partial class GameSpawner
     {
         order.Clear();
         int before = RoomRunner.Players.Count(static player => player.Number < RoomRunner.LocalPlayer.Number); // who come together see each other too late
-        for (int i = 0; i < spawnPoints.Count; i++) order.Add((i + before) % spawnPoints.Count);
+        int together = spawnPoints.TakeWhile(point => Vector3.Distance(point.WorldPosition, spawnPoints[0].WorldPosition) < Together).Count();
+        for (int i = 0; i < spawnPoints.Count; i++) order.Add(i < together ? (i + before) % together : i); // far from the others only when all those are taken
         if (randomizeSpawnOrder) Random.Shared.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(order));
         return order.Count > 0;
     }
@@ -84,7 +89,8 @@ public sealed partial class GameSpawner
     bool TryUseExactSpawnPoint(Vector3 pointWorld, Quaternion rotation, out SpawnPlacement placement)
     {
         bool isFree = GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(pointWorld), vehicleSpawnRadius, out var grounded)
-            && GroundedPlacementUtility.IsAreaClear(grounded, vehicleSpawnRadius, vehicleSpawnHeight);
+            && GroundedPlacementUtility.IsAreaClear(grounded, vehicleSpawnRadius, vehicleSpawnHeight)
+            && !VehicleManager.All.Any(car => !car.IsOwnedByLocalPlayer && Vector3.Distance(car.Transform.Position, grounded) < CarLength); // its body may still load
         placement = isFree ? new(WorldOriginManager.WorldFromLocal(grounded), rotation) : default;
         return isFree;
     }
