@@ -40,7 +40,7 @@ public static class Canvases
         {
             Focus.Update();
         }
-        catch (Exception fault) // of a button; what the pointer presses is caught there
+        catch (Exception fault) // of a button; Pointers catches its own
         {
             Log.Fault(null, fault);
         }

@@ -127,7 +127,7 @@ public sealed partial class CharacterManager
     /// <summary>The answer is here, or there will be none.</summary>
     public void ClearVehicleActionPending() => (IsVehicleActionPending, pendingVehicle) = (false, null);
 
-    bool isGettingOff; // of his own will
+    bool isGettingOff; // not because his line was out
 
     public void ExitVehicle()
     {

@@ -130,7 +130,8 @@ public static class CarDeals
             UserDetails.Instance!.KnownSales.Add(deal.Sale);
             TellLater(deal, cameAbout);
         }
-        else if (cameAbout) CarJsonHandler.RegisterOwnedCarKey(deal.OwnedCarKey, setSelected: !GameState.IsInMenu || !CarJsonHandler.HasSelectedCar()); // there he sees another
+        else if (cameAbout) // in the menu he sees another, and drives that
+            CarJsonHandler.RegisterOwnedCarKey(deal.OwnedCarKey, setSelected: !GameState.IsInMenu || !CarJsonHandler.HasSelectedCar());
         else if (!deal.IsSale && !wasSetAside) CurrencyManager.RefundCurrency(CurrencyType.Cash, deal.PriceCash);
         await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         if (cameAbout == deal.IsSale) CarJsonHandler.DeleteCarFile(deal.OwnedCarKey);

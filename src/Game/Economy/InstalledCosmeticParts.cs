@@ -31,6 +31,17 @@ public static class InstalledCosmeticParts
         foreach (var (_, id) in paints.Distinct()) visitor(References.StoreItemDatabase?.GetById(id));
     }
 
+    /// <summary>Of all parts and paints that a car wears, in cash.</summary>
+    public static long PriceOf(VisualData looks, CarScriptableData car)
+    {
+        long sum = 0;
+        VisitWithPaints(looks, car, item =>
+        {
+            if (item is { currency: CurrencyType.Cash, ownership: OwnershipModel.ReusablePart }) sum += item.price;
+        });
+        return sum;
+    }
+
     static void VisitWheels(VisualData visual, Action<StoreItem?> visitor)
     {
         int front = visual.frontWheel.rimId, rear = visual.rearWheel.rimId;

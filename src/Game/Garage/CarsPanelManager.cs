@@ -120,7 +120,9 @@ public sealed partial class CarsPanelManager : Component
     IEnumerator<Wait> OpenLocks()
     {
         yield return Wait.NextFrame; // a purchase may have brought the level
-        if (isCatalogue) ShowAgain(CarGarageManager.GarageState.New);
+        if (!isCatalogue || currentlyPreviewedCar is null) yield break;
+        ShowAgain(CarGarageManager.GarageState.New);
+        strip.Object.Shield();
     }
 
     void ShowCatalogue(int first)

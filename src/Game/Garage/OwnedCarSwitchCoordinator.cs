@@ -343,6 +343,11 @@ public sealed class OwnedCarSwitchCoordinator : Component
             if (present.carManager.carValuesManager.ownedCarKey != key) InfoToast.Show(InYourGarage);
             return;
         }
+        if (CharacterManager.LocalInstance is var rider && rider != null && rider.IsInVehicle) // with somebody else
+        {
+            InfoToast.Show(InYourGarage);
+            return;
+        }
         await SwitchToOwnedCarAsync(key);
         if (wasDriven && CharacterManager.LocalInstance is CharacterManager driver && driver != null
             && ResolveOwnedVehicle() is VehicleManager car && car != null)

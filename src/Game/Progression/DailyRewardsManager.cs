@@ -159,7 +159,8 @@ public sealed class DailyRewardsManager : Component
         _data.WeekIndex = CurrentWeekIndex;
         _data.CurrentStreakDay = Math.Clamp(_data.CurrentStreakDay, 1, EffectiveMaxDay);
         _data.ClaimWindowEndsUtc = ProgressPanelRefreshClock.WithinReach(_data.ClaimWindowEndsUtc, DailyRewards);
-        bool mayRest = APIManager.IsTimeAwaited && _data.IsDayClaimed(_data.CurrentStreakDay); // by the time at which the game ended, the new day might pass unseen
+        // until the true time is told, it stands where the game ended last: a day that began by it could be over unseen
+        bool mayRest = APIManager.IsTimeAwaited && _data.IsDayClaimed(_data.CurrentStreakDay);
         if (TimeUntilNextRefresh == TimeSpan.Zero && !mayRest) BeginWindow();
         if (before == (_data.WeekIndex, _data.CurrentStreakDay, _data.ClaimWindowEndsUtc)) return;
         ProgressionJsonHandler.Save();

@@ -131,7 +131,7 @@ public sealed partial class NetworkConnectionManager
         if (result.ShutdownReason != ShutdownReason.ServerGone) await GoToRegionAsync(home); // or he would drive alone where nobody let him in
         if (left is null || !IsUnavailable(result)) return false;
         if (left.PassCode is null && (await JoinAsync(left.Name, stop)).Ok) return true; // a friend may have led him into a private one
-        return await CreateAsync(left.Name, left.PassCode, stop, isTaken: RoomIsFull); // it opens again if nobody has stayed there
+        return await CreateAsync(left.Name, left.PassCode, stop, ifTaken: RoomIsFull); // it opens again if nobody has stayed there
     });
 
     async Task<bool> GoToRegionAsync(string? region) =>
@@ -188,7 +188,7 @@ public sealed partial class NetworkConnectionManager
     });
 
     /// <param name="passCode">opens a private room, which no list shows; null for one that everybody may enter</param>
-    async Task<bool> CreateAsync(string name, string? passCode, CancellationToken stop, bool seeksCompany = false, string? isTaken = null)
+    async Task<bool> CreateAsync(string name, string? passCode, CancellationToken stop, bool seeksCompany = false, string? ifTaken = null)
     {
         lastCode = passCode ?? lastCode;
         var result = await TakeSeatAsync(new(GameMode.Shared, name)
@@ -199,7 +199,7 @@ public sealed partial class NetworkConnectionManager
         const string Advice = "Failed to create room. Please try again.";
         if (result.Ok || seeksCompany) return result.Ok || await RefuseOrDriveAloneAsync(result, Advice, stop);
         return Refuse(result, result.ShutdownReason != ShutdownReason.GameIsFull ? Advice
-            : isTaken ?? (passCode is null ? "This name is taken." : "This code is taken. Please choose another."));
+            : ifTaken ?? (passCode is null ? "This name is taken." : "This code is taken. Please choose another."));
     }
 
     public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));

@@ -249,6 +249,7 @@ public sealed class NotificationManager : Component
     {
         var friends = FriendManager.Instance;
         if (friends == null) return;
+        friends.DoubtLoading();
         switch (update.Op)
         {
             case "received": friends.AddOrUpdateReceivedRequest(update.RequestId, update.OtherUserId, update.OtherUsername); break;
@@ -257,7 +258,6 @@ public sealed class NotificationManager : Component
             case "rejected": friends.OnFriendRequestRejected(update.RequestId, update.OtherUserId); break;
             case "removed": friends.OnFriendRemoved(update.OtherUserId); break;
         }
-        friends.DoubtLoading();
     }
 
     static void HandleClanUpdateNotification(APIManager.ClanUpdatePayload update)

@@ -5,7 +5,6 @@ using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
-using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Saves;
 using Kestrava.Realtime;
 
@@ -207,6 +206,7 @@ public sealed partial class VehicleManager
 
     /// <summary>The local player has said that he wants it, and has no answer yet.</summary>
     public bool IsBeingBought => askedFor is not null || isBeingPaid;
+    public static bool IsAnyBeingBought => registered.Exists(static car => car.IsBeingBought);
 
     public void AskForPurchase()
     {
@@ -272,6 +272,7 @@ public sealed partial class VehicleManager
             return;
         }
         Values.ownedCarKey = deal.OwnedCarKey;
+        if (HasRuntimeStateAuthority) TryInitializeOwnedCarIfNeeded(); // its seller was faster than the server
         BoughtByLocalPlayer?.Invoke(this, deal.PriceCash);
         StartRoutine(TakeFromWhoeverLeft());
         StartRoutine(UnlockWhenDriven());
@@ -279,13 +280,15 @@ public sealed partial class VehicleManager
 
     bool IsDescribedBy(string ownedCarKey, string json) => CarJsonHandler.TryReadValues(json, out var papers) && IsDescribedBy(ownedCarKey, papers);
 
-    /// <summary>The papers must be those of the car that stands here: the same model, as good and as finely dressed, and no better than any workshop makes it.</summary>
+    /// <summary>
+    /// The papers must be those of the car that stands here: the same model, as good and as finely dressed, and no better than any workshop makes it.
+    /// </summary>
     public bool IsDescribedBy(string ownedCarKey, CarValuesData papers)
     {
         bool isSame = CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _) && model == Values.carId && CarDriveReady.IsReady(papers)
             && Math.Abs(GarageCarDataUtility.CalculateScore(papers) - Values.CalculateLiveScore()) <= 1
             && Values.carScriptableData is { } stock && (References.UpgradeDatabase is not { } parts || parts.CanMake(papers, stock))
-            && MarketplaceService.PriceOf(papers.visual ?? new(), stock) >= MarketplaceService.PriceOf(Values.CopyLiveVisual(), stock);
+            && InstalledCosmeticParts.PriceOf(papers.visual ?? new(), stock) >= InstalledCosmeticParts.PriceOf(Values.CopyLiveVisual(), stock);
         if (!isSame) GameLog.Warn($"[LobbyTrade] The papers of '{ownedCarKey}' are not those of this {Values.carId}.");
         return isSame;
     }

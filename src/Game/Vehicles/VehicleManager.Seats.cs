@@ -231,11 +231,8 @@ public sealed partial class VehicleManager
     void ProcessGetOffVehicle(int seat)
     {
         NetworkPassengers[seat] = null;
-        if (seat == DriverSeatIndex)
-        {
-            carManager.OnVehicleExit();
-            DisableLocalDriverMode();
-        }
+        if (seat == DriverSeatIndex || PassengerCount == 0) carManager.OnVehicleExit(); // the last one may have left a rolling car
+        if (seat == DriverSeatIndex) DisableLocalDriverMode();
         HearSeats();
     }
 

@@ -297,6 +297,8 @@ public sealed class ComeBackTests : WholeGame
         const int DayOfTheCar = 7;
         var days = ProgressionSaveData.Instance!.DailyRewards;
         (days.CurrentStreakDay, days.ClaimedDays) = (DayOfTheCar, [.. Enumerable.Range(1, DayOfTheCar - 1)]);
+        Menu.GoStore();
+        Menu.GoBack(); // the page shows that day
         Directory.Move(CarJsonHandler.GetSaveFolder(), PathOf("elsewhere"));
         File.WriteAllText(CarJsonHandler.GetSaveFolder(), "");
         Claim();

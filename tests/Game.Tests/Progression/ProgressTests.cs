@@ -91,15 +91,21 @@ public sealed class ProgressTests : PlayerWithMoney
     {
         string? before = APIManager.ServerAddress;
         APIManager.ServerAddress = "127.0.0.1:9"; // it will tell the time soon
-        ComeBack();
-        APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
-        Assert.True(Days.TryClaim(1, out _));
-        clock.Now += TimeSpan.FromHours(25);
-        ComeBack(25);
-        Assert.False(Days.HasAnyClaimableReward);
-        APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
-        Assert.True(Days.IsDayClaimable(2));
-        APIManager.ServerAddress = before;
+        try
+        {
+            ComeBack();
+            APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+            Assert.True(Days.TryClaim(1, out _));
+            clock.Now += TimeSpan.FromHours(25);
+            ComeBack(25);
+            Assert.False(Days.HasAnyClaimableReward);
+            APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
+            Assert.True(Days.IsDayClaimable(2));
+        }
+        finally
+        {
+            APIManager.ServerAddress = before;
+        }
     }
 
     [Fact]

@@ -46,7 +46,8 @@ public static partial class CrateService
     /// <summary>What it holds for this player: things, and cars, only as long as there are any that he can win.</summary>
     public static string Describe(CrateDefinition crate, CrateUserState player) => GivesOnlyMoney(crate, player) ? HasAll
         : crate.descriptionWithoutCars.Length > 0 && CrateRollEngine.FindCertainCar(crate, player) is null ? crate.descriptionWithoutCars
-        : crate.descriptionWithoutTokens.Length > 0 && HasEveryStep(player) && !Array.Exists(GetDropChanceViews(crate), IsToken) ? crate.descriptionWithoutTokens
+        : crate.descriptionWithoutTokens.Length > 0 && HasEveryStep(player) && !Array.Exists(GetDropChanceViews(crate), IsToken)
+            ? crate.descriptionWithoutTokens
         : crate.rewardDescription;
 
     static bool IsToken(CrateRollEngine.CrateDropChanceView line) => line.reward.kind == RewardKind.Token;

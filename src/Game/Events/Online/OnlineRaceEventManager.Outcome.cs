@@ -203,7 +203,8 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Whose line was broken over the finish is still shown where it broke for a moment.</summary>
     static bool LooksAgain(SessionContext context)
     {
-        if (context.Doubted != context.JudgedResults) (context.Doubted, context.DoubtedUntil) = (context.JudgedResults, Clock.UnscaledTime + HearsTheRestWithin);
+        if (context.Doubted != context.JudgedResults)
+            (context.Doubted, context.DoubtedUntil) = (context.JudgedResults, Clock.UnscaledTime + HearsTheRestWithin);
         return Clock.UnscaledTime < context.DoubtedUntil;
     }
 
@@ -211,8 +212,7 @@ public abstract partial class OnlineRaceEventManager
     bool HasJudgedAll(SessionContext context)
     {
         JudgeFinishes(context);
-        if (!context.UsedPot) return true;
-        return context.JudgedResults >= Math.Min(context.NetworkSession.FinalResultCount, RaceSessionTracker.MaxDrivers);
+        return !context.UsedPot || context.JudgedResults >= Math.Min(context.NetworkSession.FinalResultCount, RaceSessionTracker.MaxDrivers);
     }
 
     /// <summary>He came in while this player's line was broken, and has left since: nobody can look any more where he was.</summary>

@@ -19,7 +19,7 @@ public sealed partial class RaceSessionInstance
     bool takesPart; // as this player wishes it
     int leftAt, orphanedSince; // ticks
 
-    internal bool HasHeardFinish => Own.HasFinished;
+    internal bool HasHeardFinish => Own.HasFinished && NetworkedObject.IsTold;
     RaceParticipantSlot Own => TryGetParticipant(RoomRunner.LocalPlayer, out var driver) ? driver : default;
 
     public void RequestJoinLobby()

@@ -35,19 +35,9 @@ public static class MarketplaceService
             for (int step = 1; step < upgrade?.tiers.Count; step++)
                 if (bought?.HasPurchasedTier(upgrade.partType, step) == true
                     && upgrade.tiers[step]!.TryGetEconomy(store.tier, out var economy) && economy.currency == CurrencyType.Cash) worth += economy.price;
-        worth += PriceOf(vehicle.carManager.carValuesManager.CopyLiveVisual(), car) - PriceOf(car.ToCarValuesData().visual!, car);
+        worth += InstalledCosmeticParts.PriceOf(vehicle.carManager.carValuesManager.CopyLiveVisual(), car);
+        worth -= InstalledCosmeticParts.PriceOf(car.ToCarValuesData().visual!, car);
         return new((int)(worth * FairShare / 100) * 100, CurrencyType.Cash);
-    }
-
-    /// <summary>Of all parts and paints that it wears.</summary>
-    internal static long PriceOf(VisualData looks, CarScriptableData car)
-    {
-        long sum = 0;
-        InstalledCosmeticParts.VisitWithPaints(looks, car, item =>
-        {
-            if (item is { currency: CurrencyType.Cash, ownership: OwnershipModel.ReusablePart }) sum += item.price;
-        });
-        return sum;
     }
 
     /// <summary>The server is being asked; everything else has to wait.</summary>

@@ -51,7 +51,8 @@ public sealed class MarketplaceUIController : Component
     static void HandleRefused(VehicleManager car, string reason)
     {
         if (reason.Length == 0) InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
-        else InfoToast.Show(reason == CarDeals.Refusal ? $"Purchase failed.\n{reason}" : reason, sign: Icons.Warning); // he may send money by now
+        else // the server's reason alone could be about what he does by now
+            InfoToast.Show(reason == CarDeals.Refusal ? $"Purchase failed.\n{reason}" : reason, sign: Icons.Warning);
     }
 
     // ---- selling

@@ -97,22 +97,12 @@ public sealed class TagController : Component, IPointerClick
     /// <summary>Whoever asked by key about one car and turns to another would buy the first with the same key.</summary>
     public static bool HasTurnedAway => askedByKey != null && hanging.Exists(static other => other.Distance < askedByKey.Distance);
 
-    static bool WaitsForSeller
-    {
-        get
-        {
-            foreach (var car in VehicleManager.All)
-                if (car.IsBeingBought) return true;
-            return false;
-        }
-    }
-
     /// <summary>What asks at the top left has the key first.</summary>
     bool IsAsked()
     {
         float distance = Distance;
-        if (WaitsForSeller) return false; // whoever presses again means the car that he has just said yes to
         if (distance == float.MaxValue || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
+        if (VehicleManager.IsAnyBeingBought) return false; // whoever presses again means the car that he has just said yes to
         if (TopHudController.Instance?.IsTaken(HudZone.Notice) == true || KeyPress.IsTaken(Key.Y)) return false;
         foreach (var other in hanging)
             if (other.Distance < distance) return false;

@@ -16,6 +16,7 @@ using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Progression;
+using Kestrava.Game.Sessions;
 using Kestrava.Game.Settings;
 using Kestrava.Game.World;
 using Kestrava.Game.World.Teleports;
@@ -185,7 +186,7 @@ public sealed class PausePage : Component, IPointerClick
         MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
         if (EventStateController.WhyBusy != OnlineRaceEventManager.Waits) EventStateController.AskBeforeLeaving(Travel);
         else if (OnlineRaceEventManager.IsFinishHeard) Travel(); // whoever is in keeps his place
-        else InfoToast.Show(OnlineRaceEventManager.Waits);
+        else if (NetworkConnectionManager.IsHeard()) InfoToast.Show(OnlineRaceEventManager.Waits);
 
         void Travel()
         {

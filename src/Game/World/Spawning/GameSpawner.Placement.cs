@@ -90,7 +90,8 @@ public sealed partial class GameSpawner
     {
         bool isFree = GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(pointWorld), vehicleSpawnRadius, out var grounded)
             && GroundedPlacementUtility.IsAreaClear(grounded, vehicleSpawnRadius, vehicleSpawnHeight)
-            && !VehicleManager.All.Any(car => !car.IsOwnedByLocalPlayer && Vector3.Distance(car.Transform.Position, grounded) < CarLength); // its body may still load
+            && !VehicleManager.All.Any(car => !car.IsOwnedByLocalPlayer // its body may still load
+                && Vector3.Distance(car.Transform.Position, grounded) < CarLength);
         placement = isFree ? new(WorldOriginManager.WorldFromLocal(grounded), rotation) : default;
         return isFree;
     }
