@@ -919,6 +919,7 @@ public sealed class GameTests : Town, IDisposable
 
     [Theory]
     [InlineData("1.700")]
+    [InlineData("1.700,00")] // not a hundred times as much
     [InlineData("۱۷۰۰")] // from a Persian keyboard
     public void A_double_click_sends_money_once(string written)
     {
@@ -927,7 +928,7 @@ public sealed class GameTests : Town, IDisposable
         CurrencyManager.AddCurrency(CurrencyType.Cash, 1700);
         long before = Wait(friend.Cash);
         var panel = SendMoneyPanel.Build(Canvas.New("road").Area);
-        foreach (string amount in (string[])["x", "-5", "900000", written]) // only the last one can be paid
+        foreach (string amount in (string[])["x", "-5", "17,5", "900000", written]) // only the last one can be paid
         {
             panel.Open(friend.Id, "Friend");
             panel.amountInput.Text = amount;

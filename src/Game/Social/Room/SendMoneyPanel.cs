@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
+using System.Text.RegularExpressions;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
@@ -17,10 +18,10 @@ using Kestrava.Game.Interface.Widgets.Signs;
 namespace Kestrava.Game.Social.Room;
 
 /// <summary>Cash for another player. The amount is typed; the answer comes as a toast.</summary>
-public sealed class SendMoneyPanel : Component
+public sealed partial class SendMoneyPanel : Component
 {
     const string Insufficient = "Insufficient funds.", Invalid = "Enter a valid amount.";
-    const int LongestDetail = 64, MostDigits = 10;
+    const int LongestDetail = 64, LongestAmount = 16;
     const float SecondPress = 0.6f; // s in which Enter, pressed once more, meant this panel and not the button behind it
 
     [Needed] public InputField amountInput = null!;
@@ -51,9 +52,9 @@ public sealed class SendMoneyPanel : Component
         (name.IsLiteral, name.Cuts) = (true, true);
         var line = dialog.Row(14);
         line.Icon(Icons.Cash, 30, Ink.Cash);
-        var amount = line.Field("Amount", longest: MostDigits);
+        var amount = line.Field("Amount", longest: LongestAmount);
         (amount.Area.Grow, amount.Area.SizeDelta, amount.Style, amount.IsFirst) = (1, new(0, 56), Letters.Title, true);
-        amount.Allows = static letter => letter is not ('.' or ',') && !char.IsWhiteSpace(letter); // the marks in "1.500", as the purse shows it
+        amount.Allows = static letter => !char.IsWhiteSpace(letter);
         var buttons = dialog.Row();
         var back = buttons.Button("Cancel", hint: Hint.Back);
         back.Area.SizeDelta = new(150, 52);
@@ -112,10 +113,16 @@ public sealed class SendMoneyPanel : Component
     public void OnCancelClicked() => Close();
     public void OnSendClicked() => _ = Send();
 
-    /// <summary>Persian and Arabic keyboards have digits of their own.</summary>
-    static bool TryReadAmount(string text, out int amount) => int.TryParse(
-        string.Concat(text.Select(static letter => char.IsDigit(letter) ? (char)('0' + (int)char.GetNumericValue(letter)) : letter)),
-        NumberStyles.Integer, CultureInfo.InvariantCulture, out amount);
+    /// <summary>Persian and Arabic keyboards have digits of their own, and "1.500,00" is 1500 for many.</summary>
+    internal static bool TryReadAmount(string text, out int amount)
+    {
+        text = string.Concat(text.Select(static letter => char.IsDigit(letter) ? (char)('0' + (int)char.GetNumericValue(letter)) : letter));
+        string whole = Amount().Match(text).Groups["whole"].Value.Replace(".", "").Replace(",", "");
+        return int.TryParse(whole, NumberStyles.None, CultureInfo.InvariantCulture, out amount);
+    }
+
+    [GeneratedRegex(@"^(?<whole>\d+|\d{1,3}([.,]\d{2,3})*[.,]\d{3})([.,]0{1,2})?$")]
+    private static partial Regex Amount();
 
     /// <summary>One transfer at a time: a second press while the first is on its way sends nothing.</summary>
     async Task Send()
