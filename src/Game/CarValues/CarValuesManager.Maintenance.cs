@@ -188,11 +188,18 @@ public sealed partial class CarValuesManager
     {
         if (CanEdit) return;
         payBack += takeBack;
-        Insist("receipt", () => payBack is null, () => RPC_AskOwnerForReceipt(), givenUp: () =>
+        Insist("receipt", () => payBack is null, AskForReceipt, givenUp: () =>
         {
             payBack?.Invoke();
             payBack = null;
         });
+    }
+
+    /// <summary>The word to save what was paid for may have died with the server, so it comes before each question.</summary>
+    void AskForReceipt()
+    {
+        SaveFuelGrimeAndOilState();
+        RPC_AskOwnerForReceipt();
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.All)]
