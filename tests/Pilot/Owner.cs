@@ -45,7 +45,7 @@ static class Owner
         setup.front.alignment.camber = -number % 5;
         string key = CarOwnershipManager.TryMintOwnedCarDocument(model, looks, true, parts, true, setup);
         if (key.Length == 0) throw new Failure($"No {model.carId}");
-        CarOwnershipManager.CompleteOwnedCarAcquisition(key, model, CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!);
+        CarOwnershipManager.CompleteOwnedCarAcquisition(key, model);
 
         T Any<T>(IReadOnlyList<T> list) => list[chance.Next(list.Count)];
     }

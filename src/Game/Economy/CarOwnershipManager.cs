@@ -40,7 +40,7 @@ public static class CarOwnershipManager
             (values.visual!.licensePlateTemplateId, values.visual.licensePlateVinyls) = (preview.licensePlateTemplateId, VinylDecalData.CloneArray(written));
         else PutOnDefaultPlate(values.visual!);
         string key = WriteMintedDocument(car, values, null);
-        if (key.Length > 0) CompleteOwnedCarAcquisition(key, car, values);
+        if (key.Length > 0) CompleteOwnedCarAcquisition(key, car);
         return key;
     }
 
@@ -60,9 +60,8 @@ public static class CarOwnershipManager
         return WriteMintedDocument(car, References.UpgradeDatabase?.ApplyUpgradesToCar(values, upgrades, car) ?? values, upgrades);
     }
 
-    public static void CompleteOwnedCarAcquisition(string ownedCarKey, CarScriptableData car, CarValuesData values)
+    public static void CompleteOwnedCarAcquisition(string ownedCarKey, CarScriptableData car)
     {
-        GrantInstalledCosmeticParts(values, car);
         InventoryService.Add(car.store, 1);
         StatisticsTracker.OnCarAcquired(save: false);
         CarJsonHandler.RegisterOwnedCarKey(ownedCarKey, setSelected: true);
@@ -94,28 +93,6 @@ public static class CarOwnershipManager
         if (!isWritten) return "";
         CarJsonHandler.RegisterOwnedCarKey(key, setSelected: false);
         return key;
-    }
-
-    public static void GrantInstalledCosmeticParts(CarValuesData values, CarScriptableData? car)
-    {
-        if (values.visual is null) return;
-        InventoryService.BeginBatch();
-        try
-        {
-            InstalledCosmeticParts.Visit(values.visual, car, GrantInstalledPart);
-        }
-        finally
-        {
-            InventoryService.EndBatch();
-        }
-    }
-
-    /// <summary>The part is the player's and in use at once, so none is left over.</summary>
-    public static void GrantInstalledPart(StoreItem? item)
-    {
-        if (item is not { ownership: OwnershipModel.ReusablePart }) return;
-        InventoryService.Change(item.id, 1);
-        InventoryService.Change(item.id, -1); // also when one is owed
     }
 
     public static VisualData CloneVisual(VisualData? source) =>

@@ -81,7 +81,7 @@ public sealed partial class PodiumSlot
             InfoToast.Show(InfoToast.ToastId.ActionFailed);
             return "";
         }
-        CarOwnershipManager.CompleteOwnedCarAcquisition(key, car, CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!);
+        CarOwnershipManager.CompleteOwnedCarAcquisition(key, car);
         MarketplaceService.LogPurchase(key, "podium", price.amount, price.type);
         return key;
     }
