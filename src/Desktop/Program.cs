@@ -39,21 +39,27 @@ try
         Step();
         window.Show();
     });
-    for (int frame = 1; !window.WantsToClose && !systemEnd.IsWanted && !GameLoop.IsQuitting; frame++)
+    try
     {
-        window.ReadEvents();
-        Step();
-        if (SceneLoader.Loaded.Count == 0) frame = 0; // the first scene is still loading
-        if (options is { Picture: { } file, Tour: null } && frame == options.Frames)
+        for (int frame = 1; !window.WantsToClose && !systemEnd.IsWanted && !GameLoop.IsQuitting; frame++)
         {
-            Renderer.SavePicture(file);
-            Console.WriteLine($"{file}: {Renderer.DrawCalls} draw calls, {Renderer.Triangles:N0} triangles");
-            break;
+            window.ReadEvents();
+            Step();
+            if (SceneLoader.Loaded.Count == 0) frame = 0; // the first scene is still loading
+            if (options is { Picture: { } file, Tour: null } && frame == options.Frames)
+            {
+                Renderer.SavePicture(file);
+                Console.WriteLine($"{file}: {Renderer.DrawCalls} draw calls, {Renderer.Triangles:N0} triangles");
+                break;
+            }
+            window.Show();
+            window.KeepBeat(DrawingSettings.FrameCap);
         }
-        window.Show();
-        window.KeepBeat(DrawingSettings.FrameCap);
     }
-    GameLoop.Quit();
+    finally
+    {
+        GameLoop.Quit(); // saves, whatever has ended the drive
+    }
     return 0;
 
     void Step()
@@ -63,9 +69,9 @@ try
         last = now;
     }
 }
-catch (Exception problem) when (problem is WindowException or ShaderException)
+catch (Exception problem)
 {
-    Console.Error.WriteLine(problem.Message);
+    Console.Error.WriteLine(problem is WindowException or ShaderException ? problem.Message : problem);
     if (OperatingSystem.IsWindows()) GameWindow.Tell(problem.Message); // where most players see no console
     return 1;
 }

@@ -19,6 +19,7 @@ public sealed class Area : Component
     internal bool IsFarAside; // beyond the edge of a list: it has its place, what stands in it has none yet
     long measured = -1;
     float contentWidth, contentHeight, heightFor = -1;
+    bool hasFailed;
 
     public Vector2 AnchorMin { get => anchorMin; set => anchorMin = value; }
     public Vector2 AnchorMax { get => anchorMax; set => anchorMax = value; }
@@ -214,7 +215,21 @@ public sealed class Area : Component
 
     /// <summary>Places everything below, then tells each element where it is on the screen.</summary>
     /// <param name="window">what is seen of a list and as much again on each side, in pixels; long lists end there</param>
-    internal void Arrange(SKRect? window = null)
+    /// <summary>Arranges the tree below. A fault in one of its texts must not end the game.</summary>
+    internal void ArrangeSafely()
+    {
+        try
+        {
+            Arrange();
+        }
+        catch (Exception fault)
+        {
+            if (!hasFailed) Log.Fault(this, fault); // once, not sixty times a second
+            hasFailed = true;
+        }
+    }
+
+    void Arrange(SKRect? window = null)
     {
         LayoutGroup? group = null;
         foreach (var component in Object.Components)

@@ -43,6 +43,6 @@ public sealed class Canvas : Component
         area.Found = pixels / scale;
         var corner = pixels * new Vector2(area.Pivot.X, 1 - area.Pivot.Y);
         area.ToScreen = new(scale, 0, 0, -scale, corner.X, corner.Y);
-        area.Arrange();
+        area.ArrangeSafely();
     }
 }

@@ -6,7 +6,7 @@ public sealed class Text : Graphic, IContent
     string content = "";
     TextStyle style = new(15);
     float align, smallest;
-    bool isLiteral, wraps, cuts;
+    bool isLiteral, keepsWords, wraps, cuts;
     TextBlock? natural, shown;
     (float Width, float Height) shownFor;
     int wording; // for which the text was set
@@ -16,6 +16,9 @@ public sealed class Text : Graphic, IContent
 
     /// <summary>For what players wrote: tags are shown, not obeyed.</summary>
     public bool IsLiteral { get => isLiteral; set => Set(ref isLiteral, value); }
+
+    /// <summary>For lines of players with the game's signs in them: tags work, but nothing is put into another language.</summary>
+    public bool KeepsWords { get => keepsWords; set => Set(ref keepsWords, value); }
 
     /// <summary>0 begins at the left, 0.5 is in the middle, 1 ends at the right.</summary>
     public float Align { get => align; set => Set(ref align, value); }
@@ -42,7 +45,7 @@ public sealed class Text : Graphic, IContent
         natural = shown = null;
     }
 
-    string Worded => isLiteral ? content : Wording.Of(content);
+    string Worded => isLiteral || keepsWords ? content : Wording.Of(content);
 
     TextBlock Natural
     {

@@ -120,7 +120,7 @@ public sealed class WorldCanvas : Component
         var area = Area;
         area.Found = Size;
         area.ToScreen = toPixels;
-        area.Arrange();
+        area.ArrangeSafely();
     }
 
     /// <summary>Only notes down what to paint: a large sign with soft shadows takes longer than a frame, so another thread paints it.</summary>

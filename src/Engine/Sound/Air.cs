@@ -24,6 +24,7 @@ sealed class Air
     public void Clear(in Orders place)
     {
         path.Clear();
+        hazeLeft.Value = hazeRight.Value = 0; // the sound before may have ended in a fault
         following = delay = DelayOf(place);
         (gainLeft, gainRight) = GainsOf(place);
     }

@@ -126,7 +126,7 @@ public sealed partial class CarManager : NetworkedComponent
 
     public float gasInput
     {
-        get => HasNetworkState ? NetworkedGasInput : 0;
+        get => HasNetworkState ? Math.Max(NetworkedGasInput, 0) : 0; // another game may say anything
         set { if (HasRuntimeStateAuthority) NetworkedGasInput = value; }
     }
 

@@ -104,6 +104,8 @@ public sealed class SimpleMusicController : Component
     void EvaluateTarget()
     {
         var target = FindTarget();
+        bool hasBroken = fadeRoutine is { IsDone: true } && !sources[activeSourceIndex].IsPlaying; // its file could not be read on
+        if (hasBroken) (currentTier, currentClip) = (MusicTier.None, null);
         if (currentTier == MusicTier.None) Play(target, 0);
         else if (target == currentTier) candidateTier = MusicTier.None;
         else if (target == MusicTier.Menu || currentTier == MusicTier.Menu) Play(target, menuCrossfadeSeconds);

@@ -42,6 +42,7 @@ public sealed class WordingTests : IDisposable
     [InlineData("de", "1.8/3 km", "1,8/3 km")]
     [InlineData("de", "127.0.0.1 V1.5 23:34:58", "127.0.0.1 V1.5 23:34:58")]
     [InlineData("hi", "1,234,567", "12,34,567")]
+    [InlineData("de", "۱۲,۳۴۵", "۱۲,۳۴۵")]
     [InlineData("ar", "14,000.5", "14,000.5")]
     public void Figures_have_the_marks_of_the_language(string language, string text, string translated)
     {

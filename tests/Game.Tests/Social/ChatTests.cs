@@ -207,6 +207,25 @@ public sealed class ChatTests : IDisposable
         Assert.Equal("Schreib an Fox", shown.Replace(Wording.Quote, ""));
     }
 
+    [Theory]
+    [InlineData("good race, thanks")] // both halves fit a sentence of the game
+    [InlineData("<3 ۱۲,۳۴۵ <3")]
+    public void A_line_reads_as_it_was_written_in_every_language(string said)
+    {
+        ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area).SetChatVisibility(true));
+        bob.Do(static said => ChatService.Instance!.SendMessage(ChatChannel.Global(), said), said);
+        town.Run(1);
+        var (width, written) = ann.Ask(static () =>
+        {
+            Wording.Speak(Words.In("de"), LanguageManager.CultureOf("de"));
+            var row = ChatUIController.Instance!.messagePool[0];
+            float width = row.NaturalWidth;
+            Wording.Speak(null);
+            return (width, row.NaturalWidth);
+        });
+        Assert.Equal((written, true), (width, written > 0));
+    }
+
     [Fact]
     public void What_is_said_while_a_screen_hides_the_road_is_unread_afterwards()
     {

@@ -133,12 +133,12 @@ public static partial class Wording
         }
     }
 
-    const string AnyFigure = @"\d+(?:[.,/]\d+)*"; // also "3/10"
+    const string AnyFigure = @"[0-9]+(?:[.,/][0-9]+)*"; // also "3/10"; those of other scripts are a player's
 
     [GeneratedRegex(AnyFigure)]
     private static partial Regex Figure();
 
-    [GeneratedRegex(@"(?<![\d.,_\p{L}])(?<whole>\d{1,3}(?:,\d{3}){1,5}|\d+)(?:\.(?<part>\d+))?(?![.,]?\d)", RegexOptions.ExplicitCapture)]
+    [GeneratedRegex(@"(?<![\d.,_\p{L}])(?<whole>[0-9]{1,3}(?:,[0-9]{3}){1,5}|[0-9]+)(?:\.(?<part>[0-9]+))?(?![.,]?\d)", RegexOptions.ExplicitCapture)]
     private static partial Regex Number();
 
     /// <summary>What stands between two marks of a rich text or two ends of lines.</summary>

@@ -44,6 +44,7 @@ public sealed partial class ChatUIController
         pill.Object.Add<Surface>(surface => surface.Radius = 16);
         pill.Object.Add<Clip>();
         lastMessageText = pill.Text("", Letters.BodyBold);
+        lastMessageText.KeepsWords = true;
         lastMessageText.Area.Hang(At.Left, x: 14);
         pill.Object.SetActive(false);
         chatButton = row.Object;
@@ -77,7 +78,7 @@ public sealed partial class ChatUIController
         for (int i = 0; i < Rows; i++)
         {
             messagePool[i] = scrollRect.Content.Text("", Letters.Body);
-            messagePool[i].Wraps = true;
+            messagePool[i].Wraps = messagePool[i].KeepsWords = true;
             messagePool[i].Object.SetActive(false);
         }
 
