@@ -304,7 +304,7 @@ public sealed class GameTests : Town, IDisposable
         PutSavesBack(laptop);
         StartOnline();
         Until(() => CurrencyManager.Cash == -20_000, seconds: 20);
-        Assert.StartsWith("You spent the same money on your other device too.", Assert.Single(NotificationManager.Instance!.Recent).Text);
+        Assert.StartsWith("You have spent more than you had.", Assert.Single(NotificationManager.Instance!.Recent).Text);
 
         static void Spend() => Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, 30_000, queueServerDelta: true));
     }
@@ -345,7 +345,7 @@ public sealed class GameTests : Town, IDisposable
         StartOnline();
         AddProgress();
         Until(() => CurrencyManager.Wallet == all && ServerCash() == all.Cash && NotificationManager.Instance!.Recent.Count > 0, seconds: 20);
-        Assert.StartsWith("Already paid on your other device. Taken back:", Assert.Single(NotificationManager.Instance!.Recent).Text);
+        Assert.StartsWith("Already paid. Taken back:", Assert.Single(NotificationManager.Instance!.Recent).Text);
         Do(Ledger.Settle);
         Assert.Equal(things, Belongings.Now.Things);
         EndGame();

@@ -208,7 +208,7 @@ public sealed class NotificationManager : Component
         Tell($"{name} sold for {CurrencyManager.GetCurrencyIcon(CurrencyType.Cash)}{price:N0}", age: age);
     }
 
-    void TellSoldElsewhere(string key) => Tell($"{NameOf(key)} was sold on your other device.", Icons.Garage);
+    void TellSoldElsewhere(string key) => Tell($"{NameOf(key)} has been sold already.", Icons.Garage);
 
     void HandleMoneyReceivedNotification(APIManager.MoneyReceivedPayload gift, TimeSpan age)
     {
@@ -225,10 +225,10 @@ public sealed class NotificationManager : Component
         string[] all = [new CurrencyCostBundle { cash = money.Cash, gold = money.Gold, gem = money.Gem }.ToFormattedString(), .. things.Select(NameOf)];
         string[] named = [.. all.Where(static name => name.Length > 0)];
         if (named.Length > MostNamed) named = [.. named[..MostNamed], "…"];
-        if (named.Length > 0) Tell($"Already paid on your other device. Taken back:\n{string.Join('\n', named)}");
+        if (named.Length > 0) Tell($"Already paid. Taken back:\n{string.Join('\n', named)}");
     }
 
-    void TellDebt() => Tell("You spent the same money on your other device too. What you earn now pays it back.");
+    void TellDebt() => Tell("You have spent more than you had. What you earn now pays it back.");
 
     void TellWin() => Tell("You won the race whose end you missed. The pot is yours.", Icons.Trophy);
 

@@ -54,8 +54,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     /// <summary>What a run that counts for nothing lacks.</summary>
     public string WhyLost => whyCarIsGone ?? (phase == RunPhase.Staged
         ? vehicle == null || !vehicle.isUsedByLocalPlayer ? "Take the wheel first." : "The drive could not begin. Please try again."
-        : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish."
-        : GameSpawner.BringsToLand ? "The car sank." : "Too few points.");
+        : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish." : "Too few points.");
 
     // ---- for the screens
 
@@ -239,8 +238,11 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     /// <summary>Whoever is put back on his wheels may go on; whoever travels has left.</summary>
     void HandleVehicleTeleported(VehicleManager teleportedVehicle, VehicleTeleportContext context)
     {
-        if ((IsRunning || HasCountdown) && teleportedVehicle == vehicle && context == VehicleTeleportContext.Default)
-            FinishSession(GameSpawner.BringsToLand ? EventEndReason.Aborted : EventEndReason.Cancelled);
+        if (!(IsRunning || HasCountdown) || teleportedVehicle != vehicle) return;
+        bool hasSunk = context == VehicleTeleportContext.HasSunk || GameSpawner.BringsToLand;
+        if (hasSunk) whyCarIsGone = "The car sank.";
+        if (hasSunk || context == VehicleTeleportContext.Default) FinishSession(hasSunk ? EventEndReason.Aborted : EventEndReason.Cancelled);
+        whyCarIsGone = null;
     }
 
     /// <summary>Also whoever travels on foot; who has swum ashore may go back to his car.</summary>

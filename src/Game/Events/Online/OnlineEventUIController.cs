@@ -47,7 +47,7 @@ public sealed class OnlineEventUIController : EventUIController
     EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;
     OnlineRaceEventManager.EntranceState _cachedEntranceState;
     RaceSessionInstance? _trackedSession;
-    Routine? creation, waitsForRematch, goesOver;
+    Routine? creation, cardWatch, goesOver;
     bool isLobbyOld;
     double nextLook;
 
@@ -140,7 +140,8 @@ public sealed class OnlineEventUIController : EventUIController
     {
         if (hologram != null && hologram != _activeHologram) return;
         (_activeHologram, _nearbyHologramBinding) = (null, null);
-        if (!IsCreating) entranceView.Hide();
+        if (IsCreating) FollowCard(); // his wish may still fail
+        else entranceView.Hide();
     }
 
     void ForgetEntrance()
@@ -333,16 +334,22 @@ public sealed class OnlineEventUIController : EventUIController
         }
         HoldCar(false);
         RefreshEntranceState();
-        StopRoutine(waitsForRematch);
-        waitsForRematch = StartRoutine(WaitForRematch());
+        FollowCard();
+    }
+
+    void FollowCard()
+    {
+        StopRoutine(cardWatch);
+        cardWatch = StartRoutine(CloseCardBehindHim());
     }
 
     /// <summary>The card is here without the light of an entrance, so nothing else closes it behind whoever drives on.</summary>
-    IEnumerator<Wait> WaitForRematch()
+    IEnumerator<Wait> CloseCardBehindHim()
     {
         var place = CarPlace;
-        yield return Wait.Until(() => !entranceView.IsVisible || _activeHologram != null || Vector3.Distance(place, CarPlace) > RematchWithin);
-        if (_activeHologram != null || !entranceView.IsVisible || IsCreating) yield break;
+        yield return Wait.Until(() => !entranceView.IsVisible || _activeHologram != null
+            || !IsCreating && Vector3.Distance(place, CarPlace) > RematchWithin);
+        if (_activeHologram != null || !entranceView.IsVisible) yield break;
         entranceView.Hide();
         _committedRaceBinding = null;
     }

@@ -126,8 +126,9 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>Whoever travels has left, also from the grid, or he would start half-way; who is put back on his wheels has not.</summary>
     void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext reason)
     {
-        if (Context is not { HasFinished: false } context || car != context.Car || reason != VehicleTeleportContext.Default) return;
-        context.HasSunk = GameSpawner.BringsToLand;
+        if (Context is not { HasFinished: false } context || car != context.Car
+            || reason is not (VehicleTeleportContext.Default or VehicleTeleportContext.HasSunk)) return;
+        context.HasSunk = reason == VehicleTeleportContext.HasSunk || GameSpawner.BringsToLand;
         RequestExit();
     }
 

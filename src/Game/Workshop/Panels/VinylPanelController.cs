@@ -46,7 +46,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         source.Area.Hang(At.BottomLeft, x: Surfaces.Margin + 4, y: aboveList);
         var undo = page.IconButton(Icons.Undo, 36);
         undo.Area.Hang(At.BottomLeft, x: Surfaces.Margin + WorkshopWidgets.ToolWidth - 36, y: aboveList);
-        var nothingSaved = page.Text("Nothing saved yet. Group some layers, then save the group.", Letters.Body, Ink.Soft);
+        var nothingSaved = page.Text("Nothing saved here yet. Group some layers, then save the group.", Letters.Body, Ink.Soft);
         nothingSaved.Area.Hang(At.BottomLeft, x: Surfaces.Margin + 4, y: WorkshopWidgets.ListGap + WorkshopWidgets.CompactSize / 2 - 10);
         var scene = page.Object.Add<VinylSceneController>();
         return page.Object.Add<VinylPanelController>(made =>

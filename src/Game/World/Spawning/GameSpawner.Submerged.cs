@@ -50,7 +50,8 @@ public sealed partial class GameSpawner
     {
         if (!WorldTrackedTargetResolver.TryGetLocalGameplayTarget(out var player)) return;
         var upright = Maths.Euler(0, Maths.ToEuler(vehicle.Transform.Rotation).Y, 0);
-        TeleportManager.RequestVehicleToGroundedPoseWorld(vehicle, player.WorldPosition, upright, intangibleSeconds: CarGhostSeconds, lockXZ: false);
+        _ = TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(vehicle, player.WorldPosition, upright, MotionSync.TeleportMotionPolicy.Zero,
+            CarGhostSeconds, lockXZ: false, context: VehicleTeleportContext.HasSunk);
     }
 
     static bool TryResolveSubmergedRespawnTargets(ref CharacterManager? character, ref VehicleManager? vehicle)

@@ -10,7 +10,7 @@ using Kestrava.Game.Vehicles.Sync;
 namespace Kestrava.Game.World.Teleports;
 
 /// <summary>Why a car was put elsewhere.</summary>
-public enum VehicleTeleportContext { Default, RolloverRecovery, MakesWay, TakesStart }
+public enum VehicleTeleportContext { Default, RolloverRecovery, MakesWay, TakesStart, HasSunk }
 
 /// <summary>
 /// Puts cars and people elsewhere in the world: the ground there is loaded first, a free spot looked for, and whoever arrives is a ghost
