@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Runtime.InteropServices;
+using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Input;
 
@@ -32,7 +33,14 @@ public static class Devices
     /// <summary>What was typed in this frame, in its order: a slow frame holds many strokes.</summary>
     public static IReadOnlyList<Keystroke> Typed => typed;
     public static IReadOnlyList<Touch> Touches => touches;
-    public static DeviceKind LastUsed { get; private set; }
+    public static DeviceKind LastUsed
+    {
+        get;
+        private set => (field, LastUsedAt) = (value, Clock.UnscaledTime);
+    }
+
+    /// <summary>In real seconds of the game: whether somebody sits before it.</summary>
+    public static double LastUsedAt { get; private set; }
 
     /// <summary>While something holds the keyboard, such as a text field, the driving keys are dead.</summary>
     public static bool IsTyping

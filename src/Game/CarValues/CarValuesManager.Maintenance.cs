@@ -3,6 +3,7 @@ using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Foundation;
+using Kestrava.Game.Foundation.Utilities;
 using Kestrava.Game.Vehicles;
 using Kestrava.Realtime;
 
@@ -144,6 +145,10 @@ public sealed partial class CarValuesManager
     /// </summary>
     bool Believes(CallInfo call) => IsOwner && ownedCarKey.Length > 0 && (call.IsLocal || drivers.Contains(call.Sender) && !HasBeenFetched);
 
+    readonly RateLimit saves = new(30, seconds: 5); // each one writes a file
+
+    bool MaySave(CallInfo call) => Believes(call) && (call.IsLocal || saves.Allows(call.Sender));
+
     /// <summary>The owner drives it elsewhere already: what is done to the one that was left behind is lost, and nobody gets a receipt for it.</summary>
     bool HasBeenFetched => VehicleManager.All.Any(car =>
         car != vehicleManager && car.IsOwnedByLocalPlayer && car.carManager.carValuesManager.ownedCarKey == ownedCarKey);
@@ -155,19 +160,19 @@ public sealed partial class CarValuesManager
     [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 2156298491)]
     void RequestOwnerSaveFuelState(byte fuelType, float fuelLiters, CallInfo call)
     {
-        if (Believes(call) && float.IsFinite(fuelLiters)) WriteFuel((FuelType)fuelType, AtLeast(fuelLiters), " (RPC)");
+        if (MaySave(call) && float.IsFinite(fuelLiters)) WriteFuel((FuelType)fuelType, AtLeast(fuelLiters), " (RPC)");
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 1164445952)]
     void RequestOwnerSaveGrimeState(byte grimeAmount, CallInfo call)
     {
-        if (Believes(call)) WriteGrime(grimeAmount, " (RPC)");
+        if (MaySave(call)) WriteGrime(grimeAmount, " (RPC)");
     }
 
     [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 3129167918)]
     void RequestOwnerSaveOilState(byte oilCondition, CallInfo call)
     {
-        if (!Believes(call)) return;
+        if (!MaySave(call)) return;
         OilConditionByte = AtLeast(oilCondition);
         WriteOil(OilConditionByte, " (RPC)");
     }
@@ -175,7 +180,7 @@ public sealed partial class CarValuesManager
     [RemoteCall(Senders.StateAuthority, Receivers.All, Key = 3421301524)]
     void RequestOwnerSaveFuelGrimeAndOilState(byte fuelType, float fuelLiters, byte grimeAmount, byte oilCondition, CallInfo call)
     {
-        if (!Believes(call) || !float.IsFinite(fuelLiters)) return;
+        if (!MaySave(call) || !float.IsFinite(fuelLiters)) return;
         OilConditionByte = AtLeast(oilCondition);
         WriteAll((FuelType)fuelType, AtLeast(fuelLiters), grimeAmount, OilConditionByte, " (RPC)");
     }

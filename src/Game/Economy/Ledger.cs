@@ -168,7 +168,7 @@ public static class Ledger
     /// an account hangs on the first one, which only an account that has money already may refuse.
     /// </summary>
     static bool IsAnswered(Wish wish, APIManager.ApiResponse<string> response, int tries) => response.IsSuccess || response.StatusCode == 409
-        || wish.Path != FirstPath && (response.StatusCode is 400 or 404 or 413 or 429 || response.StatusCode == 500 && tries >= TriesBeforeAWord);
+        || wish.Path != FirstPath && (response.StatusCode is 400 or 404 or 405 or 413 or 429 || response.StatusCode == 500 && tries >= TriesBeforeAWord);
 
     /// <summary>Asks the server for something that moves money. The wallet pays, or gets it, at once; when the server refuses, it goes back.</summary>
     public static Task<APIManager.ApiResponse<string>> Ask(string path, object payload, Balances change)

@@ -236,8 +236,8 @@ public sealed partial class CanvasElementsManager
 
     public void OpenProgressPanel(ProgressPanelManager.Tab tab, bool closePhone = true, Action? onClosed = null)
     {
+        ProgressPanelManager.Instance?.ChooseTab(tab, showCategory: true);
         Open(GameplayOverlay.Progress, ProgressPanel, closePhone, onClosed);
-        ProgressPanelManager.Instance?.ShowTab(tab, showCategory: true);
     }
 
     void Open(GameplayOverlay overlay, SceneObject? panel, bool closePhone, Action? onClosed)

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
@@ -25,6 +26,8 @@ public sealed partial class MainMenuFlowDirector : Component
     [Needed] public IntroPanelManager introPanelManager = null!;
     [Needed] public MenuVehicleManager menuVehicleManager = null!;
     public float initialVehicleReadyTimeoutSeconds = 30;
+
+    const double Away = 60; // seconds without a touch, after which nobody is met: a day's reward that nobody sees would run out
 
     protected override void Started() => StartRoutine(Begin());
 
@@ -82,7 +85,8 @@ public sealed partial class MainMenuFlowDirector : Component
     LevelUpScreen? Welcome()
     {
         var levels = LevelUpScreen.OpenIfRisen();
-        if (levels == null && DailyRewardsManager.Instance is { HasAnyClaimableReward: true, IsStuck: false })
+        bool isHere = Clock.UnscaledTime - Devices.LastUsedAt < Away;
+        if (levels == null && isHere && DailyRewardsManager.Instance is { HasAnyClaimableReward: true, IsStuck: false })
             menuTransitionManager.GoToDailyReward(clearHistory: true, showCategory: false);
         return levels;
     }

@@ -194,7 +194,7 @@ public sealed partial class VehicleManager
 
     sealed record Receiving(int TradeId, string OwnedCarKey, string?[] Chunks);
 
-    (int Price, string OwnedCarKey)? askedFor; // what the sign said
+    (int Price, string OwnedCarKey, Worth Worth)? askedFor; // what the sign said, and what stood below it
     Receiving? receiving;
     bool isBeingPaid; // its seller may hear first that it is sold, and hand it over
 
@@ -211,7 +211,7 @@ public sealed partial class VehicleManager
     public void AskForPurchase()
     {
         int price = SalePriceCash;
-        askedFor = (price, SaleOwnedCarKey);
+        askedFor = (price, SaleOwnedCarKey, LiveWorth);
         Insist("buy", () => askedFor is null, () =>
         {
             if (IsOwnerHere) RPC_RequestLobbyTradePurchase(price);
@@ -248,14 +248,16 @@ public sealed partial class VehicleManager
         if (receiving is not { } car || car.TradeId != tradeId || !IsOwnedBy(call.Sender)) return;
         int received = car.Chunks.Count(static chunk => chunk is not null);
         GameLog.Info($"[LobbyTrade] RPC_LobbyTrade_BuyerReceiveComplete: tradeId={tradeId}. Received chunks: JSON={received}/{car.Chunks.Length}");
-        var deal = new CarDeal(dealId, car.OwnedCarKey, askedFor!.Value.Price, IsSale: false);
+        var (price, _, worth) = askedFor!.Value;
+        var deal = new CarDeal(dealId, car.OwnedCarKey, price, IsSale: false);
         (receiving, askedFor) = (null, null);
-        _ = Take(tradeId, deal, car.Chunks);
+        _ = Take(tradeId, deal, car.Chunks, worth);
     }
 
-    async Task Take(int tradeId, CarDeal deal, string?[] chunks)
+    async Task Take(int tradeId, CarDeal deal, string?[] chunks, Worth worth)
     {
-        bool isAsAgreed = TryJoin(chunks, out string json) && IsDescribedBy(deal.OwnedCarKey, json)
+        bool isAsAgreed = TryJoin(chunks, out string json) && CarJsonHandler.TryReadValues(json, out var papers)
+            && IsDescribedBy(deal.OwnedCarKey, papers, worth)
             && deal.Id.StartsWith(CarDeal.Terms(VehicleOwnerUserId, deal.PriceCash, deal.OwnedCarKey), StringComparison.Ordinal);
         isBeingPaid = true;
         bool isMine = isAsAgreed && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
@@ -278,17 +280,24 @@ public sealed partial class VehicleManager
         StartRoutine(UnlockWhenDriven());
     }
 
-    bool IsDescribedBy(string ownedCarKey, string json) => CarJsonHandler.TryReadValues(json, out var papers) && IsDescribedBy(ownedCarKey, papers);
+    /// <summary>How good a car is, and how finely dressed.</summary>
+    readonly record struct Worth(int Score, long Looks);
+
+    Worth LiveWorth => new(Values.CalculateLiveScore(),
+        Values.carScriptableData is { } stock ? InstalledCosmeticParts.PriceOf(Values.CopyLiveVisual(), stock) : 0);
+
+    public bool IsDescribedBy(string ownedCarKey, CarValuesData papers) => IsDescribedBy(ownedCarKey, papers, LiveWorth);
 
     /// <summary>
     /// The papers must be those of the car that stands here: the same model, as good and as finely dressed, and no better than any workshop makes it.
     /// </summary>
-    public bool IsDescribedBy(string ownedCarKey, CarValuesData papers)
+    /// <param name="worth">as the buyer saw it when he said yes</param>
+    bool IsDescribedBy(string ownedCarKey, CarValuesData papers, Worth worth)
     {
         bool isSame = CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _) && model == Values.carId && CarDriveReady.IsReady(papers)
-            && Math.Abs(GarageCarDataUtility.CalculateScore(papers) - Values.CalculateLiveScore()) <= 1
+            && Math.Abs(GarageCarDataUtility.CalculateScore(papers) - worth.Score) <= 1
             && Values.carScriptableData is { } stock && (References.UpgradeDatabase is not { } parts || parts.CanMake(papers, stock))
-            && InstalledCosmeticParts.PriceOf(papers.visual ?? new(), stock) >= InstalledCosmeticParts.PriceOf(Values.CopyLiveVisual(), stock);
+            && InstalledCosmeticParts.PriceOf(papers.visual ?? new(), stock) >= worth.Looks;
         if (!isSame) GameLog.Warn($"[LobbyTrade] The papers of '{ownedCarKey}' are not those of this {Values.carId}.");
         return isSame;
     }

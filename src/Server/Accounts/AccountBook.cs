@@ -152,7 +152,7 @@ sealed class AccountBook(Database database)
     {
         string name = wish;
         for (int digits = 2; await change.Text($"SELECT id FROM users WHERE name_key = {Key(name)}") is not null; digits++)
-            name = string.Create(CultureInfo.InvariantCulture, $"{Limits.Name(wish, longest: 16)}{Random.Shared.Next((int)Math.Pow(10, Math.Min(digits, 8)))}");
+            name = string.Create(CultureInfo.InvariantCulture, $"{Limits.Name(wish, longest: 16 - Math.Min(digits, 8))}{Random.Shared.Next((int)Math.Pow(10, Math.Min(digits, 8)))}");
         return name;
     }
 

@@ -344,6 +344,7 @@ public sealed class SessionTests : Stage
     [InlineData(" eu:ABC12 ", "eu", "ABC12")]
     [InlineData("EU : ABC12", "eu", "ABC12")]
     [InlineData("ASİA:ABC12", "asia", "ABC12")]
+    [InlineData("ｅｕ：ＡＢＣ１２", "eu", "ABC12")]
     [InlineData("ABC12", "", "ABC12")]
     [InlineData("eu:AB:C", "eu", "AB:C")]
     [InlineData(":ABC", "", ":ABC")]

@@ -100,7 +100,8 @@ static class Writing
         return Right;
     }
 
-    static bool IsStrong(char letter) => char.IsLetter(letter) || char.IsSurrogate(letter) || RunsLeft(letter);
+    /// <summary>"_" begins and ends names, and stays with them.</summary>
+    static bool IsStrong(char letter) => char.IsLetter(letter) || letter == '_' || char.IsSurrogate(letter) || RunsLeft(letter);
 
     /// <summary>
     /// Whether a line may end behind this character. Chinese and Japanese have no spaces, but begin no line with the end of a sentence or of a word.

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Rooms;
@@ -403,7 +404,7 @@ public sealed class OnlineEventUIController : EventUIController
         bool isFree = EventStateController.Instance?.HasActiveSession == false;
         var host = session.NetworkedObject.StateAuthority;
         if (!isFree || binding is null || NotificationPanel.Instance == null || ChatService.IsUnheard(host) || !invitations.Allows(host)) return null;
-        string inviter = RoomRunner.NameOf(host, "") is { Length: > 0 } name ? PlayerText.HarmlessName(name) : "Somebody";
+        string inviter = RoomRunner.NameOf(host, "") is { Length: > 0 } name ? Wording.Quote + PlayerText.HarmlessName(name) : "Somebody";
         return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
             $"{inviter}: {binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
             RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite,

@@ -39,7 +39,8 @@ public abstract partial class OnlineRaceEventManager
         if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)
             || !session.BettingConfigured) // whoever asks while another opens it, joins him a moment later
             return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
-        bool isAsShown = !session.BettingEnabled || session.bettingState.BaseEntryFee == fee; // whoever opened it could ask for any
+        var pot = session.bettingState; // whoever opened it could ask for any fee, and write anything into the requests of those who join
+        bool isAsShown = session.BettingEnabled ? pot.BaseEntryFee == fee && Guid.TryParseExact(pot.PotId, "N", out _) : pot.PotId.Length == 0;
         bool canJoin = session.SessionState == RaceSessionState.Waiting && isAsShown && session.ParticipantCount < places;
         return new(false, canJoin, session.ParticipantCount, places, fee, session.BettingEnabled, session.SessionState, session);
     }

@@ -25,10 +25,11 @@ public sealed class TagController : Component, IPointerClick
     const float UnitsPerMetre = 150;
     const float Reach = 28; // metres from the camera, for keys and pad
     const float LooksAt = 0.85f; // cosine of the angle to the middle of the picture
+    const float GoneBeyond = 100; // metres; further than any price can be clicked
     const float StepsAside = 1.15f; // what lies at the edge of that counts as twice as far away
 
     static readonly List<TagController> hanging = [];
-    static TagController? askedByKey;
+    static TagController? asked, stoodBefore; // the one that was pressed, and the one that he looked at meanwhile: a click reaches others too
 
     static TagController() => Statics.ResetWith(hanging.Clear);
 
@@ -90,12 +91,20 @@ public sealed class TagController : Component, IPointerClick
         }
         if (!answers || !Focus.Reaches(Object) || !Devices.WasPressed(Key.Y) && !Devices.WasPressed(PadButton.Up)) return;
         Focus.UseUpKey();
-        askedByKey = this;
-        _onPriceConfirmed!();
+        Ask();
     }
 
-    /// <summary>Whoever asked by key about one car and turns to another would buy the first with the same key.</summary>
-    public static bool HasTurnedAway => askedByKey != null && hanging.Exists(static other => other.Distance < askedByKey.Distance);
+    public void PointerClicked(PointerEvent e) => Ask();
+
+    void Ask()
+    {
+        (asked, stoodBefore) = (this, Nearest);
+        _onPriceConfirmed?.Invoke();
+    }
+
+    /// <summary>Whoever asked about one car and turns to another, or drives on, would buy the first with his next yes.</summary>
+    public static bool HasTurnedAway => asked != null
+        && (Nearest is var nearest && nearest != null && nearest != asked && nearest != stoodBefore || asked.Away > GoneBeyond);
 
     /// <summary>What asks at the top left has the key first.</summary>
     bool IsAsked()
@@ -104,10 +113,21 @@ public sealed class TagController : Component, IPointerClick
         if (distance == float.MaxValue || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
         if (VehicleManager.IsAnyBeingBought) return false; // whoever presses again means the car that he has just said yes to
         if (TopHudController.Instance?.IsTaken(HudZone.Notice) == true || KeyPress.IsTaken(Key.Y)) return false;
-        foreach (var other in hanging)
-            if (other.Distance < distance) return false;
-        return true;
+        return Nearest == this;
     }
+
+    static TagController? Nearest
+    {
+        get
+        {
+            var (nearest, least) = ((TagController?)null, float.MaxValue);
+            foreach (var tag in hanging)
+                if (tag.Distance is var distance && distance < least) (nearest, least) = (tag, distance);
+            return nearest;
+        }
+    }
+
+    float Away => Camera.Main is var eye && eye != null ? Vector3.Distance(canvas.Transform.Position, eye.Transform.Position) : 0;
 
     /// <summary>
     /// The least is meant: whoever stands before a car means neither the one behind it, though that hangs nearer the middle of the picture, nor the one
@@ -123,12 +143,6 @@ public sealed class TagController : Component, IPointerClick
             float straight = Vector3.Dot(Vector3.Normalize(way), eye.Transform.Forward);
             return straight < LooksAt || way.Length() > Reach ? float.MaxValue : way.Length() * (StepsAside - straight);
         }
-    }
-
-    public void PointerClicked(PointerEvent e)
-    {
-        askedByKey = null;
-        _onPriceConfirmed?.Invoke();
     }
 }
 
@@ -180,14 +194,20 @@ public sealed class CarPriceTag : Component
     {
         yield return Wait.RealSeconds(AnswersWithin);
         if (!Vehicle.IsBeingBought) yield break;
-        for (string told = ""; Vehicle.IsBeingBought; )
+        try
         {
-            string why = RoomRunner.IsCutOff ? WaitsForLine : Waits;
-            if (why != told) InfoToast.Withdraw(told);
-            if (why != told) InfoToast.Show(told = why, VehicleManager.TradePatience);
-            yield return Wait.NextFrame;
+            for (string told = ""; Vehicle.IsBeingBought; )
+            {
+                string why = RoomRunner.IsCutOff ? WaitsForLine : Waits;
+                if (why != told) InfoToast.Withdraw(told);
+                if (why != told) InfoToast.Show(told = why, VehicleManager.TradePatience);
+                yield return Wait.NextFrame;
+            }
         }
-        InfoToast.Withdraw(WaitsForLine);
-        InfoToast.Withdraw(Waits);
+        finally // also when the car goes
+        {
+            InfoToast.Withdraw(WaitsForLine);
+            InfoToast.Withdraw(Waits);
+        }
     }
 }

@@ -43,6 +43,7 @@ public sealed class InventoryPanelManager : Component
     }
 
     readonly Dictionary<string, OwnedEntry> entries = new(StringComparer.Ordinal);
+    string[] listedKeys = []; // of the player's cars
     (string Name, StoreCategory[] Categories)[] filled = null!; // tabs
     Choice tab = null!, order = null!;
     Toggle onlyNotUsed = null!;
@@ -79,8 +80,19 @@ public sealed class InventoryPanelManager : Component
 
     protected override void Enabled()
     {
+        UserDetailsJsonHandler.OnUserDetailsChanged += HearOfTrade;
         RefreshData();
         Render();
+    }
+
+    protected override void Disabled() => UserDetailsJsonHandler.OnUserDetailsChanged -= HearOfTrade;
+
+    /// <summary>A car may be sold while the player looks at what he has.</summary>
+    void HearOfTrade()
+    {
+        if (UserDetails.Instance?.OwnedCarKeys.SetEquals(listedKeys) != false) return;
+        RefreshData();
+        RenderAnew();
     }
 
     // ---- what there is
@@ -89,6 +101,7 @@ public sealed class InventoryPanelManager : Component
     {
         entries.Clear();
         if (UserDetailsJsonHandler.GetUserDetails() is not { } user) return;
+        listedKeys = [.. user.OwnedCarKeys];
         foreach (var (item, count) in FindSpare(user)) EntryOf(item).spareCount += count;
         foreach (string key in user.OwnedCarKeys)
             foreach (var item in FindFitted(key)) EntryOf(item).equippedCount++;

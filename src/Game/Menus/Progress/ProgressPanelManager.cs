@@ -73,7 +73,13 @@ public sealed class ProgressPanelManager : Component
 
     public void ShowTab(Tab tab, bool showCategory)
     {
+        ChooseTab(tab, showCategory);
         progressPanelRoot.SetActive(true);
+    }
+
+    /// <summary>Before the page opens: the tab of last time would wake, and to look at the day's reward begins the day.</summary>
+    public void ChooseTab(Tab tab, bool showCategory)
+    {
         categoryPanel.SetActive(showCategory);
         for (int i = 0; i < TabPanels.Length; i++)
         {

@@ -89,6 +89,7 @@ public sealed partial class ChatService
         bool isKnown = Instance is { } service && service._history.Exists(line =>
             line.SenderUserId == senderUserId && line.Text == text && line.Channel.Equals(channel) && service.IsRecent(line));
         bool isForMe = channel.Type != ChatChannel.ChannelType.Friends || FriendManager.Instance?.GetFriendStatus(senderUserId) == FriendStatus.Friend;
-        if (!isKnown && Instance?.unheard.Contains((senderUserId, text)) != true) Hear(call, channel, senderUserId, senderDisplayName, text, isForMe);
+        if (!isKnown && Instance?.unheard.Contains((senderUserId, text)) != true)
+            Hear(call, channel, senderUserId, senderDisplayName, text, isForMe, Instance?.repeated);
     }
 }

@@ -20,6 +20,7 @@ public sealed partial class ChatService : Component
 
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
     readonly RateLimit lines = new(10, seconds: 5); // nobody types so fast
+    readonly RateLimit repeated = new(MaxHistory, seconds: 5); // all that somebody has missed comes at once
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
     readonly Dictionary<string, int> unread = new(StringComparer.Ordinal); // lines, by conversation; tabs last only as long as the drive
     readonly Dictionary<string, string> partners = []; // names of those to whom the player wrote alone, by user
@@ -127,13 +128,14 @@ public sealed partial class ChatService : Component
         Hear(call, ChatChannel.Direct(senderUserId, recipientUserId), senderUserId, senderDisplayName, text,
             isForMe: LocalUserId.Length > 0 && LocalUserId == recipientUserId);
 
-    static void Hear(CallInfo call, ChatChannel channel, string senderUserId, string senderDisplayName, string text, bool isForMe)
+    static void Hear(CallInfo call, ChatChannel channel, string senderUserId, string senderDisplayName, string text, bool isForMe,
+        RateLimit? limit = null)
     {
         if (!call.IsLocal && (senderUserId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != senderUserId)) return; // nobody speaks for somebody else
         var service = Instance;
         if (service == null) return;
         bool isSelf = LocalUserId.Length > 0 && LocalUserId == senderUserId;
-        if (!isSelf && (!isForMe || text.Length > LongestLine || !service.lines.Allows(call.Sender))) return;
+        if (!isSelf && (!isForMe || text.Length > LongestLine || !(limit ?? service.lines).Allows(call.Sender))) return;
         if (!isSelf && service.IsMuted(senderUserId)) service.unheard.Add((senderUserId, text));
         else service.AddToHistory(new(channel, senderUserId, RoomRunner.NameOf(call.Sender, senderDisplayName), text, isSelf, Clock.UtcNow)
         {

@@ -177,7 +177,7 @@ public sealed partial class ChatUIController : Component
     {
         ChatChannel.ChannelType.Global => "everybody",
         ChatChannel.ChannelType.Friends => "your friends",
-        _ => chatTargetSelector.CurrentItem is ChatTargetItem open ? PlayerText.HarmlessName(open.DisplayName) : "",
+        _ => chatTargetSelector.CurrentItem is ChatTargetItem open ? Wording.Quote + PlayerText.HarmlessName(open.DisplayName) : "",
     };
 
     // ---- speaking
