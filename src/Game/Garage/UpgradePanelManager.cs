@@ -11,6 +11,7 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Scrolling;
 using Kestrava.Game.Menus;
+using Kestrava.Game.Progression;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.Workshop;
@@ -63,7 +64,17 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         }
         BeginVisit();
         CarValuesManager.ChosenElsewhere += ShowCar;
+        ProgressionManager.OnLevelUp += HearOfLevel;
         ShowCar();
+    }
+
+    void HearOfLevel(int before, int now)
+    {
+        if (selectedUpgrade is null) return;
+        SetupUpgradesForCategory();
+        OnTierSelected(currentlySelectedTier, isInstant: true);
+        strip.Object.Shield();
+        Confirmation.ShieldUnread();
     }
 
     void ShowCar()
@@ -75,6 +86,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     protected override void Disabled()
     {
         CarValuesManager.ChosenElsewhere -= ShowCar;
+        ProgressionManager.OnLevelUp -= HearOfLevel;
         EndVisitIfActive();
         Confirmation.Hide();
         left = (selectedUpgrade, currentlySelectedTier);

@@ -33,12 +33,13 @@ public static class SocialWidgets
     /// <summary>What stands where a list of the server's is empty. Without the server nobody knows whether it is.</summary>
     /// <param name="help">what the player can do about it with the server's help</param>
     /// <param name="isAsked">it comes as an answer, not as news, which go to another device while the account plays there</param>
-    public static void NothingFromServer(this Area parent, Icon icon, string text, Area? help = null, bool isAsked = false)
+    /// <param name="hasCome">whether the list has arrived at all</param>
+    public static void NothingFromServer(this Area parent, Icon icon, string text, Area? help = null, bool isAsked = false, Func<bool>? hasCome = null)
     {
         var nothing = parent.Nothing(icon, text);
         if (help != null) nothing.Object.SiblingIndex = help.Object.SiblingIndex;
         nothing.Object.Add<ServerWords>(words =>
-            (words.Shown, words.Known, words.Help, words.IsAsked) = (nothing.Object.FindInChildren<Text>()!, text, help, isAsked));
+            (words.Shown, words.Known, words.Help, words.IsAsked, words.HasCome) = (nothing.Object.FindInChildren<Text>()!, text, help, isAsked, hasCome));
     }
 
     sealed class ServerWords : Component
@@ -47,16 +48,18 @@ public static class SocialWidgets
         public string Known = "";
         public Area? Help;
         public bool IsAsked;
+        public Func<bool>? HasCome;
 
         protected override void Enabled() => Frame();
 
         protected override void Frame()
         {
             bool isReached = IsAsked ? APIManager.IsLoggedIn : APIManager.ShouldRunBackgroundOnlineTasks;
-            Shown.Content = isReached ? Known
+            bool hasCome = HasCome?.Invoke() != false;
+            Shown.Content = isReached ? hasCome ? Known : "Connecting"
                 : APIManager.IsLoggedIn && NetworkConnectionManager.Instance?.IsSingleplayer == true
                     ? "You drive alone. \"Drive\" in the main menu looks for the others again." : NetworkCoordinationBus.WhySilent;
-            if (Help != null) Help.Object.SetActive(isReached);
+            if (Help != null) Help.Object.SetActive(isReached && hasCome);
         }
     }
 

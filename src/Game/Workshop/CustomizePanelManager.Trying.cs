@@ -6,6 +6,7 @@ using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Vehicles;
+using Kestrava.Game.Workshop.Colors;
 
 namespace Kestrava.Game.Workshop;
 
@@ -135,10 +136,16 @@ public sealed partial class CustomizePanelManager
         if (!initialized) return;
         BeginVisitIfNeeded();
         partsManager.RefreshCounts();
+        if (Object.FindInChildren<TexturePresetsUI>() is var patterns && patterns != null) patterns.RefreshLocks();
         if (pending is not null) Propose(pending);
     }
 
-    void HearOfLevel(int before, int now) => ComeBack(); // locks have opened
+    /// <summary>Locks have opened, and "Buy" may come up where he was about to undo.</summary>
+    void HearOfLevel(int before, int now)
+    {
+        ComeBack();
+        Confirmation.ShieldUnread();
+    }
 
     /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
     bool Keep(LookChange change, bool isPaidByAdvert = false, bool isAsked = true)

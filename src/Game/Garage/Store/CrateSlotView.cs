@@ -20,7 +20,7 @@ public sealed class CrateSlotView : Component
     Area focus = null!, focusCar = null!;
     CrateActions actions = null!;
     CarScriptableData? shownCar;
-    bool isDescribed;
+    bool isDescribed, canCycle;
 
     public static CrateSlotView New(Area parent, CrateDefinition crate, StoreCasePanelManager store)
     {
@@ -59,8 +59,11 @@ public sealed class CrateSlotView : Component
     public void Bind()
     {
         var car = store.ResolveFocusCar(crate);
-        if (car != shownCar)
+        bool hasOthers = CrateService.GetFocusableCars().Count > 1; // the second car may come out of the crate beside this one
+        if (car != shownCar || hasOthers != canCycle)
         {
+            if (hasOthers != canCycle) shownCar = null;
+            canCycle = hasOthers;
             if (car is null || shownCar is null) focus.Clear();
             if (car is not null) ShowFocus(car);
         }
@@ -88,7 +91,6 @@ public sealed class CrateSlotView : Component
     {
         if (shownCar is null)
         {
-            bool canCycle = CrateService.GetFocusableCars().Count > 1;
             if (canCycle) focus.IconButton(Icons.Back, 32).Clicked += () => store.CycleFocus(crate, -1);
             focusCar = focus.Child("Car");
             (focusCar.SizeDelta, focusCar.Grow) = (new(0, 62), 1);

@@ -58,6 +58,9 @@ public sealed class ClanManager : Component
     /// <summary>Those that can be accepted: nobody is in two clans.</summary>
     public IEnumerable<ClanInviteInfo> OpenInvites => _currentClan is null ? _invites : [];
 
+    /// <summary>The server has said whether there is one.</summary>
+    public bool IsKnown { get; private set; }
+
     /// <summary>Null for a player in no clan.</summary>
     public UserClanInfo? GetCurrentClanInfo() => _currentClan;
 
@@ -89,8 +92,10 @@ public sealed class ClanManager : Component
     {
         if (APIManager.Instance == null) return;
         var response = await APIManager.Instance.GetUserClanInfoAsync();
+        bool isInNone = response.StatusCode == (long)HttpStatusCode.NotFound; // any other refusal has not thrown him out
         if (response.IsSuccess) Enter(response.Data!);
-        else if (response.StatusCode == (long)HttpStatusCode.NotFound) _currentClan = null; // any other refusal has not thrown him out
+        else if (isInNone) _currentClan = null;
+        IsKnown |= response.IsSuccess || isInNone;
         OnClanInfoChanged?.Invoke();
     }
 

@@ -30,7 +30,8 @@ public sealed class ClanPage : Component
         outside.Grow = 1;
         outside.Object.Get<Column>()!.Align = 0.45f;
         var line = outside.Row(8);
-        outside.NothingFromServer(Icons.Clan, "You are in no clan. Create one, or join by invitation.", line);
+        outside.NothingFromServer(Icons.Clan, "You are in no clan. Create one, or join by invitation.", line,
+            hasCome: static () => ClanManager.Instance is var clans && clans != null && clans.IsKnown);
         var name = line.Field("Name of your clan", longest: LongestName);
         name.Area.Grow = 1;
         var create = line.Button("Create", kind: ButtonKind.Paper);
@@ -171,6 +172,7 @@ public sealed class ClanPage : Component
         var response = await APIManager.Instance.InviteToClanAsync(userId, clanId);
         if (!response.IsSuccess) InfoToast.Show(response.Reason);
         if (button != null) Mark(button, response.IsSuccess);
+        if (!response.IsSuccess) ClanManager.Instance?.LoadClanInfo(); // somebody else may have invited him
     }
 
     void AskToLeave() => ConfirmationDialog.Show($"Leave the clan {nameText.Content}?", "Leave", "Cancel", isSure =>

@@ -98,6 +98,8 @@ public sealed partial class FriendManager : Component
 
     // ---- everything at once
 
+    public bool HasLoaded => _lastFriendBootstrapSuccessUtc != default;
+
     bool IsFriendBootstrapFresh =>
         !isOutdated && _lastFriendBootstrapSuccessUtc != default && NetworkUtcNow - _lastFriendBootstrapSuccessUtc < FriendBootstrapFreshWindow;
 

@@ -92,7 +92,9 @@ public sealed class PlayerListItem : Component
 
     void HandleFriendDataChanged(string userId)
     {
-        if (userId == _userId) UpdateFriendButton();
+        if (userId != _userId) return;
+        UpdateFriendButton();
+        addFriendButton.Object.Shield(DoubleClick.Unread); // he was about to answer what has just gone
     }
 
     void OnAddFriend()

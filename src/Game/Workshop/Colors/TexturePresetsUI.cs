@@ -94,13 +94,19 @@ public sealed class TexturePresetsUI : Component
     public void SetEquippedByTextureId(string? textureId)
     {
         int equipped = Math.Max(0, currentTextures.FindIndex(texture => texture is not null && texture.id == textureId));
+        for (int i = 0; i < spawnedItems.Count; i++) spawnedItems[i].IsEquipped = i == equipped;
+        RefreshLocks();
+        SetSelection(equipped);
+    }
+
+    /// <summary>As prices and locks are now.</summary>
+    public void RefreshLocks()
+    {
         for (int i = 0; i < spawnedItems.Count; i++)
         {
             var store = currentTextures[i];
-            spawnedItems[i].IsEquipped = i == equipped;
             if (store is null || IsOnCar(store)) spawnedItems[i].SetPurchaseState(ItemLockBadge.None, 0, 0, CurrencyType.Cash);
             else spawnedItems[i].SetPurchaseState(ItemLocks.ResolveLockBadge(store), store.requiredLevel, PartExchange.GetDisplayPrice(store), store.currency);
         }
-        SetSelection(equipped);
     }
 }
