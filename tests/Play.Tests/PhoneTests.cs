@@ -6,6 +6,7 @@ using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Hud;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Menus.Phone;
+using Kestrava.Game.Menus.Progress;
 using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Play.Tests;
@@ -30,6 +31,10 @@ public sealed class PhoneTests : WholeGame
         DriveOut();
         Until(static () => CanvasElementsManager.Instance != null, "the road");
         Wait(4);
+        Canvas.OpenProgressPanel(); // the first look at it since the game began
+        Assert.True(SceneLoader.FindFirst<DailyTasksPanelManager>() != null);
+        Tap(Key.Escape);
+        Wait(0.6f);
         TryApps("at the wheel");
         StartAnEvent();
         CharacterManager.LocalInstance!.ExitVehicle();

@@ -170,7 +170,7 @@ public static class Devices
                 if (pulled > 0.3f) LastUsed = DeviceKind.Pad; // and not when it was only touched
                 break;
             case About.PadsGone:
-                if (LastUsed == DeviceKind.Pad) LastUsed = DeviceKind.Keyboard;
+                if (LastUsed == DeviceKind.Pad) (LastUsed, LastUsedAt) = (DeviceKind.Keyboard, LastUsedAt); // nobody has touched anything
                 break;
             case About.Acceleration:
                 Acceleration = report.Value;

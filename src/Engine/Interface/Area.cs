@@ -213,8 +213,6 @@ public sealed class Area : Component
         if (Transform.LocalPosition != position) Transform.LocalPosition = position;
     }
 
-    /// <summary>Places everything below, then tells each element where it is on the screen.</summary>
-    /// <param name="window">what is seen of a list and as much again on each side, in pixels; long lists end there</param>
     /// <summary>Arranges the tree below. A fault in one of its texts must not end the game.</summary>
     internal void ArrangeSafely()
     {
@@ -229,6 +227,8 @@ public sealed class Area : Component
         }
     }
 
+    /// <summary>Places everything below, then tells each element where it is on the screen.</summary>
+    /// <param name="window">what is seen of a list and as much again on each side, in pixels; long lists end there</param>
     void Arrange(SKRect? window = null)
     {
         LayoutGroup? group = null;

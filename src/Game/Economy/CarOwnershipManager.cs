@@ -9,7 +9,7 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Economy;
 
 /// <summary>
-/// Turns a car model into a car that the player owns: a save of its own, a place in the player's list, and its parts in the inventory. Keys
+/// Turns a car model into a car that the player owns: a save of its own, and a place in the player's list. Keys
 /// are empty texts where no car came about.
 /// </summary>
 public static class CarOwnershipManager

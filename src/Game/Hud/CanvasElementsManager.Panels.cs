@@ -236,7 +236,8 @@ public sealed partial class CanvasElementsManager
 
     public void OpenProgressPanel(ProgressPanelManager.Tab tab, bool closePhone = true, Action? onClosed = null)
     {
-        ProgressPanelManager.Instance?.ChooseTab(tab, showCategory: true);
+        if (ProgressPanel == null) return;
+        ProgressPanel.Get<ProgressPanelManager>()!.ChooseTab(tab, showCategory: true);
         Open(GameplayOverlay.Progress, ProgressPanel, closePhone, onClosed);
     }
 

@@ -31,7 +31,8 @@ public static class RoadKeys
     [
         ("Throttle", Throttle), ("Brake and reverse", Brake), ("Steer", Steer), ("Handbrake", Handbrake), ("Nitro", Nitro), ("Camera", Camera),
         ("Back on its wheels", Recover), ("Get in or out", InAndOut), ("Drift mode", Drift), ("Manual gears", ManualGears), ("Shift up", ShiftUp),
-        ("Shift down", ShiftDown), ("Pause", Pause), ("Map", Map), ("Phone", Phone), ("Events", Events), ("Yes", Yes), ("No", No), ("Leave event", LeaveEvent),
+        ("Shift down", ShiftDown), ("Pause", Pause), ("Map", Map), ("Phone", Phone), ("Events", Events), ("Yes", Yes), ("No", No), ("Start", Enter),
+        ("Leave event", LeaveEvent),
         ("Headlights", Headlights), ("Left signal", SignalLeft), ("Right signal", SignalRight), ("Hazard lights", Hazard), ("Horn", Horn),
         ("Cruise control", Cruise), ("Ignition", Ignition), ("Lock the doors", Lock), ("Chat", Chat), ("Emoji", Emoji), ("Gestures", Gestures),
         ("Jump on foot", Jump), ("Players", Players), ("Show keys", Keys), ("Show cursor", Cursor),

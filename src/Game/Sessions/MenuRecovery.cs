@@ -15,6 +15,8 @@ namespace Kestrava.Game.Sessions;
 /// <param name="endSession">leaves room and lobby, and forgets who was there</param>
 public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<string> say)
 {
+    public const string Pauses = "Offline. Retrying again in a few minutes.";
+
     const string MenuScene = "MainMenu";
     const int SceneLoadPatience = 30; // s
     const int PassiveMenuRetryBurstAttempts = 5;
@@ -108,7 +110,7 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
             {
                 if (attempt == PassiveMenuRetryBurstAttempts)
                 {
-                    say("Offline. Retrying again in a few minutes.");
+                    say(Pauses);
                     await PauseAsync(PassiveMenuRetryCooldown, own.Token);
                     attempt = 0;
                 }

@@ -22,6 +22,7 @@ sealed class ServerRooms : RoomService
     {
         if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone), []);
         if (await api.GetAuthTokenForRealtimeAsync() is null) return new(new(ShutdownReason.NotAuthenticated), []);
+        if (string.IsNullOrEmpty(settings.FixedRegion)) return new(new(ShutdownReason.ServerGone), []); // it has not said which there are
         var answer = await api.LookIntoLobbyAsync(new(settings.AppVersion, settings.FixedRegion));
         return new(ResultOf(answer), [.. (answer.Data ?? []).Select(room =>
             new SessionInfo(room.Name, room.PlayerCount, room.MaxPlayers, room.Properties is { } told ? new(told.L, told.P) : null))]);

@@ -15,6 +15,7 @@ public sealed class SimpleMusicController : Component
     public enum MusicTier { None, Menu, Low, Medium, High }
 
     const int MostDraws = 4; // to find a track that does not play already
+    const float TriesAgainAfter = 60; // s; with a file that cannot be read
 
     // ---- Tracks
     public List<AudioClip> menuTracks = [], lowTracks = [], mediumTracks = [], highTracks = [];
@@ -41,7 +42,7 @@ public sealed class SimpleMusicController : Component
     int activeSourceIndex;
     MusicTier candidateTier; // waits until it has been wanted for long enough
     Routine? fadeRoutine;
-    double nextEvaluationTime, candidateSince, lastGameplayTrackStartTime = -999;
+    double nextEvaluationTime, candidateSince, startedAt, lastGameplayTrackStartTime = -999;
     bool musicEnabled = true, isFadingOut;
 
     public MusicTier currentTier { get; private set; }
@@ -105,7 +106,7 @@ public sealed class SimpleMusicController : Component
     {
         var target = FindTarget();
         bool hasBroken = fadeRoutine is { IsDone: true } && !sources[activeSourceIndex].IsPlaying; // its file could not be read on
-        if (hasBroken) (currentTier, currentClip) = (MusicTier.None, null);
+        if (hasBroken && Clock.UnscaledTime > startedAt + TriesAgainAfter) (currentTier, currentClip) = (MusicTier.None, null);
         if (currentTier == MusicTier.None) Play(target, 0);
         else if (target == currentTier) candidateTier = MusicTier.None;
         else if (target == MusicTier.Menu || currentTier == MusicTier.Menu) Play(target, menuCrossfadeSeconds);
@@ -153,7 +154,7 @@ public sealed class SimpleMusicController : Component
     {
         var clip = PickClip(TracksOf(tier));
         if (clip is null || clip == currentClip && tier == currentTier) return;
-        (currentTier, candidateTier, currentClip) = (tier, MusicTier.None, clip);
+        (currentTier, candidateTier, currentClip, startedAt) = (tier, MusicTier.None, clip, Clock.UnscaledTime);
         if (tier != MusicTier.Menu) lastGameplayTrackStartTime = Clock.UnscaledTime;
         StopFade();
         fadeRoutine = StartRoutine(CrossfadeTo(clip, Math.Max(fadeSeconds, 0)));

@@ -40,7 +40,7 @@ static class Writing
         byte paragraph = DirectionOf(text), before = paragraph;
         for (int i = 0; i < text.Length; i++)
         {
-            if (IsStrong(text[i])) levels[i] = before = RunsLeft(text[i]) ? Left : Right;
+            if (IsStrong(text[i]) || IsPartOfName(text, i)) levels[i] = before = RunsLeft(text[i]) ? Left : Right;
             else levels[i] = char.IsDigit(text[i]) || IsPartOfFigure(text, i) ? before == Right ? Right : Figure : Neutral;
         }
 
@@ -76,6 +76,10 @@ static class Writing
         }
     }
 
+    /// <summary>"max_" must not become "_max" among Arabic words.</summary>
+    static bool IsPartOfName(string text, int at) => text[at] == '_'
+        && (at > 0 && char.IsAsciiLetterOrDigit(text[at - 1]) || at + 1 < text.Length && char.IsAsciiLetterOrDigit(text[at + 1]));
+
     /// <summary>The marks in 23:34:58, 1.8/3 and +50%, which would part it where letters run to the left.</summary>
     static bool IsPartOfFigure(string text, int at)
     {
@@ -100,8 +104,7 @@ static class Writing
         return Right;
     }
 
-    /// <summary>"_" begins and ends names, and stays with them.</summary>
-    static bool IsStrong(char letter) => char.IsLetter(letter) || letter == '_' || char.IsSurrogate(letter) || RunsLeft(letter);
+    static bool IsStrong(char letter) => char.IsLetter(letter) || char.IsSurrogate(letter) || RunsLeft(letter);
 
     /// <summary>
     /// Whether a line may end behind this character. Chinese and Japanese have no spaces, but begin no line with the end of a sentence or of a word.

@@ -20,7 +20,7 @@ public sealed partial class ChatService : Component
 
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
     readonly RateLimit lines = new(10, seconds: 5); // nobody types so fast
-    readonly RateLimit repeated = new(MaxHistory, seconds: 5); // all that somebody has missed comes at once
+    readonly RateLimit repeated = new(MaxHistory, seconds: Remembered); // all that somebody has missed comes at once
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
     readonly Dictionary<string, int> unread = new(StringComparer.Ordinal); // lines, by conversation; tabs last only as long as the drive
     readonly Dictionary<string, string> partners = []; // names of those to whom the player wrote alone, by user

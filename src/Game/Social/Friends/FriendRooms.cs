@@ -58,7 +58,8 @@ public static class FriendRooms
     static async Task ChangeRooms(NetworkConnectionManager sessions, string userId, string room, string? region)
     {
         var session = sessions.Runner;
-        bool isStillLoading = session != null && session.SessionName == room;
+        bool isStillLoading = session != null && session.SessionName == room
+            && (string.IsNullOrEmpty(region) || NetworkConnectionManager.IsSame(region, sessions.ConnectedRegionCode)); // others may have a room of this name
         var answer = isStillLoading ? Task.FromResult<string?>(OnTheWay) : WhyStay(userId, room);
         if (!await Until.So(() => answer.IsCompleted, Unnoticed)) InfoToast.Show("Connecting to server, please wait...");
         string? reason = await answer;

@@ -13,6 +13,8 @@ public sealed partial class TeleportManager
     const float LeastReach = 2; // m above and below the place in which the ground must lie
     const float StandingLift = 0.05f; // m
 
+    static int walks; // the latest journey on foot is the one that counts
+
     public static event Action<CharacterManager>? CharacterTeleported;
 
     static CharacterManager? LocalCharacter => CharacterManager.LocalInstance;
@@ -47,9 +49,10 @@ public sealed partial class TeleportManager
         Quaternion rotation, MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds)
     {
         if (!HasCharacterStateAuthority(character)) return false;
+        int own = ++walks;
         for (int attempt = 0; attempt < Attempts; attempt++)
         {
-            if (!await WarmupDestinationAsync(desiredWorldXZ)) return false;
+            if (!await WarmupDestinationAsync(desiredWorldXZ) || own != walks) return false;
             if (TeleportCharacterToGroundedPoseWorld(character, desiredWorldXZ, rotation, motionPolicy, intangibleSeconds)) return true;
         }
         return false;
