@@ -19,9 +19,9 @@ public static class StoreRouting
 
     static string? HowToEarn(CurrencyType currency) => currency switch
     {
-        CurrencyType.Cash => "Not enough cash. Events and tasks earn more.",
-        CurrencyType.Gold => "Not enough gold. Daily rewards and achievements bring more.",
-        CurrencyType.Gem => "Not enough gems. Daily rewards and achievements bring more.",
+        CurrencyType.Cash => "Not enough cash. Driving and tasks earn more.",
+        CurrencyType.Gold => "Not enough gold. Daily rewards and tasks bring more.",
+        CurrencyType.Gem => "Not enough gems. Daily rewards and tasks bring more.",
         _ => null,
     };
 

@@ -185,7 +185,8 @@ public sealed class DailyClaim : Component
     {
         var now = Clock.UtcNow;
         var next = Clock.ToLocal(now + (DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1))); // clocks may change in that night
-        return $"{(next.Date == Clock.ToLocal(now).Date ? "Today" : "Tomorrow")}  <color=white>{next:H:mm}";
+        string day = (next.Date - Clock.ToLocal(now).Date).Days switch { 0 => "Today", 1 => "Tomorrow", _ => next.ToString("dddd", Wording.Culture) };
+        return $"{day}  <color=white>{next:H:mm}";
     }
 
     protected override void Destroyed()
