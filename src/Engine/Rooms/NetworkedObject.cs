@@ -17,6 +17,7 @@ public sealed class NetworkedObject : Component
     public string? SceneKey;
 
     internal Replica? Replica;
+    internal SpawnedGroup? Misfit; // stands in its place in the room, with other components
     internal NetworkedComponent[] Components = []; // as the room numbers them
 
     /// <summary>Whether the object is in a room.</summary>

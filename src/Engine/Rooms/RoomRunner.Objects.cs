@@ -197,6 +197,11 @@ public static partial class RoomRunner
             var group = Peer!.Find(id)?.Group;
             if (group is null && !IsMaster) continue;
             bool isInherited = group?.Root.Holder == LocalPlayer.Number; // whoever held it left while this player's scenes were loading
+            if (group is not null && group == networked.Misfit)
+            {
+                if (isInherited) Peer.Despawn(group); // so that the master can bring his own
+                continue;
+            }
             var parts = new List<NetworkedObject>();
             networked.Object.FindInChildren(parts);
             if (group is null)
@@ -208,7 +213,7 @@ public static partial class RoomRunner
             else if (Matches(parts, group)) Attach(parts, group);
             else
             {
-                sceneObjects.RemoveAt(i--);
+                networked.Misfit = group;
                 continue;
             }
             Greet(parts);

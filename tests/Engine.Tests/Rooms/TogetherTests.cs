@@ -159,6 +159,28 @@ public sealed class TogetherTests : IDisposable
         Assert.False(bob.Ask(HasBox));
     }
 
+    /// <summary>The first one's game has been changed: its clock is none.</summary>
+    [Fact]
+    public void What_a_changed_game_has_put_in_the_place_of_a_scenes_thing_goes_with_it()
+    {
+        var changed = town.Enter("changed", static () => Templates.Build(static () =>
+        {
+            var clock = new SceneObject("clock");
+            clock.Add<NetworkedObject>(networked => networked.SceneKey = "clock");
+            clock.Add<Gauge>();
+            return clock;
+        }));
+        town.Run(1);
+        var (ann, bob) = (Enter("ann"), Enter("bob"));
+        town.Run(1);
+        Assert.False(ann.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.HasSpawned));
+        town.Vanish(changed);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.HasStateAuthority)));
+        ann.Do(static () => SceneLoader.FindFirst<SceneClock>()!.Rounds = 7);
+        Assert.True(town.RunUntil(() => bob.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.HasSpawned)));
+        Assert.True(town.RunUntil(() => bob.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.Rounds == 7)));
+    }
+
     static readonly ManualResetEventSlim disk = new(); // in each game its own
 
     /// <summary>A box whose looks lie on a slow disk, and cannot be read in the end.</summary>
