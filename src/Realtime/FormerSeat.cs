@@ -12,9 +12,9 @@ namespace Kestrava.Realtime;
 public readonly record struct FormerSeat(int Number, int Slot, int LastNumber, uint Tick, byte[]? Proof = null)
 {
     const int MostAfterHim = 10_000; // newcomers while he was there
-    const uint LatestTick = 1 << 30; // half a year; games count them in 31 bits
+    const uint MostTicksAhead = 1 << 30; // half a year; games count them in 31 bits
 
     internal bool IsNone => Number == 0;
-    internal bool IsPossible => Number > 0 && LastNumber >= Number && LastNumber - Number <= MostAfterHim
-        && Slot is >= 0 and < Room.MostPlayers && Tick <= LatestTick;
+    internal bool IsPossible(uint now) => Number > 0 && LastNumber >= Number && LastNumber - Number <= MostAfterHim
+        && Slot is >= 0 and < Room.MostPlayers && Tick <= now + MostTicksAhead;
 }

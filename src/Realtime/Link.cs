@@ -1,7 +1,7 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// The way to the other side. Ordered messages arrive once, in order, at any length: the transport cuts long ones into safe datagrams.
+/// The way to the other side. Ordered messages arrive once, in order: the transport cuts long ones into safe datagrams, up to 64.
 /// State packets may be lost, late or doubled.
 /// </summary>
 public abstract class Link

@@ -17,6 +17,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     internal const int MostUserId = 64, MostName = 96, MostProof = 32; // bytes
     const int MostObjects = 128; // spawned by one user and still there, however often he came
     const int MostWords = 1 << 16; // in them: a hundred whole cars
+    const int MostBytes = 70_000; // in what is spawned at once: a newcomer hears of it in one message, and no road carries more than 74,000
     const int MostCostly = 24; // of them: his car and person, and for a moment those of everybody who has just left
     const int Makers = 9; // eight users and the scenes may each have so much; games take in twice as many
     const string Scenes = ""; // no user has this id
@@ -114,9 +115,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
             bool isFree = group.Root.Holder == 0 && group.TakenAt < last.At || isBody; // who cleared his body away was hasty
             if (isThere && isFree)
             {
-                group.Root.Holder = 0; // also its last holder must hear of it
                 bool isNobodys = group.InputAuthority == 0 && !group.Root.Layout.GivesWay; // such as a race, in which others go on driving
-                Despawn(group.Root, isNobodys ? Message.Await : Message.Despawn);
+                TakeOut(group, isNobodys ? Message.Await : Message.Despawn);
             }
             else if (isThere || group.InputAuthority != newcomer.Number) newcomer.HasLost.Add(group.Root.Id);
         }
@@ -137,7 +137,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     public Refusal WhyNot(string userId, uint edition, FormerSeat former = default) =>
         edition != vocabulary.Edition ? Refusal.OtherEdition
         : players.Count == MostPlayers ? Refusal.TooMany
-        : former.IsNone || former.IsPossible && IsProven(userId, former) && (age < Youth || SatHere(userId, former))
+        : former.IsNone || former.IsPossible(Tick) && IsProven(userId, former) && (age < Youth || SatHere(userId, former))
             && !players.Exists(player => player.Number == former.Number || player.Slot == former.Slot) ? Refusal.None : Refusal.NotAllowed;
 
     bool SatHere(string userId, FormerSeat former) => departed.Exists(gone =>
@@ -276,7 +276,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         changes.Clear();
         if (SpawnMessage.Read(ref reader, first, vocabulary, changes) is not { } group) return Refusal.Damaged;
         bool isAnothers = !first.InScene && group.InputAuthority != 0 && group.InputAuthority != player.Number && !MayBring(player, first);
-        if (isAnothers || group.Parts.Any(part => objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
+        if (isAnothers || group.Parts.Any(part => part.Id.IsNone || objects.ContainsKey(part.Id))) return Refusal.NotAllowed;
+        if (group.Parts.Sum(static part => part.Layout.Words.Sum(static word => 1 + word.Bits)) > MostBytes * 8) return Refusal.NotAllowed;
         group.SpawnedBy = first.InScene ? Scenes : player.UserId;
         bool isCostly = group.Parts.Any(part => part.Layout.IsCostly);
         if (isCostly && objectList.Count(other => other.Layout.IsCostly && other.Group.SpawnedBy == group.SpawnedBy) >= MostCostly)
@@ -299,19 +300,23 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
 
     /// <summary>
     /// Every newcomer has to hear of all that is here. In a crowded room the oldest things go whose maker has left, and first those that nobody holds.
+    /// In crowded scenes the oldest go: no master answers for what those before him have brought.
     /// </summary>
     bool MakeRoom(SpawnedGroup group)
     {
         int words = group.Parts.Sum(WordsOf);
         var his = objectList.Where(replica => replica.Group.SpawnedBy == group.SpawnedBy);
-        if (his.Count() >= MostObjects || his.Sum(WordsOf) + words > MostWords) return false;
+        while (his.Count() >= MostObjects || his.Sum(WordsOf) + words > MostWords)
+        {
+            if (!group.InScene) return false;
+            TakeOut(his.First().Group);
+        }
         while (objectList.Count >= Makers * MostObjects || objectList.Sum(WordsOf) + words > Makers * MostWords)
         {
             var left = objectList.Where(replica => !replica.Group.InScene && !players.Exists(player => player.UserId == replica.Group.SpawnedBy))
                 .MinBy(static replica => replica.Holder != 0);
             if (left is null) return false;
-            left.Group.Root.Holder = 0; // also its last holder must hear of it
-            Despawn(left.Group.Root);
+            TakeOut(left.Group);
         }
         return true;
 
@@ -321,6 +326,12 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     /// <summary>What he held when his last room ended, whoever had spawned it there.</summary>
     bool MayBring(Player player, ObjectId first) =>
         age < player.BringsUntil && first.Count < MostBrought && !objects.ContainsKey(first) && !player.HasLost.Contains(first);
+
+    void TakeOut(SpawnedGroup group, Message message = Message.Despawn)
+    {
+        group.Root.Holder = 0; // also its last holder must hear of it
+        Despawn(group.Root, message);
+    }
 
     Refusal Despawn(Replica replica, Message message = Message.Despawn)
     {

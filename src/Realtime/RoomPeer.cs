@@ -7,7 +7,7 @@ namespace Kestrava.Realtime;
 public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 {
     const int MostObjects = 2048; // a hostile host could fill the memory
-    const int MostHeldMessages = 10_000;
+    const int MostHeldMessages = 500_000; // all the others may say so much while a world loads
     const int Grace = 4 * Room.TicksPerSecond; // for the others to come into the next room, too
 
     readonly Dictionary<ObjectId, Replica> objects = [];

@@ -146,6 +146,24 @@ public class HostileTests
         Assert.InRange(newcomer.Down.Bytes, 50_000, 300_000);
     }
 
+    /// <summary>Things of scenes have no owner who could be refused: whoever is master next brings his own, and nobody knows the others.</summary>
+    [Fact]
+    public void Nobody_fills_the_scenes_for_those_who_stay()
+    {
+        honest.Leave();
+        witness.Leave();
+        for (int i = 0; i < 128; i++) attacker.Announce(attacker.Prepare(0, [new(gauges)], inScene: ObjectId.InSceneCalled($"junk {i}")));
+        var (next, other) = (room.Join("next"), room.Join("other"));
+        room.Room.Leave(attackerNumber);
+        next.Receive();
+        var clock = next.Peer.Prepare(0, [new(gauges)], inScene: ObjectId.InSceneCalled("clock"));
+        next.Peer.Announce(clock);
+        room.Step();
+        other.Receive();
+        Assert.NotNull(other.Peer.Find(clock.Root.Id));
+        Assert.False(next.IsLost);
+    }
+
     /// <summary>Sixty cars round somebody make each of his pictures take half as long again.</summary>
     [Fact]
     public void Nobody_is_walled_in_by_the_cars_of_one_player()
@@ -169,6 +187,61 @@ public class HostileTests
         Assert.Equal(Refusal.None,
             next.Join(new Recorder(), "honest", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 5000)));
         Assert.Equal(5000u, next.Tick);
+    }
+
+    /// <summary>Somebody has opened the room at the last tick that he may bring.</summary>
+    [Fact]
+    public void Who_loses_his_line_comes_back_to_a_room_of_any_age()
+    {
+        var next = new LocalRoom(vocabulary);
+        next.Room.Join(new Recorder(), "liar", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 1 << 30));
+        var guest = next.Join("guest");
+        for (int step = 0; step < 60; step++)
+        {
+            next.Step();
+            guest.Receive();
+            guest.Step();
+        }
+        guest.Cut();
+        Assert.False(next.Join("guest", guest.Peer).IsLost);
+    }
+
+    /// <summary>Calls that concern no object name number 0, and so does the end of every packet.</summary>
+    [Fact]
+    public void Nobody_brings_an_object_that_is_none()
+    {
+        honest.Receive();
+        var next = new LocalRoom(vocabulary);
+        var (liar, caller, called) = (next.Join("liar", honest.Peer), next.Join("caller"), next.Join("called"));
+        next.Step();
+        liar.Receive();
+        LastNumber(liar.Peer) = uint.MaxValue;
+        Assert.True(Spawn(liar.Peer).Id.IsNone);
+        next.Step();
+        caller.Receive();
+        called.Receive();
+        int heard = 0;
+        called.Peer.Called += _ => heard++;
+        caller.Peer.Call(default, car.Number, 13, [], called.Number);
+        next.Step();
+        called.Receive();
+        Assert.Equal(1, heard);
+    }
+
+    /// <summary>One lost message, and he would see the others stand still for as long as he stays.</summary>
+    [Fact]
+    public void Who_is_called_again_and_again_while_his_world_loads_misses_nothing()
+    {
+        honest.Receive();
+        witness.Receive();
+        witness.Peer.IsHeld = true;
+        for (int n = 0; n < 11_900; n++) attacker.Call(default, car.Number, 13, [], witness.Number);
+        var driven = Spawn(honest.Peer);
+        Drive(1, [(honest.Peer, driven)]);
+        witness.Peer.IsHeld = false;
+        witness.Peer.Resume();
+        for (int step = 0; step < 6; step++) Drive(1, [(honest.Peer, driven)]);
+        Assert.Equal(driven.Words, witness.Peer.Find(driven.Id)?.Words);
     }
 
     /// <summary>What one player says waits in front of everything that his listeners have to hear; but a car with thousands of decals may be sold.</summary>

@@ -11,6 +11,7 @@ namespace Kestrava.Engine.Tests.Rooms;
 public sealed class UdpTests : IDisposable
 {
     static readonly ComponentForm car = new(1, "Car", [new(32), new(12)], []);
+    static readonly ComponentForm crate = new(2, "Crate", [.. Enumerable.Repeat(new WordForm(32), 64)], []);
     static readonly byte[] key = new byte[32];
 
     readonly Vocabulary vocabulary = new();
@@ -21,6 +22,7 @@ public sealed class UdpTests : IDisposable
     public UdpTests()
     {
         vocabulary.Add(car);
+        vocabulary.Add(crate);
         host = new(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user, _] ? new(room, user, key) : null, key);
     }
 
@@ -87,6 +89,21 @@ public sealed class UdpTests : IDisposable
         bool isSeen = RunUntil(() => peers.TrueForAll(static peer => peer.Objects.All(static seen => seen.Words[0] == uint.MaxValue)));
         Assert.Null(broken);
         Assert.True(isSeen);
+    }
+
+    /// <summary>A newcomer hears of each spawn in one message, with all that was written there since.</summary>
+    [Theory, InlineData(33, 8), InlineData(64, 0)]
+    public void Nobody_loads_so_much_that_the_next_cannot_enter(int cratesOnEach, int seen)
+    {
+        var ann = Knock("quay ann").Peer;
+        Assert.True(RunUntil(() => ann.Number > 0));
+        var trucks = ann.Prepare(template: 7, [.. Enumerable.Repeat(new Layout([.. Enumerable.Repeat(crate, cratesOnEach)]), 8)]);
+        ann.Announce(trucks);
+        foreach (var truck in trucks.Parts)
+            for (int word = 0; word < truck.Words.Length; word++) ann.Write(truck, word, 1);
+        Assert.True(RunUntil(() => ann.Objects.All(ann.HasTold)));
+        var bob = Knock("quay bob").Peer;
+        Assert.True(RunUntil(() => bob.Players.Count == 2 && bob.Objects.Count == seen && ann.Players.Count == 2));
     }
 
     [Fact]
