@@ -93,6 +93,9 @@ public static class Focus
 
     public static bool IsResting => Clock.UnscaledTime < actsFrom;
 
+    /// <summary>A screen has come in the middle of a word, whose letters are no answers.</summary>
+    public static bool IsStillWriting => Clock.UnscaledTime < entersFrom;
+
     /// <summary>What does something else meanwhile, also beside an open screen. Enter still presses, and the cross of a pad still chooses.</summary>
     public static (bool Space, bool Stick) Taken { get; set; }
 

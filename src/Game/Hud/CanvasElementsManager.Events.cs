@@ -1,3 +1,4 @@
+using Kestrava.Engine.Interface;
 using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
@@ -25,6 +26,7 @@ public sealed partial class CanvasElementsManager
         levels.MenuClosed += EndOfflineEventMenu;
         if (sign != null) levels.OpenMenu(sign.TargetMode, sign.Object);
         else levels.OpenDefaultMenu();
+        if (sign != null) Focus.Rest(); // people drift there, and the handbrake would press "Start"
     }
 
     /// <summary>Whoever can't have them hears why.</summary>

@@ -204,6 +204,7 @@ public sealed class OnlineEventUIController : EventUIController
     {
         entranceView.Hide();
         LeaveResults(); // an invitation may come while one is read
+        Focus.Rest(); // whoever brakes or writes invites nobody
         CanvasElementsManager.Instance?.ClearRoad();
         _committedRaceBinding = binding;
         invitations.Forget(session.NetworkedObject.StateAuthority); // friends race again and again

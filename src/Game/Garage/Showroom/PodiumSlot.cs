@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
@@ -6,6 +7,7 @@ using Kestrava.Game.CarLooks;
 using Kestrava.Game.Characters;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Vehicles;
 using Kestrava.Game.Vehicles.Intangibility;
 using Kestrava.Game.World;
 
@@ -77,6 +79,12 @@ public sealed partial class PodiumSlot : Component
     }
 
     protected override void Disabled() => Release();
+
+    protected override void Frame()
+    {
+        if (isAsking && VehicleManager.UsedInstance is var car && car != null && car.vehicleRigidbody.Velocity.Length() > 1)
+            Focus.Rest(); // whoever still brakes buys nothing
+    }
 
     // ---- sold
 

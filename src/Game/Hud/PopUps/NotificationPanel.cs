@@ -175,6 +175,7 @@ public sealed class NotificationPanel : HudEntity
 
     void ReadKeys(Notification now)
     {
+        if (Focus.IsStillWriting) return;
         bool saysYes = CanAccept(now) && IsPressed(Key.Y, PadButton.Up);
         if (!saysYes && !(now.ShowDeclineButton && IsPressed(Key.N, PadButton.Down))) return;
         Focus.UseUpKey();
