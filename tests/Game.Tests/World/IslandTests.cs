@@ -8,10 +8,13 @@ using Kestrava.Baker.World.Planning;
 using Kestrava.Baker.World.Roads;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.Following;
 using Kestrava.Game.Roadside;
+using Kestrava.Game.Roadside.Traps;
+using Kestrava.Game.World;
 using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.World;
@@ -235,10 +238,25 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         var all = RoadsidePlaces.All;
         Assert.Empty(all.Places.Where(thing => !roadworks.Contains(all.Kinds[thing.Kind]) && IsInLane(thing.Position))
             .Select(thing => $"{all.Kinds[thing.Kind]} at {thing.Position}"));
-
-        bool IsInLane(Vector3 place) => NavQuery.TrySnapNearby(world.Network, place, default, maximumDistance: 8, maximumHeightDifference: 1,
-            maximumHeadingDifferenceDegrees: 180, out var lane, NavEdgeFlags.Road) && lane is { laterallyInsideCorridor: true, wasClamped: false };
     }
+
+    [Fact]
+    public void No_trap_has_its_sign_in_a_lane()
+    {
+        const float post = 0.95f; // metres from the middle of the sign
+        GameLoop.Begin();
+        References.SetWorldBakeRuntimeReferences(new() { navNetwork = world.Network });
+        var layout = new SceneObject("layout").Add<MapLayoutData>();
+        RoadsideZones.Add(layout, world.Placements.ToWorld() with { Gifts = [] }, layout.Object);
+        TrapObject[] traps = [.. layout.SpeedTraps, .. layout.JumpTraps];
+        Assert.True(traps.Length > 12, $"only {traps.Length} traps");
+        Assert.Empty(traps.Where(trap => Piece.Sides.Any(side => IsInLane(trap.ui!.Canvas.Object.Parent!.Transform.TransformPoint(new(side * post, 0, 0)))))
+            .Select(static trap => $"{trap.Name} at {trap.ui!.Canvas.Transform.Position}"));
+    }
+
+    /// <summary>Or on the way from one lane to another across a junction.</summary>
+    bool IsInLane(Vector3 place) => NavQuery.TrySnapNearby(world.Network, place, default, maximumDistance: 8, maximumHeightDifference: 1,
+        maximumHeadingDifferenceDegrees: 180, out var lane, excludedFlags: NavEdgeFlags.UTurn) && lane is { laterallyInsideCorridor: true, wasClamped: false };
 
     [Fact]
     public void Whoever_leaves_a_road_has_ground_beside_it_or_is_stopped_above_a_cliff() => Check(check => check.Stray(world.Island));

@@ -197,7 +197,12 @@ public sealed class Placements
         }
         for (int i = 0; i < chosen.Count; i++) // on a bridge the sign would hang in the air; the others keep their numbers, and players their stars there
             if (!IsOnGround(chosen[i])) chosen[i] = candidates.First(spot => IsOnGround(spot) && IsApart(spot));
-        SpeedTraps.AddRange(chosen.Select(spot => Facing(spot.Link.Points, spot.S) with { Height = spot.Link.HeightAt(spot.S) }));
+        foreach (var (link, wish) in chosen)
+        {
+            const float clear = 2; // metres from a junction: within it, a motorway's exit would lead through the sign
+            float s = Math.Clamp(wish, link.CutAtStart + clear, link.Length - link.CutAtEnd - clear);
+            SpeedTraps.Add(Facing(link.Points, s) with { Height = link.HeightAt(s) });
+        }
 
         bool IsApart((Link Link, float S) spot) => chosen.All(other => Vector2.Distance(PointOf(other), PointOf(spot)) > 620);
         static Vector2 PointOf((Link Link, float S) spot) => Alignment.At(spot.Link.Points, spot.S).Point;
