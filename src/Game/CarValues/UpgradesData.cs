@@ -18,8 +18,6 @@ public sealed class UpgradesData
     {
         public int equippedTier;
         public List<int>? purchasedTiers = [0]; // in the order of buying
-
-        public PartUpgrades Clone() => new() { equippedTier = equippedTier, purchasedTiers = [.. purchasedTiers ?? [0]] };
     }
 
     public int GetEquippedTier(UpgradePartType partType) => Find(partType)?.equippedTier ?? 0;
@@ -56,10 +54,14 @@ public sealed class UpgradesData
 
     public bool HasEquippedUpgrade() => partUpgrades is not null && partUpgrades.Any(static part => part?.equippedTier > 0);
 
-    public UpgradesData Clone() => new()
+    /// <summary>With a place for every part, and no more, whatever an older or another player's game wrote.</summary>
+    public UpgradesData Clone()
     {
-        partUpgrades = partUpgrades is null ? NewParts() : Array.ConvertAll(partUpgrades, static part => part?.Clone() ?? new()),
-    };
+        var copy = new UpgradesData();
+        copy.AddPurchasesOf(this);
+        foreach (var part in Enum.GetValues<UpgradePartType>()) copy.SetEquippedTier(part, GetEquippedTier(part));
+        return copy;
+    }
 
     PartUpgrades? Find(UpgradePartType partType) =>
         partUpgrades is not null && (uint)partType < (uint)partUpgrades.Length ? partUpgrades[(int)partType] : null;

@@ -1,6 +1,7 @@
 using System.Diagnostics.CodeAnalysis;
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using Kestrava.Game.Backend;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
@@ -86,7 +87,8 @@ public static partial class CarJsonHandler
         var document = LocalSaveJsonSerializer.Deserialize<CarSaveFileData>(json);
         if (document is null) return null;
         document.carValues ??= new();
-        document.upgrades ??= new();
+        document.carValues.upgrades = null; // they stand beside the values
+        document.upgrades = document.upgrades?.Clone() ?? new();
         PutPartsRight(document);
         return document;
     }
@@ -240,6 +242,8 @@ public static partial class CarJsonHandler
                 GameLog.Error($"TryWriteRawCarSaveJson refused {fail} for {ownedCarKey}");
                 return false;
             }
+            var values = document.carValues; // a time of the seller's, years ahead, would outdo whatever the buyer chooses
+            values.looksChosen = values.buildChosen = values.conditionChanged = APIManager.NetworkUtcNow.Ticks;
             return WriteWrapper(ownedCarKey, GetFilePath(ownedCarKey), document);
         }
         catch (JsonException fault)

@@ -1,5 +1,7 @@
+using System.Text.Json.Nodes;
 using Kestrava.Engine.Content;
 using Kestrava.Engine.Interface;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Liveries;
 using Kestrava.Game.Saves;
@@ -475,6 +477,37 @@ public sealed class SaveTests : SaveFolder
         Assert.True(CarJsonHandler.TryWriteRawCarSaveJson(key, json!));
         var values = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))!;
         Assert.Equal((77, true), (values.grimeAmount, values.evSystem is not null));
+    }
+
+    [Theory]
+    [InlineData("[]")]
+    [InlineData("null")]
+    [InlineData("[null, { \"purchasedTiers\": null }]")]
+    [InlineData("{}", 100_000)]
+    public void Whatever_its_seller_wrote_a_bought_car_takes_what_its_buyer_fits_and_chooses(string parts, int times = 0)
+    {
+        string key = Mint(), path = CarJsonHandler.GetFilePath(key);
+        Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
+        var papers = JsonNode.Parse(json!)!;
+        string list = times > 0 ? $"[{string.Join(',', Enumerable.Repeat(parts, times))}]" : parts;
+        papers["upgrades"]!["partUpgrades"] = JsonNode.Parse(list);
+        papers["carValues"]!["upgrades"] = JsonNode.Parse($$"""{ "partUpgrades": {{list}} }""");
+        foreach (string time in (string[])["looksChosen", "buildChosen", "conditionChanged"]) papers["carValues"]![time] = long.MaxValue;
+        Assert.True(CarJsonHandler.TryWriteRawCarSaveJson(key, papers.ToJsonString()));
+        Assert.InRange(new FileInfo(path).Length, 1, 2 * json!.Length);
+
+        var bought = CarJsonHandler.LoadCarValues(path)!;
+        Assert.True(CarJsonHandler.TryPatchDocument(key, static document =>
+        {
+            document.upgrades.AddPurchasedTier(UpgradePartType.Drivetrain, 1);
+            document.upgrades.SetEquippedTier(UpgradePartType.Drivetrain, 1);
+            document.NoteChosenLooks();
+            document.NoteChosenBuild();
+            document.NoteChangedCondition();
+        }, createIfMissing: false));
+        var (now, upgrades) = (CarJsonHandler.LoadCarValues(path)!, CarJsonHandler.LoadUpgrades(path)!);
+        Assert.Equal((1, true), (upgrades.GetEquippedTier(UpgradePartType.Drivetrain), upgrades.HasPurchasedTier(UpgradePartType.Drivetrain, 1)));
+        Assert.True(now.looksChosen > bought.looksChosen && now.buildChosen > bought.buildChosen && now.conditionChanged > bought.conditionChanged);
     }
 
     [Theory]

@@ -224,11 +224,12 @@ public static class MarketplaceService
         }
     }
 
-    /// <summary>The server sells the car that it keeps, whatever stands here.</summary>
+    /// <summary>The server sells the car that it keeps, whatever stands here. One changed far in the future would outdo whatever its buyer chooses.</summary>
     static async Task<bool> IsAsShown(VehicleManager vehicle, string listing, string key)
     {
         var found = await APIManager.Instance!.GetCarListingsAsync(sellerId: vehicle.SaleSellerUserId, carName: key, pageSize: 1);
-        return vehicle != null && found.Data?.Listings?.Find(offer => offer.ListingId == listing)?.CarData is { } papers && vehicle.IsDescribedBy(key, papers);
+        return vehicle != null && found.Data?.Listings?.Find(offer => offer.ListingId == listing)?.CarData is { } papers && vehicle.IsDescribedBy(key, papers)
+            && Math.Max(papers.conditionChanged, Math.Max(papers.looksChosen, papers.buildChosen)) < APIManager.NetworkUtcNow.AddDays(1).Ticks;
     }
 
     static async Task<bool> TryWriteBoughtCar(string key, APIManager.UserCarResponse? car)
