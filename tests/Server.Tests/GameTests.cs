@@ -98,12 +98,32 @@ public sealed class GameTests : Town, IDisposable
         int shown = 0;
         var page = Wait(() => ShowPage(int.Parse(address.Split(':')[1]), status, () => shown++));
         CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
-        Assert.Equal(0, Ask(() => APIManager.Instance!.SendMoneyAsync(friend.Id, 100, "cash")).StatusCode);
+        foreach (string receiver in (string[])[friend.Id, "nobody"])
+            Assert.Equal(0, Ask(() => APIManager.Instance!.SendMoneyAsync(receiver, 100, "cash")).StatusCode);
         Assert.InRange(shown, 1, 1000);
         Wait(() => page.DisposeAsync().AsTask());
         Wait(StartAgain);
         Until(() => ServerCash() == 40_600 && CurrencyManager.Cash == 40_600, seconds: 60);
         Assert.Equal(40_100, Wait(friend.Cash));
+        Assert.Contains("This player cannot take it.", Assert.Single(NotificationManager.Instance!.Recent).Text);
+    }
+
+    [Fact]
+    public void Money_that_was_announced_is_in_the_purse_also_when_the_first_question_for_it_was_lost()
+    {
+        using var wire = new Wire(int.Parse(Address.Split(':')[1]));
+        StartOnline(wire.Address);
+        Do(Ledger.Settle);
+        int channels = 0;
+        APIManager.OnRealtimeReconnected += () => channels++;
+        APIManager.OnNotificationReceived += _ => wire.IsDeaf = true;
+        var friend = Wait(() => Enter("Friend"));
+        Give(friend, UserDetails.Instance!.Account.UserId!, 1_000);
+        Until(() => wire.IsDeaf, seconds: 5);
+        Steps(100);
+        wire.IsDeaf = false;
+        Until(() => CurrencyManager.Cash == 41_000, seconds: 20);
+        Assert.Equal(0, channels);
     }
 
     [Fact]

@@ -52,7 +52,7 @@ public static class Ledger
     public const string UnderWay = "No answer yet. It is done as soon as the server is back.";
     public const float UnderWaySeconds = 4, RefusalSeconds = 4;
 
-    internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set";
+    internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set", GiftPath = "/users/me/send-money";
     const string ThingsPath = "/users/me/things", PaidPath = "/users/me/claims";
     const string ClaimedPath = EarnedPath + "?claim=";
     const int TriesBeforeAWord = 3; // then the player is told that no answer comes
@@ -66,6 +66,9 @@ public static class Ledger
 
     /// <summary>What another device of the player had been given already.</summary>
     public static event Action<IReadOnlyList<Wish>>? TookBack;
+
+    /// <summary>What the player gave or paid while nobody answered, with the server's word against it.</summary>
+    public static event Action<Balances, string>? CameBack;
 
     /// <summary>The player has spent the same money on two devices, and owes it from now on.</summary>
     public static event Action? Overdrawn;
@@ -321,7 +324,7 @@ public static class Ledger
             takenBack.Clear();
             if (!CanSend) break;
             var answer = await APIManager.Instance!.GetUserCurrencyAsync();
-            if (answer.StatusCode == APIManager.Busy)
+            if (answer.StatusCode == APIManager.Busy || IsUnderWay(answer) && APIManager.IsRealtimeReady) // a new channel asks by itself
             {
                 isAskedAgain = true;
                 await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(FirstPause));
@@ -353,14 +356,21 @@ public static class Ledger
                 Close(book, wish, response.IsSuccess, isTaken: response.StatusCode == 409);
                 if (wish.GoesOn && response.IsSuccess) KeepRest(book, wish, response.Data!);
             }
-            if (!Answer(wish.Key, response) && wish.Path.EndsWith("/buy", StringComparison.Ordinal))
-                _ = APIManager.Instance!.SyncCarsFromServerToLocalAsync(); // nobody waits for the car any more, but it is his
+            if (!Answer(wish.Key, response)) HearLate(wish, response);
             return true;
         }
         if (tries >= TriesBeforeAWord)
             foreach (var late in book.Wishes.ToArray()) Answer(late.Key, new() { Error = response.Error }); // the others wait behind this one
         await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(Math.Min(FirstPause << Math.Min(tries - 1, 8), LongestPause)));
         return false;
+    }
+
+    /// <summary>Nobody waits for the answer any more: the player was told that it is done as soon as the server is back.</summary>
+    static void HearLate(Wish wish, APIManager.ApiResponse<string> response)
+    {
+        bool isPurchase = wish.Path.EndsWith("/buy", StringComparison.Ordinal);
+        if (isPurchase) _ = APIManager.Instance!.SyncCarsFromServerToLocalAsync();
+        if (!response.IsSuccess && (isPurchase || wish.Path == GiftPath)) CameBack?.Invoke(default(Balances) - wish.Change, response.Reason);
     }
 
     /// <summary>The server books a key once. What a copy of these saves had not told with it is still to be told, with the next one.</summary>
@@ -399,6 +409,6 @@ public static class Ledger
     {
         waiting.Clear();
         takenBack.Clear();
-        (running, isAskedAgain, TookBack, Overdrawn, HeardOfPots) = (Task.CompletedTask, false, null, null, null);
+        (running, isAskedAgain, TookBack, CameBack, Overdrawn, HeardOfPots) = (Task.CompletedTask, false, null, null, null, null);
     }
 }

@@ -54,6 +54,7 @@ public sealed class NotificationManager : Component
         CarDeals.HeardLater += TellDeal;
         CarDeals.SoldElsewhere += TellSoldElsewhere;
         Ledger.TookBack += TellTakenBack;
+        Ledger.CameBack += TellReturned;
         Ledger.Overdrawn += TellDebt;
         RaceStake.WonUnseen += TellWin;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged += HandleConnectionStateChanged;
@@ -70,6 +71,7 @@ public sealed class NotificationManager : Component
         CarDeals.HeardLater -= TellDeal;
         CarDeals.SoldElsewhere -= TellSoldElsewhere;
         Ledger.TookBack -= TellTakenBack;
+        Ledger.CameBack -= TellReturned;
         Ledger.Overdrawn -= TellDebt;
         RaceStake.WonUnseen -= TellWin;
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
@@ -222,11 +224,15 @@ public sealed class NotificationManager : Component
         var money = claims.Aggregate(default(Balances), static (sum, claim) => sum + claim.Change);
         var things = claims.SelectMany(static claim => claim.Things?.Keys.AsEnumerable() ?? []).Distinct().ToList();
         things.ForEach(ForgetCar);
-        string[] all = [new CurrencyCostBundle { cash = money.Cash, gold = money.Gold, gem = money.Gem }.ToFormattedString(), .. things.Select(NameOf)];
+        string[] all = [Write(money), .. things.Select(NameOf)];
         string[] named = [.. all.Where(static name => name.Length > 0)];
         if (named.Length > MostNamed) named = [.. named[..MostNamed], "…"];
         if (named.Length > 0) Tell($"Already paid. Taken back:\n{string.Join('\n', named)}");
     }
+
+    void TellReturned(Balances money, string reason) => Tell($"Your money is back:\n{Write(money)}\n{reason}", Icons.Warning);
+
+    static string Write(Balances money) => new CurrencyCostBundle { cash = money.Cash, gold = money.Gold, gem = money.Gem }.ToFormattedString();
 
     void TellDebt() => Tell("You have spent more than you had. What you earn now pays it back.");
 
