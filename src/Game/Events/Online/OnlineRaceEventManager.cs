@@ -262,7 +262,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         int slot = context.NetworkSession.FindSlot(RoomRunner.LocalPlayer);
         if (!context.Binding.TryGetStartWorldPoseForIndex(slot, out var place, out var rotation)) return false;
         return await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(context.Car, place, rotation, MotionSync.TeleportMotionPolicy.Zero,
-            StagedGhostSeconds, lockXZ: true, context: VehicleTeleportContext.TakesStart);
+            StagedGhostSeconds, lockXZ: true, context: VehicleTeleportContext.TakesStart,
+            isWanted: () => context.IsHere && !context.IsLeaving);
     }
 
     void BeginRace(SessionContext context)

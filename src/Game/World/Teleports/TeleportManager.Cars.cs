@@ -29,10 +29,11 @@ public sealed partial class TeleportManager
     }
 
     /// <param name="lockXZ">exactly there, whoever stands in the way; otherwise at the nearest free spot</param>
+    /// <param name="isWanted">asked again when the land there has loaded</param>
     /// <param name="toWorld">where somebody is to whom the car comes: it stays on his road</param>
     public static async Task<bool> TeleportVehicleToGroundedPoseWorldAsync(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation,
         MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ, Vector3? toWorld = null,
-        VehicleTeleportContext context = VehicleTeleportContext.Default)
+        VehicleTeleportContext context = VehicleTeleportContext.Default, Func<bool>? isWanted = null)
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
         bool isDriven = vehicle!.isUsedByLocalPlayer;
@@ -41,7 +42,7 @@ public sealed partial class TeleportManager
         {
             for (int attempt = 0; attempt < Attempts; attempt++)
             {
-                if (!await WarmupDestinationAsync(desiredWorldXZ) || !IsStillWanted(vehicle, request, isDriven)) return false;
+                if (!await WarmupDestinationAsync(desiredWorldXZ) || !IsStillWanted(vehicle, request, isDriven) || isWanted?.Invoke() == false) return false;
                 if (TryPreAlignOriginForLocalTrackedVehicle(vehicle!, desiredWorldXZ) && !IsStillWanted(vehicle, request, isDriven)) return false;
                 var destination = ResolveClearGroundedWorldPosition(vehicle!, desiredWorldXZ, rotation, SearchRadius, lockXZ, toWorld);
                 if (!HasGroundAtWorldPosition(destination)) continue;
@@ -72,7 +73,11 @@ public sealed partial class TeleportManager
     public static bool IsAboutToLeave(VehicleManager vehicle) =>
         Instance is var live && live != null && live._pendingGroundedTeleportRequests.ContainsKey(vehicle);
 
-    int BeginGroundedWorldTeleport(VehicleManager vehicle) => _pendingGroundedTeleportRequests[vehicle] = _nextGroundedTeleportRequestId++;
+    int BeginGroundedWorldTeleport(VehicleManager vehicle)
+    {
+        if (vehicle == CurrentCar) journeys++; // an event takes him elsewhere than he wished
+        return _pendingGroundedTeleportRequests[vehicle] = _nextGroundedTeleportRequestId++;
+    }
 
     /// <param name="isDriven">when it set out; nobody's car leaves without him</param>
     static bool IsStillWanted(VehicleManager? vehicle, int request, bool isDriven)

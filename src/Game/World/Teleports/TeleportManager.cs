@@ -76,7 +76,7 @@ public sealed partial class TeleportManager : Component
         return true;
     }
 
-    static int journeys; // that the player has wished for
+    static int journeys; // of the player; he waits for the latest only
 
     /// <summary>Whoever waits for a journey must know when there will be none. One who has chosen another place meanwhile waits for that.</summary>
     static async Task TellIfFailed(Task<bool> journey)
