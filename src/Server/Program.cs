@@ -12,8 +12,10 @@ if (args.Contains("--help"))
 try
 {
     await using var server = await GameServer.Start(args);
-    string own = $"--server {OwnAddress()}:{server.Port}";
-    Console.WriteLine($"Ready. Friends on this network start ./play {own}");
+    string? address = OwnAddress();
+    string own = $"--server {address ?? "127.0.0.1"}:{server.Port}";
+    string who = address is null ? "This machine is in no network yet. Players on it" : "Friends on this network";
+    Console.WriteLine($"Ready. {who} start ./play {own}");
     Console.WriteLine($@"On Windows: .\play.cmd {own}");
     await server.WaitForEnd();
     return 0;
@@ -24,8 +26,8 @@ catch (Exception trouble) when (trouble is FormatException or ArgumentException 
     return 1;
 }
 
-static string OwnAddress() => NetworkInterface.GetAllNetworkInterfaces()
+static string? OwnAddress() => NetworkInterface.GetAllNetworkInterfaces()
     .Where(network => network.OperationalStatus == OperationalStatus.Up && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
     .OrderByDescending(network => network.GetIPProperties().GatewayAddresses.Count) // the one that leads out of the house
     .SelectMany(network => network.GetIPProperties().UnicastAddresses)
-    .FirstOrDefault(own => own.Address.AddressFamily == AddressFamily.InterNetwork)?.Address.ToString() ?? "127.0.0.1";
+    .FirstOrDefault(own => own.Address.AddressFamily == AddressFamily.InterNetwork)?.Address.ToString();
