@@ -87,20 +87,26 @@ public sealed partial class APIManager
             return false;
         }
         foreach (var car in response.Data!)
-        {
-            if (car is not { CarName: { } key, CarData: { } values }) continue;
-            choicesThere[key] = SumOfChoices(values);
-            var player = UserDetails.Instance!;
-            if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) continue;
-            CarLooksBook.Hear(key, values);
-            if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key))
+            try
             {
-                ShowAnew(key, CarJsonHandler.Follow(key, values));
+                if (car is { CarName: { } key, CarData: { } values }) HearCar(key, values);
             }
-            else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
-                CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
-        }
+            catch (Exception fault) // somebody may have sold it with papers that nobody can read, and the others wait behind it
+            {
+                GameLog.Fault(fault, $"[APIManager] Could not take '{car!.CarName}' from the server: {fault}");
+            }
         return true;
+    }
+
+    void HearCar(string key, CarValuesData values)
+    {
+        choicesThere[key] = SumOfChoices(values);
+        var player = UserDetails.Instance!;
+        if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) return;
+        CarLooksBook.Hear(key, values);
+        if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key)) ShowAnew(key, CarJsonHandler.Follow(key, values));
+        else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
+            CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
     }
 
     static void ShowAnew(string ownedCarKey, CarNews news)

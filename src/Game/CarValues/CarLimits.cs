@@ -89,7 +89,7 @@ public static class CarLimits
 
     static bool Allows(VinylDecalData?[]? decals) => decals is null || decals.Length <= MostDecals && Array.TrueForAll(decals, static decal => decal is null
         || IsNear(decal.position) && IsNear(decal.hitPoint) && IsNear(decal.hitNormal) && IsNear(new(decal.scale, 0)) && IsWithin(decal.rotation, -1e6f, 1e6f)
-        && (decal.text?.Length ?? 0) <= LongestText);
+        && Vector4.Clamp(decal.color, Vector4.Zero, Vector4.One) == decal.color && (decal.text?.Length ?? 0) <= LongestText);
 
     static bool IsNear(Vector3 place) => IsWithin(place.X, -Far, Far) && IsWithin(place.Y, -Far, Far) && IsWithin(place.Z, -Far, Far);
     static bool IsWithin(float value, float least, float most) => value >= least && value <= most; // false for what is no number

@@ -33,27 +33,34 @@ public sealed partial class UpgradeDatabase
             .All(effect => Math.Abs(Read(built, effect.affectedStat) - Read(values, effect.affectedStat)) < 0.001f);
     }
 
-    /// <summary>Whether a car is no stronger than its model with the best of everything: other players may send papers of parts that nobody makes.</summary>
+    /// <summary>
+    /// Whether a car lies between its model as it is built and the same with the best of everything: other players may send papers of parts that nobody makes,
+    /// and sell a car that hardly drives.
+    /// </summary>
     public bool CanMake(CarValuesData values, CarScriptableData stock)
     {
-        var best = stock.ToCarValuesData();
+        CarValuesData plain = stock.ToCarValuesData(), best = stock.ToCarValuesData();
         foreach (var upgrade in allUpgrades.OfType<UpgradeDefinition>())
             foreach (var effects in upgrade.tiers.SelectMany(static tier => tier?.effects ?? []).GroupBy(static effect => effect.affectedStat))
                 ApplyEffectToCarData(best, effects.MaxBy(static effect => effect.multiplier)!);
-        return values.vehicleType == stock.vehicleType && Strengths(values).Zip(Strengths(best)).All(static pair => pair.First <= pair.Second * Air);
+        return values.vehicleType == stock.vehicleType && Figures(values).Zip(Figures(plain), Figures(best))
+            .All(static figure => figure.First >= figure.Second / Air && figure.First <= figure.Third * Air);
     }
 
-    static float[] Strengths(CarValuesData car)
+    /// <summary>Upgrades make some of them larger, and none smaller.</summary>
+    static float[] Figures(CarValuesData car)
     {
         float[] chassis =
         [
-            car.brakes, car.tires, car.clutch, car.downforceFactor, 1 / car.weight,
+            car.brakes, car.tires, car.clutch, car.downforceFactor, 1 / car.weight, car.weightTransferRatio, car.dragCoefficient, car.frontalArea,
             car.nitroCapacity, car.nitroRechargeRate, car.nitroPowerScale,
         ];
-        return car.vehicleType == VehicleType.EV
-            ? car.evSystem is { } motor ? [.. chassis, motor.motorPower, motor.motorTorque, motor.maxMotorRPM, motor.motorEfficiency] : chassis
-            : car.iceSystem is { } engine ? [.. chassis, engine.baseTorque, engine.peakTorqueNm, engine.peakPowerHp, engine.maxRPM,
-                engine.intake, engine.turbo, engine.ecu, engine.fuelSystem, engine.exhaust, engine.coolingSystem] : chassis;
+        if (car.vehicleType == VehicleType.EV)
+            return car.evSystem is { } motor ? [.. chassis, motor.motorPower, motor.motorTorque, motor.maxMotorRPM, motor.motorEfficiency,
+                motor.driveRatio, motor.batteryCapacity, motor.regenBrakingStrength] : chassis;
+        return car.iceSystem is { gearRatios: [var first, ..] gears } engine ? [.. chassis, engine.baseTorque, engine.peakTorqueNm, engine.peakPowerHp,
+            engine.idleRPM, engine.maxRPM, engine.intake, engine.turbo, engine.ecu, engine.fuelSystem, engine.exhaust, engine.coolingSystem,
+            first, gears.Min(), gears.Max(), engine.finalDriveRatio, engine.fuelTankCapacity, engine.fuelConsumptionFactor] : chassis;
     }
 
     static float Read(CarValuesData car, UpgradeStat stat) => stat switch

@@ -259,9 +259,7 @@ public sealed partial class VehicleManager
         bool isAsAgreed = TryJoin(chunks, out string json) && CarJsonHandler.TryReadValues(json, out var papers)
             && IsDescribedBy(deal.OwnedCarKey, papers, worth)
             && deal.Id.StartsWith(CarDeal.Terms(VehicleOwnerUserId, deal.PriceCash, deal.OwnedCarKey), StringComparison.Ordinal);
-        isBeingPaid = true;
-        bool isMine = isAsAgreed && await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
-        isBeingPaid = false;
+        bool isMine = isAsAgreed && await Pay(deal, json);
         if (this == null)
         {
             CarDeals.TellLater(deal, isMine);
@@ -278,6 +276,19 @@ public sealed partial class VehicleManager
         BoughtByLocalPlayer?.Invoke(this, deal.PriceCash);
         StartRoutine(TakeFromWhoeverLeft());
         StartRoutine(UnlockWhenDriven());
+    }
+
+    async Task<bool> Pay(CarDeal deal, string json)
+    {
+        isBeingPaid = true;
+        try
+        {
+            return await CarDeals.TryAgree(deal, json) && await CarDeals.Settle(deal, isWanted: true);
+        }
+        finally
+        {
+            isBeingPaid = false;
+        }
     }
 
     /// <summary>How good a car is, and how finely dressed.</summary>

@@ -30,6 +30,7 @@ public class CarDriveReadyTests
         { CarDriveReadyFail.Numbers, car => car.iceSystem!.gearRatios = new float[1000].Select(_ => 1f).ToArray() },
         { CarDriveReadyFail.Numbers, car => car.driveTrain = 7 },
         { CarDriveReadyFail.Numbers, car => car.visual!.vinyls = [new() { position = new(0, 1e30f, 0) }] },
+        { CarDriveReadyFail.Numbers, car => car.visual!.licensePlateVinyls = [new() { color = new(1, float.PositiveInfinity, 0, 1) }] },
     };
 
     [Theory]

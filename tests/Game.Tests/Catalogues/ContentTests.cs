@@ -11,24 +11,33 @@ public class ContentTests
 {
     /// <summary>Other players send the papers of the cars that they sell.</summary>
     [Fact]
-    public void Every_car_can_have_the_best_of_everything_and_no_more()
+    public void Every_car_can_have_any_upgrades_and_nothing_better_or_worse()
     {
         var content = new GameContent();
-        var best = new UpgradesData();
-        foreach (var upgrade in content.Upgrades.allUpgrades) best.SetEquippedTier(upgrade!.partType, upgrade.tiers.Count - 1);
         foreach (var model in content.Cars.cars)
         {
-            CarValuesData Build() => content.Upgrades.ApplyUpgradesToCar(model!.ToCarValuesData(), best, model);
-            Assert.True(content.Upgrades.CanMake(Build(), model!), model!.carId);
+            CarValuesData Build(params UpgradeDefinition?[] upgraded)
+            {
+                var fitted = new UpgradesData();
+                foreach (var upgrade in upgraded) fitted.SetEquippedTier(upgrade!.partType, upgrade.tiers.Count - 1);
+                return content.Upgrades.ApplyUpgradesToCar(model!.ToCarValuesData(), fitted, model);
+            }
+            UpgradeDefinition?[] all = [.. content.Upgrades.allUpgrades];
+            foreach (var honest in (CarValuesData[])[Build(), Build(all), .. all.Select(upgrade => Build(upgrade))])
+                Assert.True(content.Upgrades.CanMake(honest, model!), model!.carId);
             foreach (var forge in (Action<CarValuesData>[])
             [
                 static car => (car.iceSystem!.peakPowerHp, car.evSystem!.motorPower) = (3000, 3000),
-                static car => car.weight /= 2, static car => car.nitroPowerScale = 5,
+                static car => (car.iceSystem!.baseTorque, car.evSystem!.motorTorque) = (1, 1),
+                static car => (car.iceSystem!.fuelTankCapacity, car.evSystem!.batteryCapacity) = (0.01f, 0.01f),
+                static car => (car.iceSystem!.gearRatios, car.evSystem!.driveRatio) = ([0.5f, 0.5f], 0.5f),
+                static car => car.weight /= 2, static car => car.weight *= 2, static car => car.nitroPowerScale = 5, static car => car.nitroCapacity = 0,
+                static car => car.frontalArea = 20, static car => car.weightTransferRatio = 0,
             ])
             {
-                var papers = Build();
+                var papers = Build(all);
                 forge(papers);
-                Assert.False(content.Upgrades.CanMake(papers, model), model.carId);
+                Assert.False(content.Upgrades.CanMake(papers, model!), model!.carId);
             }
         }
     }
