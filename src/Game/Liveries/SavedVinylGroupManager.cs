@@ -50,7 +50,8 @@ public static partial class SavedVinylGroupManager
     {
         try
         {
-            return JsonSerializer.Deserialize<SavedVinylGroupsData>(File.ReadAllBytes(path), readable);
+            var saved = JsonSerializer.Deserialize<SavedVinylGroupsData>(File.ReadAllBytes(path), readable);
+            return saved?.groups?.TrueForAll(static group => group is { name: not null, vinyls: { } decals } && !decals.Contains(null!)) == true ? saved : null;
         }
         catch (Exception fault) when (fault is JsonException or IOException or UnauthorizedAccessException)
         {

@@ -122,10 +122,13 @@ public sealed class SaveTests : SaveFolder
         string path = PathOf("saved_vinyl_groups.json");
         byte[] half = File.ReadAllBytes(path)[..^20];
 
-        File.WriteAllBytes(path, half);
-        StartWithAccount();
-        Assert.Equal(7, SavedVinylGroupManager.GetAllGroups().Single().vinyls.Single().netId);
-        GameLoop.Quit();
+        foreach (byte[] unsound in (byte[][])[half, [.. """{"groups":null}"""u8], [.. """{"groups":[{"vinyls":[null]}]}"""u8]])
+        {
+            File.WriteAllBytes(path, unsound);
+            StartWithAccount();
+            Assert.Equal(7, SavedVinylGroupManager.GetAllGroups().Single().vinyls.Single().netId);
+            GameLoop.Quit();
+        }
 
         File.WriteAllBytes($"{path}.copy", half);
         StartWithAccount();
