@@ -1,4 +1,5 @@
 using Kestrava.Game.CarValues;
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Liveries;
 
@@ -23,17 +24,22 @@ public sealed record CarDress
     public Livery? Livery;
 
     /// <summary>What a player's car or an offer wears, as far as it shows from outside.</summary>
-    public static CarDress Of(VisualData visual) => new()
+    public static CarDress Of(VisualData worn, string carId)
     {
-        Rim = visual.frontWheel.rimId, Disc = visual.brakeDiscId, Caliper = visual.brakeCaliperId,
-        Spoiler = visual.spoilerId, Exhaust = visual.exhaustId, Towbar = visual.towbarId, FrontHood = visual.frontHoodId, HeadHood = visual.headHoodId,
-        FrontBumper = visual.frontBumperId, RearBumper = visual.rearBumperId, SideSkirts = visual.sideSkirtId, Fenders = visual.fenderId,
-        Strobe = visual.strobeLightId, Lightbar = visual.lightbarId, Neon = visual.neonLightId,
-        StrobeColor = new(visual.strobeLightColorHex), NeonColor = new(visual.neonLightColorHex),
-        Flag = References.FlagsDatabase?.GetFlagByNetId(visual.flagId)?.flagTexture ?? "",
-        Body = Paint(visual, 0), Rims = Paint(visual, 1), Calipers = Paint(visual, 2), Finish = visual.paints?.ElementAtOrDefault(0)?.material ?? default,
-        Pattern = visual.paints?.ElementAtOrDefault(0)?.customMaterialId ?? "", Livery = visual.vinyls is { Length: > 0 } decals ? new(decals) : null,
-    };
+        CarRegistryHolder.TryGetCarById(carId, out var model);
+        var visual = KnownParts.Of(worn, model);
+        return new()
+        {
+            Rim = visual.frontWheel.rimId, Disc = visual.brakeDiscId, Caliper = visual.brakeCaliperId,
+            Spoiler = visual.spoilerId, Exhaust = visual.exhaustId, Towbar = visual.towbarId, FrontHood = visual.frontHoodId, HeadHood = visual.headHoodId,
+            FrontBumper = visual.frontBumperId, RearBumper = visual.rearBumperId, SideSkirts = visual.sideSkirtId, Fenders = visual.fenderId,
+            Strobe = visual.strobeLightId, Lightbar = visual.lightbarId, Neon = visual.neonLightId,
+            StrobeColor = new(visual.strobeLightColorHex), NeonColor = new(visual.neonLightColorHex),
+            Flag = References.FlagsDatabase?.GetFlagByNetId(visual.flagId)?.flagTexture ?? "",
+            Body = Paint(visual, 0), Rims = Paint(visual, 1), Calipers = Paint(visual, 2), Finish = visual.paints?.ElementAtOrDefault(0)?.material ?? default,
+            Pattern = visual.paints?.ElementAtOrDefault(0)?.customMaterialId ?? "", Livery = visual.vinyls is { Length: > 0 } decals ? new(decals) : null,
+        };
+    }
 
     static NetworkColor? Paint(VisualData visual, int group) => visual.paints?.ElementAtOrDefault(group)?.colorHex is { } color ? new(color) : null;
 

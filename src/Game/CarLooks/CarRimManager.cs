@@ -62,8 +62,9 @@ public sealed class CarRimManager : Component
         var axis = (RimPaintAxis)values.RimPaintAxis;
         bool isPaintedAnew = axis != rimPaintAxis;
         rimPaintAxis = axis;
-        front.Wear(References.RimDatabase?.GetRimByNetId(values.FrontWheel.rimId)?.rimPrefab);
-        rear.Wear(References.RimDatabase?.GetRimByNetId(values.RearWheel.rimId)?.rimPrefab);
+        var shown = values.FindShownParts();
+        front.Wear(References.RimDatabase?.GetRimByNetId(shown.frontWheel.rimId)?.rimPrefab);
+        rear.Wear(References.RimDatabase?.GetRimByNetId(shown.rearWheel.rimId)?.rimPrefab);
         if (isPaintedAnew || frontTires != WithoutRim(values.FrontWheel)) front.Refit();
         if (isPaintedAnew || rearTires != WithoutRim(values.RearWheel)) rear.Refit();
     }

@@ -1,3 +1,4 @@
+using Kestrava.Game.Catalogues;
 using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.CarValues;
@@ -30,6 +31,14 @@ public sealed partial class CarValuesManager
         return visual;
     }
 
+    /// <summary>The parts that the car is seen with here.</summary>
+    public VisualData FindShownParts()
+    {
+        var worn = new VisualData();
+        CopyTo(worn);
+        return KnownParts.Of(worn, carScriptableData);
+    }
+
     /// <summary>Everything but the decals, which have a commit of their own.</summary>
     public bool CommitAppearanceFromLive()
     {
@@ -54,7 +63,7 @@ public sealed partial class CarValuesManager
         snapshot.vinylTextureId = stored.vinylTextureId;
         snapshot.licensePlateVinyls = stored.licensePlateVinyls;
         snapshot.licensePlateVinylTextureId = stored.licensePlateVinylTextureId;
-        snapshot.licensePlateTemplateId = NormalizeLicensePlateTemplateId(stored.licensePlateTemplateId);
+        snapshot.licensePlateTemplateId = stored.licensePlateTemplateId;
         snapshot.windowVinyls = stored.windowVinyls;
         snapshot.windowVinylTextureId = stored.windowVinylTextureId;
     }

@@ -49,4 +49,7 @@ public sealed class VisualData
     public VinylDecalData?[]? windowVinyls = [];
     public string? windowVinylTextureId = "";
     public int licensePlateTemplateId; // 0 is the default template
+
+    /// <summary>Shares paints and decals with this one.</summary>
+    public VisualData Clone() => (VisualData)MemberwiseClone();
 }

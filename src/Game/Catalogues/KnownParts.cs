@@ -3,15 +3,19 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>For a car whose parts were taken out of the catalogues since: without a rim it would have no wheels, and no picture.</summary>
+/// <summary>
+/// For a car with parts that this game's catalogues lack, since it is older or newer than the game that fitted them: without a rim it would have no
+/// wheels, and no picture. It keeps them, and is only shown without.
+/// </summary>
 static class KnownParts
 {
     const int None = -1;
 
-    /// <summary>What nobody knows gives way to the model's own part, or to none where a car can do without.</summary>
-    public static void Keep(VisualData looks, CarScriptableData model)
+    /// <summary>What is unknown here gives way to the model's own part, or to none where a car can do without.</summary>
+    public static VisualData Of(VisualData worn, CarScriptableData? model)
     {
-        if (References.Content is not { } all) return;
+        if (References.Content is not { } all || model is null) return worn;
+        var looks = worn.Clone();
         looks.frontWheel = looks.frontWheel with { rimId = Known(looks.frontWheel.rimId, all.Rims.GetRimByNetId, model.rimId) };
         looks.rearWheel = looks.rearWheel with { rimId = Known(looks.rearWheel.rimId, all.Rims.GetRimByNetId, model.rimId) };
         looks.brakeDiscId = Known(looks.brakeDiscId, all.Brakes.GetDiscByNetId, model.brakeDiscId);
@@ -32,6 +36,7 @@ static class KnownParts
         looks.lightbarId = Light(looks.lightbarId, CarLightType.Lightbar);
         looks.neonLightId = Light(looks.neonLightId, CarLightType.Neon);
         looks.flagId = Known(looks.flagId, all.Flags.GetFlagByNetId, None);
+        return looks;
 
         int Fitting(int id, CarPartType type, int own) => Known(id, id => all.CarParts.GetPartByNetIdAndType(id, type), own);
         int Kit(int id, BodyKitType type) => Known(id, id => model.bodyKitDatabase?.GetBodyKitByNetIdAndType(id, type), 0);

@@ -81,7 +81,7 @@ public static class CarWidgets
     {
         string key = CarOwnershipManager.FindOwnedKey(model);
         var looks = key.Length > 0 ? CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(key))?.visual : null;
-        return parent.Car(model, width, owned: key, dress: looks is null ? null : CarDress.Of(looks));
+        return parent.Car(model, width, owned: key, dress: looks is null ? null : CarDress.Of(looks, model));
     }
 
     /// <summary>The last line of a card.</summary>

@@ -19,7 +19,8 @@ public static class ShownCars
         Owned = row.OwnedCarKey, Dress = DressOf(row),
     };
 
-    public static CarDress? DressOf(GarageCarUIData row) => row.OwnedCarKey.Length > 0 && row.CarValues.visual is { } looks ? CarDress.Of(looks) : null;
+    public static CarDress? DressOf(GarageCarUIData row) =>
+        row.OwnedCarKey.Length > 0 && row.CarValues.visual is { } looks ? CarDress.Of(looks, row.CarId) : null;
 
     public static ShownCar Measure(CarValuesData values, CarScriptableData? model) =>
         Measure(values, model, CarCalculationUtility.CalculateAllStats(values, returnTorqueCurve: false));

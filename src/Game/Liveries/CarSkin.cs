@@ -26,8 +26,9 @@ public sealed class CarSkin
     {
         hasSheets = material == CarMaterial.Paint;
         Add(car.Parts, material);
-        Add([Kit(PartName.FrontBumper, values.FrontBumperId), Kit(PartName.RearBumper, values.RearBumperId), Kit(PartName.SideSkirts, values.SideSkirtId),
-            Kit(PartName.Fenders, values.FenderId)], material);
+        var shown = values.FindShownParts();
+        Add([Kit(PartName.FrontBumper, shown.frontBumperId), Kit(PartName.RearBumper, shown.rearBumperId), Kit(PartName.SideSkirts, shown.sideSkirtId),
+            Kit(PartName.Fenders, shown.fenderId)], material);
         for (int i = 0; i < points.Count; i += 3) Sort(i);
         foreach (var stretch in points.Chunk(Stretch)) stretches.Add(new(stretch.Aggregate(Vector3.Min), stretch.Aggregate(Vector3.Max)));
 

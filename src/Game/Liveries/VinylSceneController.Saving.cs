@@ -30,12 +30,12 @@ public sealed partial class VinylSceneController
     {
         vinylEntries.Clear();
         ClearSelection();
-        foreach (var decal in saved)
-            if (decal is not null && References.VinylDatabase?.GetVinylByNetId(decal.netId) is not null)
-                vinylEntries.Add(new(decal.Clone(), isCommitted: true));
+        vinylEntries.AddRange(saved.OfType<VinylDecalData>().Where(IsKnown).Select(static decal => new VinylRuntimeEntry(decal.Clone(), isCommitted: true)));
         steps.Clear();
         Change();
     }
+
+    static bool IsKnown(VinylDecalData decal) => References.VinylDatabase?.GetVinylByNetId(decal.netId) is not null;
 
     /// <summary>What is in hand becomes part of the livery, and the livery part of the car's save. Or all stays as it was.</summary>
     public bool CommitVinyl()
@@ -56,14 +56,18 @@ public sealed partial class VinylSceneController
         return true;
     }
 
-    /// <summary>Only what is paid is saved, also where something else is tried in its place. The picture for the other players follows by itself.</summary>
+    /// <summary>
+    /// Only what is paid is saved, also where something else is tried in its place. Decals of a newer game stay on top, though this one can't show them. The
+    /// picture for the other players follows by itself.
+    /// </summary>
     public bool TryBakeAndCommitCurrentTarget()
     {
         if (carManager == null || Values.HasPendingVisualRevert) return false;
         var (saved, template) = (SavedVinyls, Values.LicensePlateTemplateId);
         SavedVinyls = [.. vinylEntries
             .Select(static entry => entry.isCommitted ? entry.data : entry.committedReplaceSnapshot)
-            .OfType<VinylDecalData>().Select(static decal => decal.Clone())];
+            .OfType<VinylDecalData>().Select(static decal => decal.Clone()),
+            .. saved.OfType<VinylDecalData>().Where(static decal => !IsKnown(decal))];
         if (target == VinylTarget.LicensePlate) Values.SetLicensePlateTemplate(currentPlateTemplateId);
         if (SavedVinyls.Length > saved.Length && IsTooLong) InfoToast.Because("This car has no room for more decals.");
         else if (Values.CommitVinylAppearanceFromLive(target))

@@ -98,7 +98,6 @@ public static partial class CarJsonHandler
         if (References.UpgradeDatabase is not { } parts || FindModel(document.ownedCarKey ?? "") is not { } model) return;
         if (document.edition < Edition) parts.TakeOutMisfittedParts(document.upgrades, document.carValues, model);
         parts.ReadFittedParts(document.upgrades, document.carValues, model);
-        if (document.carValues.visual is { } looks) KnownParts.Keep(looks, model);
     }
 
     // ---- loading

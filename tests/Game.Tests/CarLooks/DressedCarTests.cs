@@ -80,6 +80,30 @@ public sealed class DressedCarTests : IDisposable
         Assert.Empty(faults);
     }
 
+    /// <summary>A friend's game may be newer, or has parts of his own.</summary>
+    [Fact]
+    public void A_car_with_parts_that_nobody_knows_here_is_seen_as_its_model_was_built()
+    {
+        const int Newer = 999;
+        var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "hatch")!);
+        WaitFor(hub);
+        var values = hub.carValuesManager;
+        var (built, onCard) = (Outfit(), CarDress.Of(values.CopyLiveVisual(), "hatch"));
+        WornCarScene.WearEverything(values);
+        Until(() => Count(hub, "FlagPrefab") == 1 && Count(hub, "rim_15") == 4, hub);
+        values.FrontWheel = values.RearWheel = values.RearWheel with { rimId = Newer };
+        (values.BrakeDiscId, values.BrakeCaliperId, values.SpoilerId, values.ExhaustId, values.FlagId) = (Newer, Newer, Newer, Newer, Newer);
+        (values.FrontBumperId, values.RearBumperId, values.SideSkirtId, values.FenderId) = (Newer, Newer, Newer, Newer);
+        (values.TowbarId, values.FrontHoodId, values.HeadHoodId) = (Newer, Newer, Newer);
+        (values.StrobeLightId, values.LightbarId, values.NeonLightId) = (Newer, Newer, Newer);
+        Until(() => Outfit() == built, hub);
+        var seen = CarDress.Of(values.CopyLiveVisual(), "hatch");
+        Assert.Equal(onCard, seen with { StrobeColor = onCard.StrobeColor, NeonColor = onCard.NeonColor });
+        Assert.Empty(faults);
+
+        string Outfit() => string.Join(' ', Below(hub.Object).Select(static thing => thing.Name).Order(StringComparer.Ordinal));
+    }
+
     [Fact]
     public void What_stands_on_roof_and_wing_is_not_seen_from_the_seat()
     {

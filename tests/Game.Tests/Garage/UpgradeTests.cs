@@ -178,21 +178,6 @@ public sealed class UpgradeTests : WholeGame
     }
 
     [Fact]
-    public void Parts_that_left_the_catalogues_give_way_to_those_the_car_was_built_with()
-    {
-        StartGameAsRichPlayer("hatch");
-        var document = Saved;
-        var looks = document.carValues.visual!;
-        string built = LocalSaveJsonSerializer.Serialize(looks);
-        const int Gone = 999;
-        looks.frontWheel = looks.rearWheel = looks.frontWheel with { rimId = Gone };
-        looks.brakeDiscId = looks.brakeCaliperId = looks.spoilerId = looks.exhaustId = looks.towbarId = looks.frontHoodId = looks.headHoodId = Gone;
-        looks.frontBumperId = looks.rearBumperId = looks.sideSkirtId = looks.fenderId = Gone;
-        looks.strobeLightId = looks.lightbarId = looks.neonLightId = looks.flagId = Gone;
-        Assert.Equal(built, LocalSaveJsonSerializer.Serialize(CarJsonHandler.DeserializeWrapper(CarJsonHandler.SerializeWrapper(document))!.carValues.visual!));
-    }
-
-    [Fact]
     public void A_car_that_comes_back_without_its_list_of_parts_still_has_them()
     {
         StartGameAsRichPlayer("coupe");

@@ -289,12 +289,36 @@ public sealed class WorkshopTests : WholeGame
         Until(() => Car != null && Car.ownedCarKey.Length > 0, "the car");
         Assert.Equal("Fox", References.VinylDatabase!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
         Until(IsPainted, "the picture on the car");
-        var onCard = CarDress.Of(Car.CopyLiveVisual());
-        Assert.Equal(onCard, CarDress.Of(Car.CopyLiveVisual())); // or its photo would be taken again and again
+        var onCard = CarDress.Of(Car.CopyLiveVisual(), Car.carId);
+        Assert.Equal(onCard, CarDress.Of(Car.CopyLiveVisual(), Car.carId)); // or its photo would be taken again and again
         Car.Vinyls = [];
-        Assert.NotEqual(onCard, CarDress.Of(Car.CopyLiveVisual()));
+        Assert.NotEqual(onCard, CarDress.Of(Car.CopyLiveVisual(), Car.carId));
 
         static bool IsPainted() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null;
+    }
+
+    /// <summary>On another computer of the player's, where the game is newer.</summary>
+    [Fact]
+    public void Parts_and_decals_that_this_game_does_not_know_outlast_every_change_of_the_car()
+    {
+        const int Newer = 999;
+        CarJsonHandler.TryPatchDocument(Car.ownedCarKey, static car =>
+        {
+            var looks = car.carValues.visual!;
+            looks.frontWheel.rimId = looks.rearWheel.rimId = looks.spoilerId = looks.licensePlateTemplateId = Newer;
+            looks.vinyls = [new() { netId = Newer }];
+        }, createIfMissing: false);
+        Car.InitializeCar();
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(2);
+        Answer("Buy");
+        Steps(2);
+        Assert.True(Car.CommitAppearanceFromLive());
+
+        var saved = CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(Car.ownedCarKey))!.visual!;
+        Assert.Equal((Newer, Newer, Newer, Newer), (saved.frontWheel.rimId, saved.rearWheel.rimId, saved.spoilerId, saved.licensePlateTemplateId));
+        Assert.Equal([DecalNamed("Shark"), Newer], saved.vinyls!.Select(static decal => decal!.netId));
     }
 
     [Fact]

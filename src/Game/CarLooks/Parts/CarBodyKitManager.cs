@@ -40,7 +40,8 @@ public sealed class CarBodyKitManager : Component
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
         var catalogue = values.carScriptableData?.bodyKitDatabase;
-        int[] ids = [values.FrontBumperId, values.RearBumperId, values.SideSkirtId, values.FenderId];
+        var shown = values.FindShownParts();
+        int[] ids = [shown.frontBumperId, shown.rearBumperId, shown.sideSkirtId, shown.fenderId];
         for (int i = 0; i < ids.Length; i++) slots[i].Wear(catalogue?.GetBodyKitByNetIdAndType(ids[i], (BodyKitType)i)?.prefab);
     }
 

@@ -58,8 +58,9 @@ public sealed class CarBrakeManager : Component
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
-        discSlot.Wear(References.BrakeDatabase?.GetDiscByNetId(values.BrakeDiscId)?.discPrefab);
-        caliperSlot.Wear(References.BrakeDatabase?.GetCaliperByNetId(values.BrakeCaliperId)?.caliperPrefab);
+        var shown = values.FindShownParts();
+        discSlot.Wear(References.BrakeDatabase?.GetDiscByNetId(shown.brakeDiscId)?.discPrefab);
+        caliperSlot.Wear(References.BrakeDatabase?.GetCaliperByNetId(shown.brakeCaliperId)?.caliperPrefab);
         UpdateSize();
     }
 

@@ -63,10 +63,11 @@ public sealed class CarLightsManager : Component
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !Loader.IsContentLoaded) return;
-        strobeSlot.Wear(Address(values.StrobeLightId, CarLightType.StrobeLight));
+        var shown = values.FindShownParts();
+        strobeSlot.Wear(Address(shown.strobeLightId, CarLightType.StrobeLight));
         if (strobeGroupMask != values.StrobeGroupMask) strobeSlot.Refit();
-        lightbarSlot.Wear(Address(values.LightbarId, CarLightType.Lightbar));
-        if (!Loader.IsVisualSuppressed) UpdateNeonLight(values.NeonLightId, values.NeonLightColor);
+        lightbarSlot.Wear(Address(shown.lightbarId, CarLightType.Lightbar));
+        if (!Loader.IsVisualSuppressed) UpdateNeonLight(shown.neonLightId, values.NeonLightColor);
 
         static string? Address(int id, CarLightType type) => References.CarLightsDatabase?.GetLightByNetIdAndType(id, type)?.lightPrefab;
     }

@@ -58,13 +58,14 @@ public sealed class CarPartsManager : Component
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !Loader.IsContentLoaded) return;
-        exhaustSlot.Wear(Address(values.ExhaustId, CarPartType.Exhaust));
-        towbarSlot.Wear(Address(values.TowbarId, CarPartType.Towbar));
-        frontHoodSlot.Wear(Address(values.FrontHoodId, CarPartType.FrontHood));
-        headHoodSlot.Wear(Address(values.HeadHoodId, CarPartType.HeadHood));
+        var shown = values.FindShownParts();
+        exhaustSlot.Wear(Address(shown.exhaustId, CarPartType.Exhaust));
+        towbarSlot.Wear(Address(shown.towbarId, CarPartType.Towbar));
+        frontHoodSlot.Wear(Address(shown.frontHoodId, CarPartType.FrontHood));
+        headHoodSlot.Wear(Address(shown.headHoodId, CarPartType.HeadHood));
         ShowPressedScoop();
-        flagSlot.Wear(values.FlagId >= 0 ? "FlagPrefab" : null);
-        if (values.FlagId >= 0 && pendingFlagData?.netId != values.FlagId) ApplyFlagTexture(References.FlagsDatabase?.GetFlagByNetId(values.FlagId));
+        flagSlot.Wear(shown.flagId >= 0 ? "FlagPrefab" : null);
+        if (shown.flagId >= 0 && pendingFlagData?.netId != shown.flagId) ApplyFlagTexture(References.FlagsDatabase?.GetFlagByNetId(shown.flagId));
 
         static string? Address(int id, CarPartType type) => References.CarPartsDatabase?.GetPartByNetIdAndType(id, type)?.partPrefab;
     }

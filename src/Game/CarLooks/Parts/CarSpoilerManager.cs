@@ -38,7 +38,7 @@ public sealed class CarSpoilerManager : Component
     {
         var values = carManager.carValuesManager;
         if (!values.IsReadyForConsumers || !carManager.carContentLoader!.IsContentLoaded) return;
-        int id = values.SpoilerId;
+        int id = values.FindShownParts().spoilerId;
         isCustom = id >= 0;
         var wings = References.SpoilerDatabase?.customSpoilers;
         if (isCustom && wings?.ElementAtOrDefault(id)?.prefab is null)

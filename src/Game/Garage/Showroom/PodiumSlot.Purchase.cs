@@ -37,7 +37,7 @@ public sealed partial class PodiumSlot
         {
             isAsking = false;
             if (isWanted) _ = PurchaseAsync(shown);
-        }, price, frame => frame.Car(car.carId, 340, owned: "offer", dress: shown.visual is { } looks ? CarDress.Of(looks) : null));
+        }, price, frame => frame.Car(car.carId, 340, owned: "offer", dress: shown.visual is { } looks ? CarDress.Of(looks, car.carId) : null));
     }
 
     public async Task PurchaseAsync(PodiumCarOffer captured)

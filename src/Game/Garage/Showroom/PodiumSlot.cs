@@ -41,7 +41,7 @@ public sealed partial class PodiumSlot : Component
     {
         if (Current != State.Released || !offer.TryGetRegistryCar(out var car)) return;
         Current = State.Presenting;
-        display = ShowCar.Build(car.carId, dress: offer.visual is { } visual ? CarDress.Of(visual) : null);
+        display = ShowCar.Build(car.carId, dress: offer.visual is { } visual ? CarDress.Of(visual, car.carId) : null);
         if (offer.visual is { } looks) display.Add<PodiumLivery>(livery => (livery.Car, livery.Looks) = (car.carId, looks));
         display.SetParent(Object, keepWorldPose: false);
         display.Layer = Layers.Car;

@@ -86,7 +86,7 @@ public sealed class CarPartsPanelController : WorkshopPanel
         Offer(new()
         {
             Choices = [.. parts.Select(part => new PartChoice(part.store, part.store is null ? $"No {tabs[(int)type].Name}" : ""))],
-            Worn = () => [Math.Max(parts.FindIndex(part => part.netId == GetCurrent(type)), 0)],
+            Worn = () => Found(parts.FindIndex(part => part.netId == GetCurrent(type))),
             Preview = index => SetCurrent(type, parts[index].netId),
         });
     }

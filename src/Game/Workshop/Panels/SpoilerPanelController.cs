@@ -26,7 +26,7 @@ public sealed class SpoilerPanelController : WorkshopPanel
                 .. hasStock ? [new PartChoice(null, "Standard") { Sign = Icons.Spoiler }] : Array.Empty<PartChoice>(),
                 .. wings.Select(static wing => new PartChoice(wing?.store)),
             ],
-            Worn = () => [Math.Min(RowOf(Values.SpoilerId), first + wings.Count - 1)],
+            Worn = () => Values.SpoilerId < wings.Count ? [RowOf(Values.SpoilerId)] : [],
             Preview = row => Values.SpoilerId = row >= first ? row - first : row == 0 ? None : Stock,
         });
 
