@@ -52,7 +52,7 @@ need_letters() {
   [ "$(uname)" = Linux ] && [ ! -e artifacts/letters ] || return 0
   mkdir -p artifacts && touch artifacts/letters
   has_letters 0915 || (install fonts-lohit-deva lohit-devanagari-fonts noto-fonts) || echo "The game starts all the same, but without letters for Hindi."
-  has_letters 65E5 || (install fonts-wqy-microhei wqy-microhei-fonts wqy-microhei) || echo "The game starts all the same, but without letters for Chinese."
+  has_letters 65E5 || (install fonts-wqy-microhei wqy-microhei-fonts wqy-microhei) || echo "The game starts all the same, but without letters for Chinese and Japanese."
   return 0
 }
 has_letters() { fc-list ":charset=$1" 2>/dev/null | grep -q .; }

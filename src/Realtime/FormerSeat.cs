@@ -12,9 +12,12 @@ namespace Kestrava.Realtime;
 public readonly record struct FormerSeat(int Number, int Slot, int LastNumber, uint Tick, byte[]? Proof = null)
 {
     const int MostAfterHim = 10_000; // newcomers while he was there
-    const uint MostTicksAhead = 1 << 30; // half a year; games count them in 31 bits
+    const uint LastTick = int.MaxValue; // games count them in 31 bits
+    const uint MostBrought = LastTick / 2; // half a year; whoever opens a room must leave it time to live
 
     internal bool IsNone => Number == 0;
-    internal bool IsPossible(uint now) => Number > 0 && LastNumber >= Number && LastNumber - Number <= MostAfterHim
-        && Slot is >= 0 and < Room.MostPlayers && Tick <= now + MostTicksAhead;
+    /// <summary>With which a room goes on when he is the first to come.</summary>
+    internal uint TickToGoOnFrom => Math.Min(Tick, MostBrought);
+    internal bool IsPossible => Number > 0 && LastNumber >= Number && LastNumber - Number <= MostAfterHim
+        && Slot is >= 0 and < Room.MostPlayers && Tick <= LastTick;
 }

@@ -81,7 +81,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
             : new(former.Number, userId, name, link, former.Slot) { BringsUntil = age + Youth };
         if (!former.IsNone) MakeWay(newcomer);
         lastPlayer = Math.Max(lastPlayer, former.LastNumber);
-        if (players.Count == 0) Tick = Math.Max(Tick, former.Tick); // what is timed by it goes on
+        if (players.Count == 0) Tick = Math.Max(Tick, former.TickToGoOnFrom); // what is timed by it goes on
 
         Begin(Message.PlayerJoined, (uint)newcomer.Number);
         writer.WriteText(userId);
@@ -137,7 +137,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     public Refusal WhyNot(string userId, uint edition, FormerSeat former = default) =>
         edition != vocabulary.Edition ? Refusal.OtherEdition
         : players.Count == MostPlayers ? Refusal.TooMany
-        : former.IsNone || former.IsPossible(Tick) && IsProven(userId, former) && (age < Youth || SatHere(userId, former))
+        : former.IsNone || former.IsPossible && IsProven(userId, former) && (age < Youth || SatHere(userId, former))
             && !players.Exists(player => player.Number == former.Number || player.Slot == former.Slot) ? Refusal.None : Refusal.NotAllowed;
 
     bool SatHere(string userId, FormerSeat former) => departed.Exists(gone =>

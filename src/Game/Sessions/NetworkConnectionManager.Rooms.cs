@@ -14,6 +14,11 @@ public sealed partial class NetworkConnectionManager
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
     const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
+    const string NoSuchCode = "Nobody in this region has a room with this code now.";
+
+    /// <summary>What the menu said before the try that led into this one.</summary>
+    public static bool IsUntrueInRoom(string notice) => notice is SignedInElsewhere or CannotReachRoom or CannotJoin or NoSuchCode;
+
     const double PatienceForRooms = 2; // s
     const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
     const int GeneratedNameLetters = 6;
@@ -79,7 +84,7 @@ public sealed partial class NetworkConnectionManager
     {
         if (!TryParsePrivateRoomShareCode(shareCode, out string region, out string room) || !IsRegion(region))
             ReportConnectionError(NormalizeInput(shareCode) == "" ? "Pass code is required" : BadRoomCode);
-        else JoinSpecificRoom(lastCode = room, region, "private", "Nobody in this region has a room with this code now.");
+        else JoinSpecificRoom(lastCode = room, region, "private", NoSuchCode);
     }
 
     /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>

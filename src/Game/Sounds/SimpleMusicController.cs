@@ -15,7 +15,7 @@ public sealed class SimpleMusicController : Component
     public enum MusicTier { None, Menu, Low, Medium, High }
 
     const int MostDraws = 4; // to find a track that does not play already
-    const float TriesAgainAfter = 60; // s; with a file that cannot be read
+    const float TriesAgainAfter = 60; // s; they may all be unreadable
 
     // ---- Tracks
     public List<AudioClip> menuTracks = [], lowTracks = [], mediumTracks = [], highTracks = [];
@@ -42,7 +42,7 @@ public sealed class SimpleMusicController : Component
     int activeSourceIndex;
     MusicTier candidateTier; // waits until it has been wanted for long enough
     Routine? fadeRoutine;
-    double nextEvaluationTime, candidateSince, startedAt, lastGameplayTrackStartTime = -999;
+    double nextEvaluationTime, candidateSince, triesAgainAt, lastGameplayTrackStartTime = -999;
     bool musicEnabled = true, isFadingOut;
 
     public MusicTier currentTier { get; private set; }
@@ -106,7 +106,8 @@ public sealed class SimpleMusicController : Component
     {
         var target = FindTarget();
         bool hasBroken = fadeRoutine is { IsDone: true } && !sources[activeSourceIndex].IsPlaying; // its file could not be read on
-        if (hasBroken && Clock.UnscaledTime > startedAt + TriesAgainAfter) (currentTier, currentClip) = (MusicTier.None, null);
+        if (hasBroken && Clock.UnscaledTime > triesAgainAt)
+            (currentTier, currentClip, triesAgainAt) = (MusicTier.None, null, Clock.UnscaledTime + TriesAgainAfter);
         if (currentTier == MusicTier.None) Play(target, 0);
         else if (target == currentTier) candidateTier = MusicTier.None;
         else if (target == MusicTier.Menu || currentTier == MusicTier.Menu) Play(target, menuCrossfadeSeconds);
@@ -154,7 +155,7 @@ public sealed class SimpleMusicController : Component
     {
         var clip = PickClip(TracksOf(tier));
         if (clip is null || clip == currentClip && tier == currentTier) return;
-        (currentTier, candidateTier, currentClip, startedAt) = (tier, MusicTier.None, clip, Clock.UnscaledTime);
+        (currentTier, candidateTier, currentClip) = (tier, MusicTier.None, clip);
         if (tier != MusicTier.Menu) lastGameplayTrackStartTime = Clock.UnscaledTime;
         StopFade();
         fadeRoutine = StartRoutine(CrossfadeTo(clip, Math.Max(fadeSeconds, 0)));

@@ -31,14 +31,14 @@ static class Claims
         await Count(change, user);
     }
 
-    /// <summary>The oldest crates, rewards of days and tasks make room: newer ones have followed them.</summary>
+    /// <summary>The oldest crates, rewards of days and tasks make room: hardly one of them can come again.</summary>
     static async Task Count(Change change, string user)
     {
         long tooMany = await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") - Most;
         if (tooMany > 0 && await change.Run($"""
             DELETE FROM claims WHERE player = {user} AND name IN
                 (SELECT name FROM claims WHERE player = {user} AND (note <> '' OR name LIKE 'task/%' OR name LIKE 'bonus/%')
-                ORDER BY note = '', paid_at LIMIT {tooMany})
+                ORDER BY paid_at LIMIT {tooMany})
             """) < tooMany) throw new Refused(400, "These are too many claims.");
     }
 

@@ -204,6 +204,7 @@ public class HostileTests
         }
         guest.Cut();
         Assert.False(next.Join("guest", guest.Peer).IsLost);
+        Assert.False(new LocalRoom(vocabulary).Join("guest", guest.Peer).IsLost); // also when the server starts again
     }
 
     /// <summary>Calls that concern no object name number 0, and so does the end of every packet.</summary>

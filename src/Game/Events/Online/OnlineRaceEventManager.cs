@@ -263,7 +263,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         if (!context.Binding.TryGetStartWorldPoseForIndex(slot, out var place, out var rotation)) return false;
         return await TeleportManager.TeleportVehicleToGroundedPoseWorldAsync(context.Car, place, rotation, MotionSync.TeleportMotionPolicy.Zero,
             StagedGhostSeconds, lockXZ: true, context: VehicleTeleportContext.TakesStart,
-            isWanted: () => context.IsHere && !context.IsLeaving);
+            isWanted: () => context.IsLocalParticipant && !context.IsLeaving);
     }
 
     void BeginRace(SessionContext context)

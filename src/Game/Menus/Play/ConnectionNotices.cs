@@ -15,7 +15,7 @@ public sealed class ConnectionNotices : Component
     const int MostWaiting = 3; // older ones are no news any more
 
     readonly List<string> waiting = [];
-    string? shown, covered;
+    string? shown;
     double freeAt; // s, unscaled
     bool isCovered;
 
@@ -37,7 +37,7 @@ public sealed class ConnectionNotices : Component
         isCovered = LoadingScreenSingleton.Instance is { isVisible: true };
         if (isCovered)
         {
-            if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, covered = shown); // before anybody could read it
+            if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // before anybody could read it
             (shown, freeAt) = (null, 0);
             return;
         }
@@ -54,14 +54,14 @@ public sealed class ConnectionNotices : Component
         freeAt = Clock.UnscaledTime + MathF.Max(LeastReadable, InfoToast.ReadingTime(shown));
     }
 
-    /// <summary>What was under way is over, and what the menu said before he set out no longer so. Why he is back there he still wants to know.</summary>
+    /// <summary>What was under way is over. Why he is back in the menu he still wants to know.</summary>
     void Arrive()
     {
         int way = waiting.IndexOf(NetworkConnectionManager.OnHisWayBack);
         if (way >= 0 && GameState.IsInMenu) waiting[way] = "You lost the connection.";
         waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal));
-        if (!GameState.IsInMenu) waiting.Remove(MenuRecovery.Pauses);
-        if (!GameState.IsInMenu && RoomRunner.IsRunning && covered is not null) waiting.Remove(covered);
-        covered = null;
+        if (GameState.IsInMenu) return;
+        waiting.Remove(MenuRecovery.Pauses);
+        if (RoomRunner.IsRunning) waiting.RemoveAll(NetworkConnectionManager.IsUntrueInRoom);
     }
 }
