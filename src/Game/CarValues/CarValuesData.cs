@@ -63,6 +63,9 @@ public sealed class CarValuesData
     /// <summary>UTC ticks: when the owner last chose the looks, and the upgrades and springs. Of his devices the last one to choose is right.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingDefault)] public long looksChosen, buildChosen;
 
+    /// <summary>What the first of them was before, the latest at the end. A save that still has one of these has only not heard how it went on.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public long[]? earlierLooks;
+
     /// <summary>Of a car that was built anew since its file was lost. One that was never changed since it came has 0, and is right.</summary>
     public const long NeverChosen = -1;
 

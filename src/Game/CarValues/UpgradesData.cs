@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace Kestrava.Game.CarValues;
 
 public enum UpgradePartType
@@ -18,6 +20,9 @@ public sealed class UpgradesData
     {
         public int equippedTier;
         public List<int>? purchasedTiers = [0]; // in the order of buying
+
+        /// <summary>By tier. Copies of a save have the same one; whoever bought a tier on two devices has two.</summary>
+        [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public Dictionary<int, long>? receipts;
     }
 
     public int GetEquippedTier(UpgradePartType partType) => Find(partType)?.equippedTier ?? 0;
@@ -29,9 +34,14 @@ public sealed class UpgradesData
 
     public bool HasPurchasedTier(UpgradePartType partType, int tier) => Find(partType)?.purchasedTiers?.Contains(tier) == true;
 
-    public void AddPurchasedTier(UpgradePartType partType, int tier)
+    public long? FindReceipt(UpgradePartType partType, int tier) =>
+        Find(partType)?.receipts is { } all && all.TryGetValue(tier, out long receipt) ? receipt : null;
+
+    public void AddPurchasedTier(UpgradePartType partType, int tier, long? receipt = null)
     {
-        if (Find(partType) is { } part && !HasPurchasedTier(partType, tier)) (part.purchasedTiers ??= [0]).Add(tier);
+        if (Find(partType) is not { } part || HasPurchasedTier(partType, tier)) return;
+        (part.purchasedTiers ??= [0]).Add(tier);
+        if (receipt is { } number) (part.receipts ??= [])[tier] = number;
     }
 
     /// <summary>Nothing that was bought is ever missing, on whichever device it was. True when something is new here.</summary>
@@ -42,7 +52,7 @@ public sealed class UpgradesData
             foreach (int tier in other!.partUpgrades![part]?.purchasedTiers ?? [])
             {
                 if (tier is < 0 or > HighestTier || HasPurchasedTier((UpgradePartType)part, tier)) continue;
-                AddPurchasedTier((UpgradePartType)part, tier);
+                AddPurchasedTier((UpgradePartType)part, tier, other.FindReceipt((UpgradePartType)part, tier));
                 isNew = true;
             }
         return isNew;

@@ -25,7 +25,7 @@ static class CarLooksBook
         if (Ledger.AgreedLooks is not { } book || book.GetValueOrDefault(ownedCarKey) is var agreed && IsAgreed(agreed, there)) return;
         if (agreed is not null && CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(ownedCarKey)) is { carValues: var here, upgrades: var bought })
         {
-            if (here.looksChosen != agreed.Chosen && here.looksChosen != there.looksChosen)
+            if (here.looksChosen != agreed.Chosen && !IsOneLine(here, there))
                 TakeOff(ownedCarKey, agreed, here.looksChosen > there.looksChosen ? there : here);
             if (here.buildChosen != there.buildChosen) // else they are copies of the same saves, and it was paid once
                 PayBack(ownedCarKey, agreed, bought, there.upgrades ?? new());
@@ -34,6 +34,10 @@ static class CarLooksBook
         book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there)) { Upgrades = there.upgrades?.Clone() ?? new(), HasDecals = true };
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
+
+    /// <summary>They are copies of the same saves, on one of which the player has perhaps gone on: no part came from two backpacks.</summary>
+    static bool IsOneLine(CarValuesData here, CarValuesData there) => here.looksChosen == there.looksChosen
+        || here.earlierLooks?.Contains(there.looksChosen) == true || there.earlierLooks?.Contains(here.looksChosen) == true;
 
     /// <summary>The player has sold the car on another device, as it was there.</summary>
     /// <param name="here">what this one made of it</param>
@@ -91,6 +95,7 @@ static class CarLooksBook
             {
                 var part = upgrade.partType;
                 if (known.HasPurchasedTier(part, tier) || !here.HasPurchasedTier(part, tier) || !had.HasPurchasedTier(part, tier)
+                    || here != had && here.FindReceipt(part, tier) is { } receipt && receipt == had.FindReceipt(part, tier) // it was paid once
                     || upgrade.tiers[tier] is not { store: not null } step || !step.TryGetEconomy(car.tier, out var paid)) continue;
                 if (paid.currency == CurrencyType.Token) InventoryService.Add(upgrade.partToken, paid.price);
                 else CurrencyManager.RefundCurrency(paid.currency, paid.price);

@@ -92,7 +92,7 @@ public sealed partial class UpgradePanelManager
     bool Fit(int tier)
     {
         var before = currentCarUpgradesData.Clone();
-        currentCarUpgradesData.AddPurchasedTier(selectedUpgrade!.partType, tier);
+        currentCarUpgradesData.AddPurchasedTier(selectedUpgrade!.partType, tier, Random.Shared.NextInt64());
         currentCarUpgradesData.SetEquippedTier(selectedUpgrade.partType, tier);
         if (ApplyUpgradesAndPatchDocument()) return true;
         currentCarUpgradesData = before;

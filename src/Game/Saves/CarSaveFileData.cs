@@ -15,7 +15,14 @@ public sealed class CarSaveFileData
     public UpgradesData upgrades = new();
     public int edition; // 1 since the steps of differential and driven wheels are found by their part
 
-    public void NoteChosenLooks() => carValues.looksChosen = After(carValues.looksChosen);
+    const int MostEarlierLooks = 20;
+
+    public void NoteChosenLooks()
+    {
+        carValues.earlierLooks = [.. (carValues.earlierLooks ?? []).TakeLast(MostEarlierLooks - 1), carValues.looksChosen];
+        carValues.looksChosen = After(carValues.looksChosen);
+    }
+
     public void NoteChosenBuild() => carValues.buildChosen = After(carValues.buildChosen);
 
     public void NoteChangedCondition() => carValues.conditionChanged = After(carValues.conditionChanged);
@@ -39,7 +46,7 @@ public sealed class CarSaveFileData
         }
         if (isNewLooks)
         {
-            (carValues.visual, carValues.looksChosen) = (other.visual, other.looksChosen);
+            (carValues.visual, carValues.looksChosen, carValues.earlierLooks) = (other.visual, other.looksChosen, other.earlierLooks);
             carValues.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(other.visual!.rearWheel, carValues.wheelRadius);
         }
         if (isDrivenSince) (carValues.Condition, carValues.conditionChanged) = (other.Condition, other.conditionChanged);

@@ -186,10 +186,12 @@ public sealed class UpgradeTests : WholeGame
             Open();
             Buy(part, Saved.upgrades.GetEquippedTier(part) + 1);
         }
-        string bought = LocalSaveJsonSerializer.Serialize(Saved.upgrades);
+        string[] bought = Parts();
         var values = Saved.carValues;
         CarJsonHandler.DeleteCarFile(UserDetails.Instance!.SelectedOwnedCarKey!);
         Assert.True(CarJsonHandler.TryReplaceCarValuesFromServer(UserDetails.Instance.SelectedOwnedCarKey!, values));
-        Assert.Equal(bought, LocalSaveJsonSerializer.Serialize(Saved.upgrades));
+        Assert.Equal(bought, Parts());
+
+        string[] Parts() => [.. Saved.upgrades.partUpgrades!.Select(static part => $"{part!.equippedTier} of {string.Join(' ', part.purchasedTiers!)}")];
     }
 }
