@@ -265,6 +265,15 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
+    public void Whoever_opened_one_crate_on_two_devices_gets_the_next_that_he_pays_for()
+    {
+        var crate = new CrateDefinition { id = "some", price = 500 };
+        CrateService.Change(CrateService.GetOrCreateCrateInventory().OwnedCrates, crate.id, -1);
+        Assert.True(CrateService.TryPurchase(crate, out string reason), reason);
+        Assert.Equal((39500, 1), (CurrencyManager.Cash, CrateService.GetOwnedCount(crate)));
+    }
+
+    [Fact]
     public void Free_crates_come_once_per_cooldown_and_cash_prices_rise_in_between()
     {
         CarOwnershipManager.AcquireCar(Model("hatch"));

@@ -92,7 +92,7 @@ public static partial class CrateService
     {
         if (amount < 1 || crate is not { id.Length: > 0 } || UserDetails.Instance is null) return;
         var inventory = GetOrCreateCrateInventory();
-        Change(inventory.OwnedCrates, crate.id, amount);
+        inventory.OwnedCrates[crate.id] = GetOwnedCount(crate) + amount; // nobody pays for one and gets none
         StoreFocusSnapshotIfNeeded(crate, inventory);
         Save();
     }
@@ -105,7 +105,7 @@ public static partial class CrateService
         return true;
     }
 
-    /// <summary>Whoever has opened the same crate on two devices owes one.</summary>
+    /// <summary>Whoever has opened the same crate on two devices has less than none, until he gets the next.</summary>
     internal static void Change(Dictionary<string, int> counts, string crateId, int by)
     {
         counts[crateId] = counts.GetValueOrDefault(crateId) + by;
