@@ -93,6 +93,7 @@ public static class Audio
             }
         }
         if (speaker is null) PlayIntoNothing();
+        if (Interlocked.Exchange(ref desk.Fault, null) is { } fault) Log.Fault(null, fault);
     }
 
     static void End(int index)

@@ -20,6 +20,9 @@ sealed class MixingDesk
     public Lock Gate => gate;
     public List<PlayingSound> Sounds => sounds;
 
+    /// <summary>Of a sound that has ended by it; the game tells the log.</summary>
+    public Exception? Fault;
+
     /// <summary>Writes left and right in turns.</summary>
     public void Render(Span<float> interleaved)
     {
@@ -31,7 +34,17 @@ sealed class MixingDesk
     {
         int length = interleaved.Length / 2;
         TakeOrders();
-        foreach (var sound in CollectionsMarshal.AsSpan(heard)) sound.AddTo(left.AsSpan(0, length), right.AsSpan(0, length));
+        foreach (var sound in CollectionsMarshal.AsSpan(heard))
+        {
+            try
+            {
+                sound.AddTo(left.AsSpan(0, length), right.AsSpan(0, length));
+            }
+            catch (Exception fault)
+            {
+                (sound.IsOver, Fault) = (true, fault);
+            }
+        }
         var sum = Audio.Mixer.Finish(length);
         float step = (Math.Clamp(AudioListener.Volume, 0, 1) - loudness) / length;
         for (int i = 0; i < length; i++)

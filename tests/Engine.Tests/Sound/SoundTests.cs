@@ -225,18 +225,29 @@ public class SoundTests
         Assert.InRange(Loudest(tape.Interleaved), 0.8f, 0.951f);
     }
 
-    sealed class Broken : Voice
+    sealed class Broken(bool throws) : Voice
     {
-        public override void Render(Span<float> output) => output.Fill(float.NaN);
+        public override void Render(Span<float> output)
+        {
+            output.Fill(float.NaN);
+            if (throws) throw new InvalidOperationException("The string has snapped.");
+        }
     }
 
-    [Fact]
-    public void A_voice_that_breaks_silences_only_itself()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_voice_that_breaks_silences_only_itself(bool throws)
     {
-        source.Voice = new Broken();
+        int faults = 0;
+        void Listen(Exception fault) => faults++;
+        Log.Faulted += Listen;
+        source.Voice = new Broken(throws);
         source.Play();
         source.PlayOneShot(MakeClip(1));
         Run(0.5f);
+        Log.Faulted -= Listen;
+        Assert.Equal(throws ? 1 : 0, faults);
         Assert.False(source.IsPlaying);
         Assert.Equal(0.25f, Loudest(tape.Left.AsSpan(^4800..)), 0.01f);
     }

@@ -8,6 +8,7 @@ using Kestrava.Game.Foundation;
 using Kestrava.Game.Saves;
 using Kestrava.Game.Settings;
 using Kestrava.Game.Sounds;
+using Kestrava.Game.Sounds.Engines;
 using Kestrava.Tests.Driving;
 using Kestrava.Tests.Sound;
 
@@ -42,6 +43,15 @@ public class CarSoundTests
             if (Spectrum.Strongest(power, hertz * 0.95, hertz * 1.05) > 6 * Math.Max(below, above)) found++;
         }
         Assert.InRange(found, 8, 10); // it may be shifting in one or two of them
+    }
+
+    /// <summary>Figures of another player's car come as he likes.</summary>
+    [Fact]
+    public void An_engine_far_beyond_its_limit_is_still_heard()
+    {
+        float[] heard = new float[Rate.Hertz];
+        new EngineVoice(EngineRange.HotHatch) { LimitRpm = 1000, Controls = new(Rpm: 32_764, Throttle: 1) }.Render(heard);
+        Assert.InRange(Level(heard.AsSpan(24_000)), 0.02f, 1);
     }
 
     [Theory]

@@ -20,6 +20,7 @@ public sealed class EngineVoice : Voice
     const float Low = 0.55f, High = 1.25f; // gain under load at a standstill and at the limit: one hears an engine climb
     const float CutSeconds = 0.055f, CutEvery = 0.11f; // the limiter takes the fuel away in this rhythm
     const float GearGoesIn = 0.14f; // seconds after the shift began
+    const float MostRevs = 1.5f; // of the limit; what others tell of their engines may be anything
 
     readonly EngineCharacter character;
     readonly Crankshaft crankshaft;
@@ -42,7 +43,7 @@ public sealed class EngineVoice : Voice
     OnePole hiss = new(2800), steadyFlow = new(20);
     OnePole speed = new(14 * Stride), load = new(18 * Stride), seat = new(5 * Stride), side = new(3 * Stride);
     (int Place, float Strength) rest; // the part of a firing that falls into the next sample
-    float rpm, burning, inside, behind; // as heard now
+    float rpm, revs, burning, inside, behind; // as heard now; revs are the share of the limit
     float rise, fall; // of the pulses
     float quiet, strong; // how much the idling engine is lifted, and the gain of the working one
     float sinceLimit = 1; // seconds
@@ -112,20 +113,21 @@ public sealed class EngineVoice : Voice
     void ReadControls(float seconds)
     {
         rpm = speed.Low(Controls.Rpm);
+        revs = Math.Clamp(rpm / LimitRpm, 0, MostRevs);
         burning = load.Low(PedalThatArrives(seconds));
         inside = seat.Low(Inside);
         behind = 2 * side.Low(Behind - 0.5f);
         gears.Follow(MetresPerSecond, MetresPerSecond / TopMetresPerSecond, IsReversing);
         if (!Controls.Shifting) untilGear = GearGoesIn;
         else if (untilGear > 0 && (untilGear -= seconds) <= 0) gears.Knock(1 + 0.6f * inside);
-        turbo?.Follow(rpm / LimitRpm, burning, Controls.Shifting ? 0 : Controls.Throttle, seconds);
+        turbo?.Follow(revs, burning, Controls.Shifting ? 0 : Controls.Throttle, seconds);
 
         // Valves open by the crank, gas leaves at its own speed: together the pulse shortens with the root of the speed.
         float length = character.PulseMs * 0.001f * Rate.Hertz * MathF.Sqrt(3000 / Math.Clamp(rpm, 500, 12_000));
         fall = 1 / length;
         rise = Math.Min(fall / float.Lerp(SoftFront, SharpFront, burning), 0.7f);
-        quiet = (1 - burning) * Math.Max(0, 1 - rpm / LimitRpm);
-        strong = float.Lerp(1, float.Lerp(Low, High, Math.Min(rpm / LimitRpm, 1)) * float.Lerp(1, cabinLift, inside), burning);
+        quiet = (1 - burning) * Math.Max(0, 1 - revs);
+        strong = float.Lerp(1, float.Lerp(Low, High, Math.Min(revs, 1)) * float.Lerp(1, cabinLift, inside), burning);
     }
 
     /// <summary>Limiter, gear change and ignition take from the pedal before the cylinders get it.</summary>
@@ -168,7 +170,7 @@ public sealed class EngineVoice : Voice
         rest = (places[cylinder], strength * (1 - samplesAgo));
         intake.Draw(habits[cylinder]);
         clatter.Strike(rpm, burning);
-        afterfire.Offer(burning, rpm / LimitRpm, rpm / 60 * character.Layout.FiringOrder);
+        afterfire.Offer(burning, revs, rpm / 60 * character.Layout.FiringOrder);
     }
 
     /// <summary>Pressure left in the cylinder when its exhaust valve opens; 1 at full throttle.</summary>
@@ -177,7 +179,7 @@ public sealed class EngineVoice : Voice
         if (!Controls.Ignition) return 0.05f;
         bool isCoasting = burning < 0.03f && rpm > 1.6f * character.IdleRpm;
         if (!isCoasting) return 0.25f + 0.75f * MathF.Pow(burning, 0.8f);
-        float braking = 0.2f + 0.2f * Math.Min(rpm / LimitRpm, 1); // or road and music would hide an engine that turns fast
+        float braking = 0.2f + 0.2f * Math.Min(revs, 1); // or road and music would hide an engine that turns fast
         return braking + (noise.Chance() < character.Pops ? 0.6f * noise.Chance() : 0); // burble: now and then a charge still burns
     }
 
