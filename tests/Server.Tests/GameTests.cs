@@ -1696,6 +1696,19 @@ public sealed class GameTests : Town, IDisposable
         seen.carVinylManager.OnNetworkedVinylIdChanged("../../");
         Steps(10);
         Assert.Same(picture, seen.carPaintManager.OverlayTexture);
+
+        string line = "";
+        void Follow(LogLevel level, string told) => line += told.Contains("Downloading texture", StringComparison.Ordinal) ? "begins "
+            : told.Contains("Texture not found", StringComparison.Ordinal) ? "ends " : "";
+        Log.Written += Follow;
+        BuildLoggingRuntime.LogsEnabled = true;
+        (seen.carValuesManager.VinylTextureId, seen.carValuesManager.WindowVinylTextureId) = ("none", "gone");
+        seen.carVinylManager.OnNetworkedVinylIdChanged("none");
+        seen.carVinylManager.OnNetworkedWindowVinylIdChanged("gone");
+        Until(() => line.Length > 20, seconds: 60);
+        BuildLoggingRuntime.LogsEnabled = false;
+        Log.Written -= Follow;
+        Assert.Equal("begins ends begins ends ", line); // or on a slow one neither would arrive in time
     }
 
     static IEnumerable<VinylDecalData> Confetti(int count)

@@ -26,6 +26,7 @@ public sealed partial class CarVinylManager : Component
     readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
     bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin, isLineOut;
     static readonly HashSet<string> lookedAfter = []; // own cars, in this run of the game
+    static SemaphoreSlim line = new(1);
     VinylTarget? edited; // wears the editor's picture
 
     /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
@@ -40,7 +41,11 @@ public sealed partial class CarVinylManager : Component
         public bool IsLoading;
     }
 
-    static CarVinylManager() => Statics.ResetWith(static () => lookedAfter.Clear());
+    static CarVinylManager() => Statics.ResetWith(static () =>
+    {
+        lookedAfter.Clear();
+        line = new(1);
+    });
 
     CarValuesManager Values => carManager.carValuesManager;
 
@@ -180,11 +185,10 @@ public sealed partial class CarVinylManager : Component
 
     async Task<bool> Load(Layer layer, string id)
     {
-        string path = VinylTextureHandler.GetVinylUrlPath(id);
         byte[]? file = await Worker.Run(() => VinylTextureHandler.TryReadVinylPngBytes(id));
         while (file is null && this != null && id.Equals(layer.Shown))
         {
-            file = await VinylTextureHandler.DownloadTextureFromNetworkAsync(path);
+            file = await DownloadInTurn(layer, id);
             if (file is null) await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
             else if (this != null && Values.IsOwner && file.Length > 0) await Worker.Run(() => VinylTextureHandler.TryWritePngBytes(id, file));
         }
@@ -197,7 +201,23 @@ public sealed partial class CarVinylManager : Component
             return false;
         }
         Show(layer, id, picture);
-        GameLog.Info($"[CarVinylManager] Applied network {$"{(VinylType)layer.Target}".ToLowerInvariant()} vinyl from {path}");
+        GameLog.Info($"[CarVinylManager] Applied network {$"{(VinylType)layer.Target}".ToLowerInvariant()} vinyl {id}");
         return true;
+    }
+
+    /// <summary>Each picture has the line for itself: on a slow one all at once would run out of time together. Empty when nobody wants it any more.</summary>
+    async Task<byte[]?> DownloadInTurn(Layer layer, string id)
+    {
+        var turn = line;
+        await turn.WaitAsync();
+        try
+        {
+            if (this == null || !id.Equals(layer.Shown)) return [];
+            return await VinylTextureHandler.DownloadTextureFromNetworkAsync(VinylTextureHandler.GetVinylUrlPath(id));
+        }
+        finally
+        {
+            turn.Release();
+        }
     }
 }
