@@ -25,7 +25,6 @@ public sealed partial class CarValuesManager
 
     ushort pendingNetworkChangeFlags; // written here since the last tick that told the others
     ushort lastProcessedRemoteChangeSerial;
-    bool hasProcessedRemoteChangeSerial;
     bool emittedInitNotify; // this peer's listeners have heard of everything once
 
     /// <summary>At the state authority the groups that wait for the next tick, elsewhere those of the last news, in menus none.</summary>
@@ -97,15 +96,15 @@ public sealed partial class CarValuesManager
     void HearChangeSerial()
     {
         if (IsOwner || NetworkedChangeFlags == 0 || !IsFitForRemoteNotify) return;
-        if (hasProcessedRemoteChangeSerial && lastProcessedRemoteChangeSerial == NetworkedChangeSerial)
+        int changes = (ushort)(NetworkedChangeSerial - lastProcessedRemoteChangeSerial);
+        if (changes == 0)
         {
             LogChangeFlags("Remote DUPLICATE IGNORED {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
             return;
         }
         lastProcessedRemoteChangeSerial = NetworkedChangeSerial;
-        hasProcessedRemoteChangeSerial = true;
         LogChangeFlags("Remote RECEIVED {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
-        heardFlags |= NetworkedChangeFlags;
+        heardFlags |= changes == 1 ? NetworkedChangeFlags : AllConsumerFlags; // after a hitch only the last ones are known
         TellHeard();
     }
 
@@ -172,7 +171,7 @@ public sealed partial class CarValuesManager
     void EmitInitNotifyOnce()
     {
         if (emittedInitNotify) return;
-        emittedInitNotify = true;
+        (emittedInitNotify, lastProcessedRemoteChangeSerial) = (true, NetworkedChangeSerial);
         NotifyChangesForAll();
     }
 

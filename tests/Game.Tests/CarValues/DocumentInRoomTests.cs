@@ -72,6 +72,18 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Fact]
+    public void After_a_hitch_every_change_is_heard()
+    {
+        WhatWasHeard(bob);
+        PeerTown.Interrupt(bob, 0.5);
+        ann.Do(static () => CarParts.Values.SpoilerId = 3);
+        town.Run(0.2);
+        ann.Do(static () => CarParts.Values.Clutch = 5);
+        town.Run(1);
+        Assert.Contains("Spoiler", WhatWasHeard(bob));
+    }
+
+    [Fact]
     public void A_late_joiner_sees_the_finished_car()
     {
         var carl = Enter("carl");
