@@ -13,6 +13,7 @@ public sealed class CarShadowItem
     readonly MeshRenderer meshRenderer;
     readonly Mesh runtimeMesh;
     readonly Vector3[] defaultVertexPositions, onGround;
+    Matrix4x4 fallenFrom; // as the corners lie on the ground now
     float currentOffsetY;
 
     public CarShadowItem(MeshRenderer renderer, float minOffsetY)
@@ -32,19 +33,28 @@ public sealed class CarShadowItem
     /// <param name="blend">share of the way to the new height that it takes now</param>
     public void Update(in Matrix4x4 cast, float minOffsetY, float maxOffsetY, int mask, float maxDistance, float nonPlanarityDivider, float blend)
     {
-        for (int i = 0; i < onGround.Length; i++)
+        if (cast != fallenFrom && !TryFall(cast, mask, maxDistance))
         {
-            var place = Vector3.Transform(defaultVertexPositions[i], cast);
-            if (!PhysicsWorld.Raycast(place + Vector3.UnitY * maxDistance, -Vector3.UnitY, maxDistance * 2, out var hit, mask))
-            {
-                SetVisible(false);
-                return;
-            }
-            onGround[i] = place with { Y = hit.Point.Y };
+            SetVisible(false);
+            return;
         }
         float rough = Maths.Clamp01(Unevenness() / nonPlanarityDivider);
         currentOffsetY += (Maths.Lerp(minOffsetY, maxOffsetY, rough) - currentOffsetY) * blend;
         Place(currentOffsetY);
+    }
+
+    /// <summary>More than a hundred rays: a car that stands needs them once.</summary>
+    bool TryFall(in Matrix4x4 cast, int mask, float maxDistance)
+    {
+        fallenFrom = default;
+        for (int i = 0; i < onGround.Length; i++)
+        {
+            var place = Vector3.Transform(defaultVertexPositions[i], cast);
+            if (!PhysicsWorld.Raycast(place + Vector3.UnitY * maxDistance, -Vector3.UnitY, maxDistance * 2, out var hit, mask)) return false;
+            onGround[i] = place with { Y = hit.Point.Y };
+        }
+        fallenFrom = cast;
+        return true;
     }
 
     /// <summary>On a floor.</summary>

@@ -129,6 +129,21 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
+    public void The_neon_of_a_hidden_car_is_out()
+    {
+        var hub = Arrive(content.Value.Cars.Cars[0]!);
+        WaitFor(hub);
+        hub.carValuesManager.NeonLightId = 0;
+        Until(() => hub.Object.FindInChildren<Underglow>() != null, hub);
+        var neon = hub.Object.FindInChildren<Underglow>()!;
+        foreach (bool isThere in (bool[])[false, true])
+        {
+            hub.chunkPresentationController.SetPresentationActive(isThere);
+            Assert.Equal(isThere, neon.Object.IsActive);
+        }
+    }
+
+    [Fact]
     public void A_fitted_hood_takes_the_place_of_the_scoop_that_a_bonnet_is_pressed_with()
     {
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "muscle")!);

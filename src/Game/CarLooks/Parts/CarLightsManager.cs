@@ -36,6 +36,10 @@ public sealed class CarLightsManager : Component
         Loader.OnExteriorLoaded += _ => HandleLightsChanged();
         Loader.OnExteriorUnloaded += _ => ClearAllLights();
         Loader.OnVisualSuppressionReleased += HandleLightsChanged;
+        carManager.chunkPresentationController.OnPresentationActiveChanged += isThere =>
+        {
+            if (neon != null) neon.SetActive(isThere); // its light would still fall on the ground
+        };
         Sockets.OnSocketTypesChanged += changed =>
         {
             if (changed.Contains(CarSocketType.StrobeLights)) strobeSlot.Refit();
