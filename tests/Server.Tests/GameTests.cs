@@ -17,6 +17,7 @@ using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Intro;
 using Kestrava.Game.Menus.Profile;
 using Kestrava.Game.Progression;
@@ -1053,12 +1054,13 @@ public sealed class GameTests : Town, IDisposable
         string elsewhere = $"127.0.0.1:{others.Port}";
         StartGame(server: null);
         UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
-        string kept = Mint(), sold = Mint();
+        string kept = Mint(), sold = Mint(), soldOnOtherDevice = Mint();
         EndGame();
-        Visit(Address, cars: 2);
-        Visit(elsewhere, cars: 2, static () => Rename("Bea"));
-        Visit(Address, cars: 2, () =>
+        Visit(Address, cars: 3);
+        Visit(elsewhere, cars: 3, static () => Rename("Bea"));
+        Visit(Address, cars: 3, () =>
         {
+            SellElsewhere(soldOnOtherDevice);
             CarJsonHandler.UnregisterOwnedCarKey(sold);
             CarJsonHandler.DeleteCarFile(sold);
             Assert.True(CarJsonHandler.TryPatchDocument(
@@ -1367,8 +1369,11 @@ public sealed class GameTests : Town, IDisposable
     }
 
     /// <summary>It stands there as from the factory until the server has answered, but nobody took its parts off.</summary>
-    [Fact]
-    public void A_car_whose_file_was_lost_comes_back_with_its_parts_and_takes_none_out_of_the_backpack()
+    [Theory]
+    [InlineData(false, true)]
+    [InlineData(true, true)]
+    [InlineData(true, false)] // the server is faster than the menu
+    public void A_car_whose_file_was_lost_comes_back_with_its_parts_and_takes_none_out_of_the_backpack(bool isOnline, bool isShown)
     {
         Assert.True(content.Cars.TryGetCarById("hatch", out var model));
         var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
@@ -1384,16 +1389,24 @@ public sealed class GameTests : Town, IDisposable
         Do(Ledger.Settle);
         Do(() => APIManager.Instance!.SendCarAsync(car));
         ChooseLooksElsewhere(car);
-        StartGame(server: null);
+        if (isOnline)
+        {
+            StartOnline();
+            Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync); // after all that the login began
+        }
+        else StartGame(server: null);
         CarJsonHandler.DeleteCarFile(car);
-        GameState.IsInMenu = true;
-        var stage = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model), isSeen: false)).Get<CarValuesManager>()!;
-        stage.ownedCarKey = car;
-        stage.InitializeCar();
-        Assert.NotEqual(worn, Spoiler());
-        EndGame();
-
-        StartOnline();
+        if (isShown)
+        {
+            GameState.IsInMenu = true;
+            var stage = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model), isSeen: false)).Get<CarValuesManager>()!;
+            stage.ownedCarKey = car;
+            stage.InitializeCar();
+            Assert.NotEqual(worn, Spoiler());
+            EndGame();
+            StartOnline();
+        }
+        else File.WriteAllText(CarJsonHandler.GetFilePath(car), "It does not open.");
         Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync);
         Assert.Equal((worn, 1), (Spoiler(), InventoryService.GetCount(spoiler.store)));
 
@@ -1405,7 +1418,8 @@ public sealed class GameTests : Town, IDisposable
     [InlineData(false)]
     [InlineData(true)]
     [InlineData(false, true)]
-    public void Whoever_pays_for_an_upgrade_that_he_does_not_get_has_his_money_back(bool isSold, bool isCopy = false)
+    [InlineData(false, true, true)]
+    public void Whoever_pays_for_an_upgrade_that_he_does_not_get_has_his_money_back(bool isSold, bool isCopy = false, bool hasGoneOn = false)
     {
         Assert.True(content.Cars.TryGetCarById("hatch", out var model));
         var turbo = content.Upgrades.GetUpgrade(UpgradePartType.Turbo)!;
@@ -1435,6 +1449,7 @@ public sealed class GameTests : Town, IDisposable
             Do(() => APIManager.Instance!.SendCarAsync(car));
         });
         PutSavesBack(laptop);
+        if (hasGoneOn) PlayOn(laptop, isOnline: false, TakeSpoilerOff);
         for (int start = 0; start < 2; start++)
         {
             StartOnline();
@@ -1442,16 +1457,24 @@ public sealed class GameTests : Town, IDisposable
             Do(() => APIManager.Instance!.SendCarAsync(car));
             Do(Ledger.Settle);
             int cash = 40_000 - (isSold ? 0 : price.price);
-            Assert.Equal((cash, cash, isSold ? 1 : 0), (CurrencyManager.Cash, ServerCash(), InventoryService.GetCount(spoiler.store)));
+            Assert.Equal((cash, cash, isSold || hasGoneOn ? 1 : 0), (CurrencyManager.Cash, ServerCash(), InventoryService.GetCount(spoiler.store)));
             EndGame();
         }
+
+        void TakeSpoilerOff() =>
+            Assert.True(new PartExchange().Return(spoiler.store).TryComplete(car, () => CarJsonHandler.TryPatchDocument(car, static document =>
+            {
+                document.carValues.visual!.spoilerId = -1;
+                document.NoteChosenLooks();
+                document.NoteChosenBuild();
+            }, createIfMissing: false)));
 
         void BuyTurbo()
         {
             Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, price.price, queueServerDelta: true));
             Assert.True(CarJsonHandler.TryPatchDocument(car, static document =>
             {
-                document.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 1);
+                document.upgrades.AddPurchasedTier(UpgradePartType.Turbo, 1, Random.Shared.NextInt64());
                 document.NoteChosenBuild();
             }, createIfMissing: false));
         }
@@ -1479,6 +1502,15 @@ public sealed class GameTests : Town, IDisposable
         }
         Wait(() => laptop.Post("/users/me/currency/change?claim=gift%2Fpier&note=", new { cash_delta = 0 })); // for a car, or a part
         Until(() => UserDetails.Instance!.Data.CollectedGiftIds.Contains("pier"), seconds: 30); // or it would wait here too
+        Steps(60);
+        var car = new { car_name = $"hatch~{CarJsonHandler.CreateInstanceId()}", car_data = JsonSerializer.SerializeToNode(new CarValuesData
+        {
+            iceSystem = new() { gearRatios = [3, 2, 1] },
+        }, LocalSaveJsonSerializer.Options) };
+        Wait(() => laptop.Post("/users/me/cars", new { cars = new[] { car } }));
+        NetworkCoordinationBus.SetSessionReplacementReconnectSuppressed(true);
+        new SceneObject("Menu").Add<MenuTransitionManager>(static menu => menu.tuningPanel = new("Tuning")).GoTuning();
+        Until(() => UserDetails.Instance!.OwnedCarKeys.Contains(car.car_name), seconds: 5);
     }
 
     /// <summary>Both tell of it in the same moment, so neither has heard of the other.</summary>
@@ -1669,15 +1701,18 @@ public sealed class GameTests : Town, IDisposable
         mine.carValuesManager.ownedCarKey = Mint();
         foreach (var car in (CarManager[])[mine, seen]) car.carValuesManager.InitializeCar();
         mine.carValuesManager.Vinyls = [.. content.Designs[0].vinyls, .. Confetti(2000)]; // which make a file that the server would refuse
+        mine.carValuesManager.LicensePlateVinyls = CarValuesManager.NewPlateText(0);
         mine.carVinylManager.RequestOwnedVinylSetSync();
         Until(() => mine.carValuesManager.VinylTextureId.Length > 0, seconds: 60);
 
+        mine.carVinylManager.OnNetworkedLicensePlateVinylIdChanged(mine.carValuesManager.LicensePlateVinylTextureId);
         seen.carValuesManager.VinylTextureId = mine.carValuesManager.VinylTextureId;
         seen.carVinylManager.OnNetworkedVinylIdChanged(seen.carValuesManager.VinylTextureId);
         Until(() => seen.carPaintManager.OverlayTexture != null, seconds: 60);
         var picture = seen.carPaintManager.OverlayTexture!;
         Assert.Equal((896, 896), (picture.Width, picture.Height));
         Assert.Contains(picture.Pixels, static part => part > 200);
+        Assert.False(mine.carLicensePlateManager.TryGetLoadedPlateVinylTexture(out _)); // it would cover what its owner writes next
 
         string id = mine.carValuesManager.VinylTextureId;
         Wait(Stop);

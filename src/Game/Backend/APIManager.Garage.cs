@@ -78,6 +78,13 @@ public sealed partial class APIManager
     /// <summary>Brings back the cars that the server knows and this device does not, and what was bought and chosen for the others elsewhere.</summary>
     public Task SyncCarsFromServerToLocalAsync() => InTurn(FetchCarsAsync);
 
+    /// <summary>The player comes to his cars. What he did to them on another device since he went there, nobody has told this game.</summary>
+    public void AskForCarsElsewhere()
+    {
+        if (NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect)
+            RunApiBackgroundTask(SyncCarsFromServerToLocalAsync(), nameof(SyncCarsFromServerToLocalAsync));
+    }
+
     async Task<bool> FetchCarsAsync()
     {
         var response = await GetUserCarsAsync();
@@ -104,7 +111,8 @@ public sealed partial class APIManager
         var player = UserDetails.Instance!;
         if (player.ReleasedCarKeys.Contains(key) || CarDeals.IsOpen(key) || !CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) return;
         CarLooksBook.Hear(key, values);
-        if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.CarSaveFileExists(key)) ShowAnew(key, CarJsonHandler.Follow(key, values));
+        if (player.OwnedCarKeys.Contains(key) && CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key)) is not null)
+            ShowAnew(key, CarJsonHandler.Follow(key, values));
         else if (CarJsonHandler.TryReplaceCarValuesFromServer(key, values))
             CarJsonHandler.RegisterOwnedCarKey(key, setSelected: !CarJsonHandler.HasSelectedCar());
     }
@@ -157,8 +165,10 @@ public sealed partial class APIManager
     Task SendChangedCarsAsync() => InTurn(async () =>
     {
         await ReleaseCarsAsync();
-        // while the account plays on another device, that one may know better
-        bool isUpToDate = !NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect || await FetchCarsAsync();
+        // the server may know better while the account plays on another device, and of a car that was built anew since its file was lost
+        bool mayBeOutdone = NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect || LoadCars(changedCars).Exists(static car =>
+            car.CarData is { looksChosen: CarValuesData.NeverChosen } or { buildChosen: CarValuesData.NeverChosen });
+        bool isUpToDate = !mayBeOutdone || await FetchCarsAsync();
         var cars = LoadCars(changedCars);
         changedCars.Clear();
         if (isUpToDate) await SendCarsAsync(cars); // what fails goes up with the next login

@@ -151,6 +151,7 @@ public static class CarDeals
             var car = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(key));
             bool wasHere = details.OwnedCarKeys.Remove(key);
             if (car is not null) CarLooksBook.HearSale(key, car);
+            CarJsonHandler.ReleaseElsewhere(details, key);
             if (details.SelectedOwnedCarKey == key) details.SelectedOwnedCarKey = "";
             UserDetailsJsonHandler.SaveUserDetails(details);
             CarJsonHandler.DeleteCarFile(key);

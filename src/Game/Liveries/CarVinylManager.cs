@@ -91,7 +91,7 @@ public sealed partial class CarVinylManager : Component
         {
             VinylTarget.CarBody => (Values.Vinyls, Values.VinylTextureId),
             VinylTarget.Window => (Values.WindowVinyls, Values.WindowVinylTextureId),
-            _ => ([], Values.LicensePlateVinylTextureId),
+            _ => ([], Values.CanEdit ? "" : Values.LicensePlateVinylTextureId),
         };
         bool isSold = Values.IsNetworkedMode && !Values.IsOwner; // then its new owner's picture counts, as soon as he has one
         if (records.Length > 0 && !(isSold && id.Length > 0)) _ = ShowRecords(layer, records);

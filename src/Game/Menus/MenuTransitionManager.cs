@@ -2,6 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Backend;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.Cameras.Orbit;
 using Kestrava.Game.Foundation;
@@ -113,9 +114,12 @@ public sealed partial class MenuTransitionManager : Component
         bool isKept = Focus.Current is Control button && (previous == MenuState.Main || button.Object.FindInParents<FocusFrame>() == null);
         leftThrough[previous] = isKept ? Focus.Current : null; // elsewhere Enter goes on as the screen's own button says
         currentState = state;
+        if (IsAboutCars(state) && !IsAboutCars(previous) && APIManager.Instance != null) APIManager.Instance.AskForCarsElsewhere();
         Redraw(previous);
         RequestExitInterstitial(trigger);
     }
+
+    static bool IsAboutCars(MenuState state) => state == MenuState.Garage || IsTuningState(state);
 
     // ---- back
 

@@ -39,13 +39,19 @@ public static partial class CarJsonHandler
         details.OwnedCarKeys = [.. details.OwnedCarKeys]; // else the next car would take the free place and not the last
         if (details.SelectedOwnedCarKey == ownedCarKey) details.SelectedOwnedCarKey = "";
         details.ReleasedCarKeys.Add(ownedCarKey);
+        ReleaseElsewhere(details, ownedCarKey);
+        UserDetailsJsonHandler.SaveUserDetails(details);
+        CarReleased?.Invoke();
+    }
+
+    /// <summary>The player's accounts on other servers would bring the car back.</summary>
+    internal static void ReleaseElsewhere(UserDetails details, string ownedCarKey)
+    {
         foreach (var (user, book) in details.Books)
         {
             book.Looks.Remove(ownedCarKey);
             if (user != details.Account.UserId) book.ReleasedCarKeys.Add(ownedCarKey);
         }
-        UserDetailsJsonHandler.SaveUserDetails(details);
-        CarReleased?.Invoke();
     }
 
     public static void UnregisterOwnedCarKeyAndClearSelectionIfNeeded(string ownedCarKey)
