@@ -8,7 +8,9 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 {
     const int MostObjects = 2048; // a hostile host could fill the memory
     const int MostHeldMessages = 500_000; // all the others may say so much while a world loads
-    const int Grace = 4 * Room.TicksPerSecond; // for the others to come into the next room, too
+    const uint Grace = 4 * Room.TicksPerSecond; // for the others to bring what a running room does not know
+    const uint GraceInNewRoom = 8 * Room.TicksPerSecond; // for them to come as well; after ten a room takes nothing more from the last one
+    const uint HeirBringsWithin = Room.TicksPerSecond;
 
     readonly Dictionary<ObjectId, Replica> objects = [];
     readonly List<Replica> objectList = [];
@@ -200,7 +202,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     /// Each player brings what he holds. The first one also brings what stands in scenes and what nobody held, for he knows it as well as anybody. The
     /// rest stands still until its holders come, and nobody has left until it is clear that he won't.
     /// </summary>
-    void MoveIn()
+    void MoveIn(bool isNew)
     {
         stream = new(link, slot: 0) { NewestTick = stream.NewestTick };
         IsBetweenRooms = false;
@@ -210,7 +212,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         awaited.UnionWith(known[false]);
         awaitedPlayers.Clear();
         awaitedPlayers.AddRange(players.Where(player => player.Number != Number));
-        awaitedUntil = clock.Steps + Grace;
+        awaitedUntil = clock.Steps + (!isNew ? Grace : IsMaster ? GraceInNewRoom : GraceInNewRoom + HeirBringsWithin);
         if (FindPlayer(Number) is { Body.IsNone: false } own) SetBody(own.Body);
     }
 
@@ -218,13 +220,21 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     {
         foreach (var group in awaited.ToArray())
         {
-            if (group.InputAuthority == Number) Bring(group); // the others cleared it away when they thought that he had gone for good
+            bool isHis = group.InputAuthority == Number; // the others cleared it away when they thought that he had gone for good
+            if (isHis || IsHeirOf(group)) Bring(group);
             else Lose(group);
         }
         awaited.Clear();
         foreach (var player in awaitedPlayers.ToArray()) Remove(player);
         awaitedPlayers.Clear();
     }
+
+    /// <summary>
+    /// Its holder has not come, and it is nobody's, such as a race: the others go on driving in it. Whoever is alone cannot know whether it has ended
+    /// without him.
+    /// </summary>
+    bool IsHeirOf(SpawnedGroup group) => IsMaster && group.InputAuthority == 0 && players.Count > awaitedPlayers.Count + 1
+        && awaitedPlayers.Exists(player => player.Number == group.Root.Holder);
 
     /// <summary>The room has this object from its holder now, who went on with it meanwhile.</summary>
     void TakeAwaited(SpawnedGroup own, SpawnedGroup told)
@@ -326,7 +336,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
                 return Refusal.None;
             case Message.Await:
                 awaited.Add(replica.Group);
-                awaitedUntil = clock.Steps + Grace;
+                awaitedUntil = Math.Max(awaitedUntil, clock.Steps + Grace);
                 return Refusal.None;
             case Message.Request:
                 ReleaseAuthority(replica, (int)reader.ReadNumber());
@@ -348,7 +358,8 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     Refusal TakeWelcome(int number, ref BitReader reader)
     {
         int newSlot = (int)reader.ReadNumber();
-        spawned = Math.Max(spawned, reader.ReadNumber());
+        uint known = reader.ReadNumber(); // of the objects from this slot: none in a room that has just begun
+        spawned = Math.Max(spawned, known);
         stream.NewestTick = reader.Read(32);
         Master = (int)reader.ReadNumber();
         byte[] newProof = reader.ReadBytes(Room.MostProof);
@@ -357,7 +368,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         if (reader.Failed || present > Room.MostPlayers || !isExpected) return Refusal.Damaged;
         clock.Begin(stream.NewestTick);
         (Number, slot, proof) = (number, newSlot, newProof);
-        if (IsBetweenRooms) MoveIn();
+        if (IsBetweenRooms) MoveIn(isNew: known == 0);
         for (uint i = 0; i < present; i++)
             if (!AddPlayer((int)reader.ReadNumber(), ref reader)) return Refusal.Damaged;
         return Refusal.None;
