@@ -25,9 +25,12 @@ public sealed partial class VehicleManager
     /// <summary>On every peer, while the car can still be read.</summary>
     public static event Action<VehicleManager>? OnVehicleDespawned;
 
-    /// <summary>Without the car somebody would lose his race and what he paid for it: it stays until that is over, also when its owner leaves.</summary>
-    public bool IsLentToRacer => DriverNetworkObject is var driver && driver != null && !IsOwnedBy(driver.InputAuthority)
-        && (IsInOwnEvent || RaceSessionTracker.Instance?.IsRacing(driver.InputAuthority) == true);
+    /// <summary>
+    /// Without the car somebody would lose his race and what he paid for it: it stays until that is over, also when its owner leaves, or when the racer has
+    /// got out for a moment.
+    /// </summary>
+    public bool IsLentToRacer => lastAtWheel is var racer && racer != null && !IsOwnedBy(racer)
+        && (racer.IsInOwnEvent || RaceSessionTracker.Instance?.IsRacing(racer.NetworkedObject.InputAuthority) == true);
 
     /// <summary>Takes the owner's car out of the room, whoever drives it.</summary>
     public bool DespawnWithOccupantCleanup() => ArmKill(KillReason.OwnerCommand);

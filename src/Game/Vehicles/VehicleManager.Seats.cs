@@ -34,6 +34,7 @@ public sealed partial class VehicleManager
 
     CarSeats? seats;
     NetworkedObject? lastDriver; // whom the listeners know
+    CharacterManager? lastAtWheel; // until he drives another car
 
     public int SeatCapacity => seats == null ? SeatSlots : Math.Min(SeatSlots, seats.Seats.Count);
     public NetworkedObject? DriverNetworkObject => HasSpawned ? NetworkPassengers[DriverSeatIndex] : null;
@@ -259,7 +260,13 @@ public sealed partial class VehicleManager
         if (lastDriver != DriverNetworkObject)
         {
             lastDriver = DriverNetworkObject;
-            if (lastDriver != null) Values.NoteDriver(lastDriver.InputAuthority);
+            if (lastDriver != null)
+            {
+                foreach (var car in registered)
+                    if (car.lastAtWheel == currentDriver) car.lastAtWheel = null;
+                lastAtWheel = currentDriver;
+                Values.NoteDriver(lastDriver.InputAuthority);
+            }
             OnDriverChangedEvent?.Invoke(this, currentDriver);
         }
         EvaluateLocalDriverControl();

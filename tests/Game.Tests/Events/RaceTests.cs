@@ -250,6 +250,29 @@ public sealed class RaceTests : IDisposable
         Assert.All(peers, static driver => Assert.Equal("bob", JsonNode.Parse(driver.Ask(Word))!["user_id"]!.GetValue<string>()));
     }
 
+    /// <summary>She goes to the menu behind the finish, and so does another before it. Then the last one gives up, or goes as well.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void The_only_one_who_comes_to_the_finish_has_won_though_the_others_give_up_after_she_has_gone(bool leavesRoom)
+    {
+        Meet(Drift);
+        foreach (var peer in peers) peer.Do(OpenBooks);
+        StartRace();
+        var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
+        ann.Do(static () => InputManager.GasInput = 1);
+        Everybody("One has finished", static () => Races.Session!.FinalResultCount == 1);
+        town.Run(1);
+        Leave(ann, How.CutOff);
+        town.Run(1);
+        bob.Do(static () => RoomRunner.Leave());
+        town.Run(1);
+        if (leavesRoom) cid.Do(static () => RoomRunner.Leave());
+        else cid.Do(static () => Races.RequestExit());
+        town.Run(0.1);
+        Assert.Equal(("", "ann"), (bob.Ask(Word), JsonNode.Parse(cid.Ask(Word))!["user_id"]!.GetValue<string>()));
+    }
+
     /// <summary>The room misses him only when he is back, so nobody has taken the race over.</summary>
     [Fact]
     public void A_host_who_comes_back_throws_nobody_out_of_his_race()
@@ -262,6 +285,32 @@ public sealed class RaceTests : IDisposable
         foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
         Assert.Equal([1, 2, 3], peers.Select(static driver => driver.Ask(static () => place)).Order());
+    }
+
+    /// <param name="absent">who is not there when the others meet again: the host, or a guest</param>
+    [Theory]
+    [InlineData(0, true)]
+    [InlineData(0, false)]
+    [InlineData(2, true)]
+    public void A_race_goes_on_though_its_server_starts_anew(int absent, bool returns)
+    {
+        Meet(Speed);
+        StartRace();
+        town.Restart();
+        town.Run(1);
+        var late = peers[absent];
+        peers.Remove(late);
+        foreach (var driver in peers) town.Return(driver);
+        town.Run(6);
+        if (returns)
+        {
+            peers.Add(late);
+            town.Return(late);
+        }
+        town.Run(4);
+        foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
+        Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
+        Assert.Equal(Enumerable.Range(1, peers.Count), peers.Select(static driver => driver.Ask(static () => place)).Order());
     }
 
     [Theory]
@@ -854,7 +903,9 @@ public sealed class RaceTests : IDisposable
     [InlineData(false, false)]
     [InlineData(true, false)]
     [InlineData(true, true)]
-    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it(bool leaves, bool returns)
+    [InlineData(false, false, true)]
+    [InlineData(true, false, true)]
+    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it(bool leaves, bool returns, bool getsOut = false)
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -864,12 +915,24 @@ public sealed class RaceTests : IDisposable
         bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("cid"));
         peers.Remove(cid);
         StartRace();
+        if (getsOut)
+        {
+            bob.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
+            Assert.True(town.RunUntil(() => cid.Ask(static () => !VehicleManager.FindVehicleOwnedBy("cid")!.HasDriver)), "He does not get out");
+            town.Run(2);
+        }
         Assert.True(cid.Ask(IsRefusedAnother));
         if (leaves)
         {
             Assert.Equal(0, cid.Ask(static () => VehicleManager.PrepareForLocalLeave_DespawnOwnedVehicles("cid").Count));
             town.Vanish(cid);
             if (returns) town.Enter("cid", Prepare);
+        }
+        if (getsOut)
+        {
+            town.Run(1);
+            bob.Do(static () => CharacterManager.LocalInstance!.Sit(VehicleManager.FindVehicleOwnedBy("cid")!));
+            Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.UsedInstance != null)), "He does not get in again");
         }
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 15), "He never finishes");

@@ -145,8 +145,14 @@ public abstract partial class OnlineRaceEventManager
         if (Context is { HasBegun: true, HasFinished: false } context && current != null && current != context.Car) RequestExit();
     }
 
+    void HandleVehicleGone(VehicleManager gone)
+    {
+        if (Context is { HasFinished: false } context && gone == context.Car && !gone.IsOwnedByLocalPlayer) context.WhyCarIsGone = gone.WhyTakenBack;
+    }
+
     protected override void Enabled()
     {
+        VehicleManager.OnVehicleDespawned += HandleVehicleGone;
         TeleportManager.VehicleTeleported += HandleVehicleTeleported;
         TeleportManager.CharacterTeleported += HandleCharacterTeleported;
         References.OnCurrentVehicleChanged += HandleCurrentVehicle;
@@ -157,6 +163,7 @@ public abstract partial class OnlineRaceEventManager
         References.OnCurrentVehicleChanged -= HandleCurrentVehicle;
         TeleportManager.CharacterTeleported -= HandleCharacterTeleported;
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
+        VehicleManager.OnVehicleDespawned -= HandleVehicleGone;
         RequestExit();
         StopRoutines(); // which settles what is open
     }

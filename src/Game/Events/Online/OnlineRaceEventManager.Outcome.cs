@@ -35,6 +35,9 @@ public abstract partial class OnlineRaceEventManager
         /// <summary>The sea took his car, and he was brought back to land.</summary>
         public bool HasSunk { get; init; }
 
+        /// <summary>A borrowed one, without which the race was over for him.</summary>
+        public string? WhyCarIsGone { get; init; }
+
         /// <summary>Cash of his own that he has back then.</summary>
         public int ReturnedStake { get; init; }
 
@@ -160,7 +163,10 @@ public abstract partial class OnlineRaceEventManager
     /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
     OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
-        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, LeastReward(context), context.HasLeft) { HasSunk = context.HasSunk };
+        var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, LeastReward(context), context.HasLeft)
+        {
+            HasSunk = context.HasSunk, WhyCarIsGone = context.WhyCarIsGone,
+        };
         if (!context.IsHere) return unplaced with { HasLostPot = context.Stake.HasSpoken };
         string? pot = context.UsedPot ? context.Stake.Pot : null;
         if (HasNoWinner(context)) return unplaced with { HasNoWinner = true, ReturnedStake = context.Stake.Total, Pot = pot };
@@ -188,15 +194,15 @@ public abstract partial class OnlineRaceEventManager
     {
         var session = context.NetworkSession;
         if (RoomRunner.IsCutOff) context.CutOffUntil = RaceTime(session);
+        context.IsLast = context.JudgedResults >= session.FinalResultCount
+            && !session.HasPendingRacersBut(context.HasFinished ? default : RoomRunner.LocalPlayer);
         if (!session.NetworkedObject.IsTold) return;
         for (; context.JudgedResults < Math.Min(session.FinalResultCount, RaceSessionTracker.MaxDrivers); context.JudgedResults++)
         {
             var result = session.FinalResults[context.JudgedResults];
             bool wasThere = result.HasFinished && (WasMissed(context, result) || CanHaveFinished(session, result.PlayerRef, result.FinishTime));
             if (result.HasFinished && !wasThere && LooksAgain(context)) return;
-            if (!wasThere) continue;
-            context.SeenAtTheLine.Add(result.PlayerRef);
-            if (result.FinishTime < context.First.Time) context.First = (result.FinishTime, result.PlayerRef);
+            if (wasThere) context.SeenAtTheLine.Add(result);
         }
     }
 
@@ -225,13 +231,14 @@ public abstract partial class OnlineRaceEventManager
         if (context.Stake.HasSpoken || !context.IsHere) return;
         var winner = context.NetworkSession.Winner;
         if (winner.IsNone || !context.NetworkSession.NetworkedObject.IsTold) return;
-        context.Stake.NameWinner(context.SeenAtTheLine.Contains(winner) ? context.Racers.GetValueOrDefault(winner).UserId ?? "" : "");
+        context.Stake.NameWinner(context.SeenAtTheLine.Exists(seen => seen.PlayerRef == winner) ? context.Racers.GetValueOrDefault(winner).UserId ?? "" : "");
     }
 
     /// <summary>Whoever goes before the places are known has seen who was first. The others may have a broken line, or never come home.</summary>
     void NameFirst(SessionContext context)
     {
-        if (IsWonAtTheLine && context.Racers.GetValueOrDefault(context.First.Who).UserId is { Length: > 0 } first) context.Stake.NameWinner(first);
+        if (context.SeenAtTheLine.Count == 0 || !IsWonAtTheLine && !context.IsLast) return;
+        if (context.Racers.GetValueOrDefault(FindBest(context.SeenAtTheLine).PlayerRef).UserId is { Length: > 0 } first) context.Stake.NameWinner(first);
     }
 
     /// <summary>Money is in the pot or in the wallet, never in both and never in neither.</summary>

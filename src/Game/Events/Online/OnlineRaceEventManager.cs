@@ -44,17 +44,18 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
         public bool HasSunk, HasLostCar, HasBegun, HasFinished, UsedPot;
+        public string? WhyCarIsGone; // a borrowed one
         public double? LeavesSince; // s
         public double BeganAt; // s, as this player saw it: whoever holds the race may write any time
         public float OwnTime; // s from there to the finish
         public OnlineRaceOutcome Outcome;
         public readonly Dictionary<PlayerRef, (string UserId, string Name)> Racers = []; // they may leave before the places are known
-        public readonly HashSet<PlayerRef> SeenAtTheLine = [];
+        public readonly List<RaceResultEntry> SeenAtTheLine = [];
+        public bool IsLast; // nobody else drives any more, and all others have been looked at
         public int JudgedResults, Drivers; // who stood on the grid
         public int Doubted = -1; // the result that is looked at again
         public double DoubtedUntil;
         public float CutOffUntil; // s since the start
-        public (float Time, PlayerRef Who) First = (float.MaxValue, default); // of those seen at the line
 
         public IOnlineRaceDefinition Definition { get; } = ResolveDefinition(binding);
         public int EntryFee => Stake.Pot.Length > 0 ? Definition.BaseEntryFee : 0;
@@ -297,7 +298,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     {
         if (Context is { HasBegun: true, HasFinished: false, IsLeaving: false, IsHere: true } context && context.Car == null)
         {
-            context.HasLostCar = true; // somebody else took it over while the line was broken
+            context.HasLostCar = true; // taken back by its owner, or over by somebody else while the line was broken
             RequestExit(); // or the others would wait for him
         }
         if (progress is not null && Context is { Car: var car, HasFinished: var isHome, IsLeaving: false } && car != null

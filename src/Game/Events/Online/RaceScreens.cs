@@ -271,7 +271,7 @@ public static class RaceScreens
     static string WhyWithoutPlace(OnlineRaceEventManager.OnlineRaceOutcome outcome) =>
         outcome.HasSunk ? "The car sank."
         : outcome.HasLeft ? "You left before the finish."
-        : outcome.HasBrokenOff ? BrokenOff : "Nobody reached the finish in time.";
+        : outcome.HasBrokenOff ? outcome.WhyCarIsGone ?? BrokenOff : "Nobody reached the finish in time.";
 
     static void AddPlace(Area sheet, int place)
     {

@@ -138,14 +138,13 @@ public sealed partial class RaceSessionInstance
     internal bool IsTimeUp => RoomRunner.CurrentTick >= RaceEndTick + SecondsToTicks(PlaceSettlesAfter);
 
     /// <summary>Somebody has not finished yet.</summary>
-    internal bool HasPendingRacers
+    internal bool HasPendingRacers => HasPendingRacersBut(default);
+
+    internal bool HasPendingRacersBut(PlayerRef one)
     {
-        get
-        {
-            foreach (var driver in ParticipantSlots)
-                if (driver.Occupied && !driver.HasFinished) return true;
-            return false;
-        }
+        foreach (var driver in ParticipantSlots)
+            if (driver.Occupied && !driver.HasFinished && driver.PlayerRef != one) return true;
+        return false;
     }
 
     /// <summary>Until which somebody may have finished before the others, or in time at all.</summary>
