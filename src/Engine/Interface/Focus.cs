@@ -16,6 +16,7 @@ public static class Focus
     const double FillsWithin = 0.5; // seconds that a new screen may take
     const double SecondPress = 0.3; // seconds in which many people press once more
     const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
+    const double StillTaps = 0.5; // seconds after which a handbrake that is tapped is no longer the one that was meant
     const double StillWrites = 2; // seconds in which somebody looks at what he writes
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.25f;   // how straight something must lie to the left or right
@@ -181,6 +182,8 @@ public static class Focus
             (direction, changesValue) = (wanted, null); // whoever still brakes with it when a screen comes moves nothing there
             return;
         }
+        if (IsResting && (Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South)))
+            actsFrom = Math.Max(actsFrom, Clock.UnscaledTime + StillTaps);
         bool acts = Clock.UnscaledTime >= entersFrom && Devices.WasPressed(Key.Enter)
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came

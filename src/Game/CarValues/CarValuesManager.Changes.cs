@@ -85,6 +85,8 @@ public sealed partial class CarValuesManager
     {
         TellHeard();
         if (!IsNetworkedMode || !HasNetworkStateAuthority || pendingNetworkChangeFlags == 0) return;
+        isBetweenPackets = !isBetweenPackets;
+        if (isBetweenPackets) return; // they leave at every other tick, and each can tell of one change
         NetworkedChangeFlags = pendingNetworkChangeFlags;
         NetworkedChangeSerial++;
         pendingNetworkChangeFlags = 0;
@@ -110,6 +112,7 @@ public sealed partial class CarValuesManager
 
     static readonly RateLimit news = new(3, seconds: 1); // of one player; other wheels and bumpers cost a part of a frame
     ushort heardFlags; // and not told yet
+    bool isBetweenPackets;
 
     static CarValuesManager() => Statics.ResetWith(news.Clear);
 

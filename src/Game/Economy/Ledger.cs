@@ -156,7 +156,7 @@ public static class Ledger
         if (Book is not { } book) return;
         Backpack.Sort();
         if (book.Things is null) TellPaidClaims(book);
-        ReportThings(book, $"{book.Device}.{book.NextReport}");
+        ReportThings(book);
         ReportEarnings(book, goesOn: false);
         book.TakeReportKey();
     }
@@ -248,17 +248,17 @@ public static class Ledger
     }
 
     /// <summary>Parts and crates are kept like money: the server counts them, and hears by how much this device's player has more or less.</summary>
-    /// <param name="key">begins that of the report; it ends with what is told, for a copy of these saves may have other parts by then</param>
-    static void ReportThings(AccountBook book, string key)
+    static bool ReportThings(AccountBook book)
     {
-        if (book.Things is null) return;
+        if (book.Things is null) return false;
         var expected = new Dictionary<string, int>(book.Things, StringComparer.Ordinal);
         foreach (var wish in book.Wishes)
             if (wish.Path == ThingsPath) Add(expected, wish.Things!);
         var news = Backpack.Compare(Backpack.Now, expected);
-        if (news.Count == 0) return;
-        string body = JsonSerializer.Serialize(news);
-        book.Wishes.Add(new($"{key}.{RandomNameGenerator.ComputeStableHash(body):x}", ThingsPath, body, default, news));
+        if (news.Count == 0) return false;
+        string body = JsonSerializer.Serialize(news), told = $"{RandomNameGenerator.ComputeStableHash(body):x}"; // a copy may have other parts by then
+        book.Wishes.Add(new($"{book.Device}.{book.NextReport}.{told}", ThingsPath, body, default, news));
+        return true;
     }
 
     static void Add(Dictionary<string, int> things, Dictionary<string, int> more)
@@ -315,8 +315,10 @@ public static class Ledger
         {
             isAskedAgain = false;
             var book = Book!;
+            string number = book.NextReport; // a copy of these saves tells things and earnings under it too
+            bool hasThings = ReportThings(book);
             ReportEarnings(book);
-            ReportThings(book, NewKey(book));
+            if (hasThings && book.NextReport == number) book.TakeReportKey();
             for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
                 tries = await Send(book, wish, tries) ? 1 : tries + 1;
             if (takenBack.Count > 0) TookBack?.Invoke(takenBack);

@@ -114,12 +114,15 @@ public sealed partial class MenuTransitionManager : Component
         bool isKept = Focus.Current is Control button && (previous == MenuState.Main || button.Object.FindInParents<FocusFrame>() == null);
         leftThrough[previous] = isKept ? Focus.Current : null; // elsewhere Enter goes on as the screen's own button says
         currentState = state;
-        if (IsAboutCars(state) && !IsAboutCars(previous) && APIManager.Instance != null) APIManager.Instance.AskForCarsElsewhere();
         Redraw(previous);
         RequestExitInterstitial(trigger);
     }
 
-    static bool IsAboutCars(MenuState state) => state == MenuState.Garage || IsTuningState(state);
+    /// <summary>Before he works on a car he sees it as he has left it on his other device.</summary>
+    void AskForCars()
+    {
+        if ((currentState == MenuState.Garage || IsTuningState(currentState)) && APIManager.Instance != null) APIManager.Instance.AskForCarsElsewhere();
+    }
 
     // ---- back
 
@@ -170,6 +173,7 @@ public sealed partial class MenuTransitionManager : Component
         if (previous != currentState)
         {
             GameLog.Info($"[Screen] {currentState}");
+            AskForCars();
             if (previous is { } left && !(staysInWorkshop && left == MenuState.Customize)) Show(left, false);
             if (previous == MenuState.Store && !staysInWorkshop) Show(MenuState.Customize, false);
             Show(currentState, true);

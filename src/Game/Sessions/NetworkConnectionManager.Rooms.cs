@@ -16,8 +16,12 @@ public sealed partial class NetworkConnectionManager
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
     const string NoSuchCode = "Nobody in this region has a room with this code now.";
 
-    /// <summary>What the menu said before the try that led into this one.</summary>
-    public static bool IsUntrueInRoom(string notice) => notice is SignedInElsewhere or CannotReachRoom or CannotJoin or NoSuchCode;
+    const string CannotCreate = "Failed to create room. Please try again.", NameIsTaken = "This name is taken.";
+    const string CodeIsTaken = "This code is taken. Please choose another.";
+
+    /// <summary>Whoever reads it on the road would take it for the room in which he is.</summary>
+    public static bool IsRefusal(string? notice) => notice is SignedInElsewhere or CannotReachRoom or CannotJoin or RoomIsFull or RoomIsGone or NoSuchCode
+        or BadRoomCode or CannotCreate or NameIsTaken or CodeIsTaken;
 
     const double PatienceForRooms = 2; // s
     const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
@@ -202,10 +206,9 @@ public sealed partial class NetworkConnectionManager
             Settings = lobby.Settings, PlayerCount = maxPlayersPerSession, IsVisible = passCode is null, SeeksCompany = seeksCompany,
             Properties = new(Language, passCode is null ? 0 : 1, passCode),
         }, stop);
-        const string Advice = "Failed to create room. Please try again.";
-        if (result.Ok || seeksCompany) return result.Ok || await RefuseOrDriveAloneAsync(result, Advice, stop);
-        return Refuse(result, result.ShutdownReason != ShutdownReason.GameIsFull ? Advice
-            : ifTaken ?? (passCode is null ? "This name is taken." : "This code is taken. Please choose another."));
+        if (result.Ok || seeksCompany) return result.Ok || await RefuseOrDriveAloneAsync(result, CannotCreate, stop);
+        return Refuse(result, result.ShutdownReason != ShutdownReason.GameIsFull ? CannotCreate
+            : ifTaken ?? (passCode is null ? NameIsTaken : CodeIsTaken));
     }
 
     public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));

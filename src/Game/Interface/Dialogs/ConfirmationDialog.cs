@@ -100,7 +100,7 @@ public sealed class ConfirmationDialog : Component
         if (hasProduct) productSprite?.Invoke(productImage);
         contentRect.SizeDelta = new(Width, hasProduct ? heightWithProduct : heightWithoutProduct);
         contentPanel.SetActive(true);
-        yesButton.Object.Shield(); // whoever pressed twice has not read it yet
+        yesButton.Object.Shield(hasProduct ? DoubleClick.Unread : DoubleClick.Lasts); // whoever pressed twice has not read it yet
     }
 
     public void OnYesClicked() => Answer(true);

@@ -15,7 +15,7 @@ public sealed class ConnectionNotices : Component
     const int MostWaiting = 3; // older ones are no news any more
 
     readonly List<string> waiting = [];
-    string? shown;
+    string? shown, refused; // the second before he set out
     double freeAt; // s, unscaled
     bool isCovered;
 
@@ -37,6 +37,7 @@ public sealed class ConnectionNotices : Component
         isCovered = LoadingScreenSingleton.Instance is { isVisible: true };
         if (isCovered)
         {
+            if (!wasCovered) refused = GameState.IsInMenu && NetworkConnectionManager.IsRefusal(shown) ? shown : null;
             if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // before anybody could read it
             (shown, freeAt) = (null, 0);
             return;
@@ -62,6 +63,6 @@ public sealed class ConnectionNotices : Component
         waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal));
         if (GameState.IsInMenu) return;
         waiting.Remove(MenuRecovery.Pauses);
-        if (RoomRunner.IsRunning) waiting.RemoveAll(NetworkConnectionManager.IsUntrueInRoom);
+        if (RoomRunner.IsRunning && refused is not null) waiting.Remove(refused); // he has found another room
     }
 }

@@ -184,7 +184,9 @@ public sealed class DailyClaim : Component
     static string NextTime()
     {
         var now = Clock.UtcNow;
-        var next = Clock.ToLocal(now + (DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1))); // clocks may change in that night
+        var left = DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1);
+        if (left <= TimeSpan.Zero) return "<color=white>Ready";
+        var next = Clock.ToLocal(now + left); // clocks may change in that night
         string day = (next.Date - Clock.ToLocal(now).Date).Days switch { 0 => "Today", 1 => "Tomorrow", _ => next.ToString("dddd", Wording.Culture) };
         return $"{day}  <color=white>{next:H:mm}";
     }
