@@ -358,7 +358,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     Refusal TakeWelcome(int number, ref BitReader reader)
     {
         int newSlot = (int)reader.ReadNumber();
-        uint known = reader.ReadNumber(); // of the objects from this slot: none in a room that has just begun
+        uint known = reader.ReadNumber(); // of the objects from this slot: as a rule none in a room that has just begun
         spawned = Math.Max(spawned, known);
         stream.NewestTick = reader.Read(32);
         Master = (int)reader.ReadNumber();

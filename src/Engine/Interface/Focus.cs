@@ -16,7 +16,7 @@ public static class Focus
     const double FillsWithin = 0.5; // seconds that a new screen may take
     const double SecondPress = 0.3; // seconds in which many people press once more
     const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
-    const double StillTaps = 0.5; // seconds after which a handbrake that is tapped is no longer the one that was meant
+    const double StillTaps = 0.5, MostTaps = 2; // seconds between two taps at a handbrake, and in which they go on after a screen has come
     const double StillWrites = 2; // seconds in which somebody looks at what he writes
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.25f;   // how straight something must lie to the left or right
@@ -39,7 +39,7 @@ public static class Focus
     static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
     static long typingEnded = long.MaxValue; // the frame in which it did
     static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
-    static double actsFrom, entersFrom, openedAt, pressedAt = double.NegativeInfinity;
+    static double actsFrom, entersFrom, restedAt, openedAt, pressedAt = double.NegativeInfinity;
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
 
@@ -88,6 +88,7 @@ public static class Focus
     /// <summary>A screen that came by itself hears nothing for a moment that also drives: it was meant for what the player did before.</summary>
     public static void Rest()
     {
+        restedAt = Clock.UnscaledTime;
         actsFrom = Clock.UnscaledTime + StillDrives;
         if (Devices.IsTyping) actsFrom = entersFrom = Clock.UnscaledTime + StillWrites;
     }
@@ -183,7 +184,7 @@ public static class Focus
             return;
         }
         if (IsResting && (Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South)))
-            actsFrom = Math.Max(actsFrom, Clock.UnscaledTime + StillTaps);
+            actsFrom = Math.Max(actsFrom, Math.Min(Clock.UnscaledTime + StillTaps, restedAt + MostTaps)); // who goes on means the screen
         bool acts = Clock.UnscaledTime >= entersFrom && Devices.WasPressed(Key.Enter)
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came

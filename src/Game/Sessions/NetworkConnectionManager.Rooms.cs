@@ -20,7 +20,7 @@ public sealed partial class NetworkConnectionManager
     const string CodeIsTaken = "This code is taken. Please choose another.";
 
     /// <summary>Whoever reads it on the road would take it for the room in which he is.</summary>
-    public static bool IsRefusal(string? notice) => notice is SignedInElsewhere or CannotReachRoom or CannotJoin or RoomIsFull or RoomIsGone or NoSuchCode
+    public static bool IsRefusal(string notice) => notice is SignedInElsewhere or CannotReachRoom or CannotJoin or RoomIsFull or RoomIsGone or NoSuchCode
         or BadRoomCode or CannotCreate or NameIsTaken or CodeIsTaken;
 
     const double PatienceForRooms = 2; // s

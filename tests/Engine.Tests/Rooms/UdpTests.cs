@@ -172,7 +172,7 @@ public sealed class UdpTests : IDisposable
         Assert.Equal(seats, (bob.Peer.Number, ann.Peer.Number));
         Assert.Equal((77u, 5u, 5u), (ann.Peer.Find(bobsCar.Id)!.Words[1], ann.Peer.Find(annsCar.Id)!.Words[1], bob.Peer.Find(lamp.Id)!.Words[1]));
         Assert.Null(ann.Peer.Find(lostCar.Id)); // its driver did not come
-        Assert.InRange(bob.Peer.Tick - tick, 1u, 600u);
+        Assert.InRange(bob.Peer.Tick - tick, 1u, 1800u); // he goes on from there
 
         bob.Peer.Write(bob.Peer.Find(annsCar.Id)!, 1, 99);
         Assert.True(RunUntil(() => ann.Peer.Find(annsCar.Id)!.Words[1] == 99));

@@ -15,7 +15,8 @@ public sealed class ConnectionNotices : Component
     const int MostWaiting = 3; // older ones are no news any more
 
     readonly List<string> waiting = [];
-    string? shown, refused; // the second before he set out
+    readonly List<string> refusals = []; // of the menu, before he set out
+    string? shown;
     double freeAt; // s, unscaled
     bool isCovered;
 
@@ -37,9 +38,11 @@ public sealed class ConnectionNotices : Component
         isCovered = LoadingScreenSingleton.Instance is { isVisible: true };
         if (isCovered)
         {
-            if (!wasCovered) refused = GameState.IsInMenu && NetworkConnectionManager.IsRefusal(shown) ? shown : null;
             if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // before anybody could read it
             (shown, freeAt) = (null, 0);
+            if (wasCovered) return;
+            refusals.Clear();
+            if (GameState.IsInMenu) refusals.AddRange(waiting.Where(NetworkConnectionManager.IsRefusal));
             return;
         }
         if (wasCovered) Arrive();
@@ -63,6 +66,6 @@ public sealed class ConnectionNotices : Component
         waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal));
         if (GameState.IsInMenu) return;
         waiting.Remove(MenuRecovery.Pauses);
-        if (RoomRunner.IsRunning && refused is not null) waiting.Remove(refused); // he has found another room
+        if (RoomRunner.IsRunning) waiting.RemoveAll(refusals.Contains); // he has found another room
     }
 }
