@@ -16,7 +16,7 @@ public static class Focus
     const double FillsWithin = 0.5; // seconds that a new screen may take
     const double SecondPress = 0.3; // seconds in which many people press once more
     const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
-    const double StillTaps = 0.5, MostTaps = 2; // seconds between two taps at a handbrake, and in which they go on after a screen has come
+    const double StillTaps = 0.7, MostTaps = 2; // seconds between two taps at a handbrake, and in which they go on after a screen has come
     const double StillWrites = 2; // seconds in which somebody looks at what he writes
     const float Straightness = 8; // how much it counts that something lies straight ahead
     const float Beside = 0.25f;   // how straight something must lie to the left or right

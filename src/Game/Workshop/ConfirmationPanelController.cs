@@ -174,7 +174,7 @@ public sealed class ConfirmationPanelController : Component
         answer?.Invoke();
         if (this == null) return;
         if (asked == questions) Hide();
-        else strip.Object.Shield();
+        else ShieldUnread();
     }
 
     protected override void Frame()

@@ -64,11 +64,12 @@ public static partial class Wording
     /// <summary>A German ß has none of its own. Where a language knows no capitals, they would only turn "km" into "KM".</summary>
     public static string Capitals(string text) => Culture.NativeName.Any(char.IsLower) ? text.Replace("ß", "SS").ToUpper(Culture) : text;
 
-    /// <summary>"i" for "í", "k" for the wide "ｋ" of a Japanese keyboard, and the letter itself where it has neither.</summary>
-    public static char WithoutAccent(char letter) => letter switch
+    /// <summary>"i" for "í", "oe" for "œ", "k" for the wide "ｋ" of a Japanese keyboard, and the letter itself where it has neither.</summary>
+    public static string WithoutAccent(char letter) => letter switch
     {
-        'ı' => 'i', 'ø' => 'o', 'Ø' => 'O', 'ł' => 'l', 'Ł' => 'L', 'đ' => 'd', 'Đ' => 'D', // no sign on a letter, to the tables
-        _ => char.IsSurrogate(letter) ? letter : letter.ToString().Normalize(NormalizationForm.FormKD)[0],
+        'ı' => "i", 'ø' => "o", 'Ø' => "O", 'ł' => "l", 'Ł' => "L", 'đ' => "d", 'Đ' => "D", // no sign on a letter, to the tables
+        'œ' => "oe", 'Œ' => "Oe", 'æ' => "ae", 'Æ' => "Ae", 'ß' => "ss",
+        _ => char.IsSurrogate(letter) ? $"{letter}" : letter.ToString().Normalize(NormalizationForm.FormKD)[..1],
     };
 
     public static string Of(string text)
