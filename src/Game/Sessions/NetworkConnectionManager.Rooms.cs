@@ -15,13 +15,13 @@ public sealed partial class NetworkConnectionManager
     const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
     const string NoSuchCode = "Nobody in this region has a room with this code now.";
-
-    const string CannotCreate = "Failed to create room. Please try again.", NameIsTaken = "This name is taken.";
-    const string CodeIsTaken = "This code is taken. Please choose another.";
-
+    const string NameIsTaken = "This name is taken.";
     /// <summary>Whoever reads it on the road would take it for the room in which he is.</summary>
-    public static bool IsRefusal(string notice) => notice is SignedInElsewhere or CannotReachRoom or CannotJoin or RoomIsFull or RoomIsGone or NoSuchCode
-        or BadRoomCode or CannotCreate or NameIsTaken or CodeIsTaken;
+    public static bool IsRefusal(string notice) => notice is SignedInElsewhere or NoSuchCode or NameIsTaken
+        || notice.StartsWith("Private room code", StringComparison.Ordinal) || notice.StartsWith("Authentication required", StringComparison.Ordinal)
+        || notice.StartsWith("Failed to switch", StringComparison.Ordinal) || notice.EndsWith("Please try again.", StringComparison.Ordinal)
+        || notice.EndsWith("Please pick another room.", StringComparison.Ordinal) || notice.EndsWith("Please choose another.", StringComparison.Ordinal)
+        || notice.EndsWith("Please wait a minute.", StringComparison.Ordinal);
 
     const double PatienceForRooms = 2; // s
     const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
@@ -200,15 +200,16 @@ public sealed partial class NetworkConnectionManager
     /// <param name="passCode">opens a private room, which no list shows; null for one that everybody may enter</param>
     async Task<bool> CreateAsync(string name, string? passCode, CancellationToken stop, bool seeksCompany = false, string? ifTaken = null)
     {
+        const string Advice = "Failed to create room. Please try again.";
         lastCode = passCode ?? lastCode;
         var result = await TakeSeatAsync(new(GameMode.Shared, name)
         {
             Settings = lobby.Settings, PlayerCount = maxPlayersPerSession, IsVisible = passCode is null, SeeksCompany = seeksCompany,
             Properties = new(Language, passCode is null ? 0 : 1, passCode),
         }, stop);
-        if (result.Ok || seeksCompany) return result.Ok || await RefuseOrDriveAloneAsync(result, CannotCreate, stop);
-        return Refuse(result, result.ShutdownReason != ShutdownReason.GameIsFull ? CannotCreate
-            : ifTaken ?? (passCode is null ? NameIsTaken : CodeIsTaken));
+        if (result.Ok || seeksCompany) return result.Ok || await RefuseOrDriveAloneAsync(result, Advice, stop);
+        return Refuse(result, result.ShutdownReason != ShutdownReason.GameIsFull ? Advice
+            : ifTaken ?? (passCode is null ? NameIsTaken : "This code is taken. Please choose another."));
     }
 
     public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));

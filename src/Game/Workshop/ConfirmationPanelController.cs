@@ -164,7 +164,7 @@ public sealed class ConfirmationPanelController : Component
     void Approve() => AnswerWith(onApproveAction);
     void Cancel() => AnswerWith(onCancelAction);
 
-    /// <summary>The question has come up together with its page: whoever pressed twice there has seen neither.</summary>
+    /// <summary>The question has come up together with its page, or after an answer: whoever pressed twice has not seen it.</summary>
     public void ShieldUnread() => strip.Object.Shield(DoubleClick.Unread);
 
     /// <summary>An answer that leads to another question keeps the strip open, and a second click doesn't buy the next thing too.</summary>
@@ -181,7 +181,7 @@ public sealed class ConfirmationPanelController : Component
     {
         place.Object.SetActive(StoreManager.Active == null); // it covers the screen that has asked
         if (!IsShown || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
-            || !Focus.Reaches(strip.Object)) return;
+            || !Focus.Reaches(strip.Object) || !Focus.IsOpenToTouches(strip.Object)) return;
         Focus.UseUpKey();
         if (Focus.IsShown && Focus.Current is Button other && other != askedOn && IsAnotherCard(other)) other.Press(); // and sees first what it costs
         else if (main != null) main.Press(); // a level that isn't reached has no answer

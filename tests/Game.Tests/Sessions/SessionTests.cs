@@ -21,7 +21,8 @@ public sealed class SessionTests : Stage
     /// <summary>He pressed Play at once, and the loading screen came before he could read it.</summary>
     [Theory]
     [InlineData("Connecting to server, please wait...", false)]
-    [InlineData("This room is full. Please pick another room.", true)]
+    [InlineData("This room is full. Please pick another room.", false)]
+    [InlineData("Your run was broken off and does not count.", true)]
     public void On_the_road_the_player_reads_what_is_still_true(string message, bool isRead)
     {
         Open();

@@ -202,7 +202,8 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     string Clean(string raw)
     {
         foreach (char letter in raw)
-            if (!IsAllowed(letter)) return string.Concat(raw.SelectMany(letter => IsAllowed(letter) ? $"{letter}" : Wording.WithoutAccent(letter)).Where(IsAllowed));
+            if (!IsAllowed(letter))
+                return string.Concat(raw.SelectMany(letter => IsAllowed(letter) ? $"{letter}" : Wording.WithoutAccent(letter)).Where(IsAllowed));
         return raw;
     }
 

@@ -1,5 +1,4 @@
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Rooms;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Interface.Dialogs;
@@ -66,6 +65,6 @@ public sealed class ConnectionNotices : Component
         waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal));
         if (GameState.IsInMenu) return;
         waiting.Remove(MenuRecovery.Pauses);
-        if (RoomRunner.IsRunning) waiting.RemoveAll(refusals.Contains); // he has found another room
+        waiting.RemoveAll(refusals.Contains); // he has got further by now
     }
 }
