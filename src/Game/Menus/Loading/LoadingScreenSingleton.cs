@@ -45,9 +45,9 @@ public sealed class LoadingScreenSingleton : Component
     public void Show()
     {
         if (!enableLoadingScreens) return;
-        _completing = false; // also of the journey before, which it was about to open for
         if (!isVisible)
         {
+            _completing = false;
             _targetFill = startFill;
             ShowFill(startFill);
         }
