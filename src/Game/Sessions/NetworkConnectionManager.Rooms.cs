@@ -1,4 +1,4 @@
-using System.Text;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Menus.Loading;
 using Kestrava.Realtime;
@@ -220,7 +220,7 @@ public sealed partial class NetworkConnectionManager
 
     public static bool TryParsePrivateRoomShareCode(string? shareCode, out string region, out string room)
     {
-        (region, room) = ("", NormalizeInput(shareCode).Normalize(NormalizationForm.FormKC)); // Chinese and Japanese keyboards write "：" and wide letters
+        (region, room) = ("", Wording.Narrow(NormalizeInput(shareCode)));
         int colon = room.IndexOf(':');
         if (colon <= 0) return room != "";
         (region, room) = (Spelling.Plain(room[..colon].Trim()), room[(colon + 1)..].Trim());

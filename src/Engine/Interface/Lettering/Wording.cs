@@ -64,6 +64,9 @@ public static partial class Wording
     /// <summary>A German ß has none of its own. Where a language knows no capitals, they would only turn "km" into "KM".</summary>
     public static string Capitals(string text) => Culture.NativeName.Any(char.IsLower) ? text.Replace("ß", "SS").ToUpper(Culture) : text;
 
+    /// <summary>"#1,000" for "＃１，０００": Japanese and Chinese keyboards write codes and figures in wide signs.</summary>
+    public static string Narrow(string text) => string.Concat(text.Select(static sign => sign is >= '！' and <= '～' ? (char)(sign - '！' + '!') : sign));
+
     /// <summary>"i" for "í", "oe" for "œ", "k" for the wide "ｋ" of a Japanese keyboard, and the letter itself where it has neither.</summary>
     public static string WithoutAccent(char letter) => letter switch
     {

@@ -50,7 +50,7 @@ public sealed partial class FriendPanelManager
     void OnSearchButtonClicked()
     {
         _currentPage = 1;
-        _lastSearchQuery = searchInputField.Text.Trim();
+        _lastSearchQuery = Wording.Narrow(searchInputField.Text).Trim();
         if (_lastSearchQuery.TrimStart('(').StartsWith('#')) _lastSearchQuery = _lastSearchQuery.Trim('(', '#', ')'); // as rows show it
         _ = PerformSearch();
     }

@@ -116,7 +116,7 @@ public sealed partial class SendMoneyPanel : Component
     /// <summary>Persian and Arabic keyboards have digits of their own, and "1.500,00" is 1500 for many.</summary>
     internal static bool TryReadAmount(string text, out int amount)
     {
-        text = string.Concat(text.Select(static letter => char.IsDigit(letter) ? (char)('0' + (int)char.GetNumericValue(letter)) : letter));
+        text = string.Concat(Wording.Narrow(text).Select(static letter => char.IsDigit(letter) ? (char)('0' + (int)char.GetNumericValue(letter)) : letter));
         string whole = Amount().Match(text).Groups["whole"].Value.Replace(".", "").Replace(",", "");
         return int.TryParse(whole, NumberStyles.None, CultureInfo.InvariantCulture, out amount);
     }

@@ -104,7 +104,7 @@ public sealed partial class Tintwell : Component
 
     void TakeCode(string text)
     {
-        string digits = text.Trim().TrimStart('#');
+        string digits = Wording.Narrow(text).Trim().TrimStart('#');
         var typed = new NetworkColor(digits) with { a = present.a };
         if (digits.Length != 6 || !digits.All(char.IsAsciiHexDigit) || typed == present)
         {
