@@ -93,7 +93,7 @@ public sealed class RoomFlashHud : HudEntity
 
     void ShowTime(in RoomFlashSnapshot now)
     {
-        float left = MathF.Max(0, now.EndTime - (float)RoomRunner.SimulationTime);
+        float left = Math.Clamp(now.EndTime - (float)RoomRunner.SimulationTime, 0, now.Duration); // clocks differ a little
         timerFill.Part = Maths.Clamp01(left / MathF.Max(now.Duration, 1));
         int seconds = Maths.CeilToInt(left);
         if (seconds == _lastTimerSeconds) return;
