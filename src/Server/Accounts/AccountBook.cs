@@ -151,8 +151,8 @@ sealed class AccountBook(Database database)
     static async Task<string> FreeName(Change change, string wish)
     {
         string name = wish;
-        for (int digits = 2; await change.Text($"SELECT id FROM users WHERE name_key = {Key(name)}") is not null; digits++)
-            name = string.Create(CultureInfo.InvariantCulture, $"{Limits.Name(wish, longest: 16 - Math.Min(digits, 8))}{Random.Shared.Next((int)Math.Pow(10, Math.Min(digits, 8)))}");
+        for (int digits = 2; await change.Text($"SELECT id FROM users WHERE name_key = {Key(name)}") is not null; digits = Math.Min(digits + 1, 8))
+            name = string.Create(CultureInfo.InvariantCulture, $"{Limits.Name(wish, longest: 16 - digits)}{Random.Shared.Next((int)Math.Pow(10, digits))}");
         return name;
     }
 
