@@ -68,6 +68,17 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool IsChunkLoadedWorld(Vector3 worldPosition) =>
         !IsReady || _runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
 
+    /// <summary>Roads and bridges reach a little over the border between two chunks: beside it one stands on both.</summary>
+    public bool IsGroundWholeWorld(Vector3 worldPosition)
+    {
+        const float Reach = 8; // metres
+        return IsChunkLoadedWorld(worldPosition)
+            && IsThere(new(-Reach, 0, -Reach)) && IsThere(new(-Reach, 0, Reach)) && IsThere(new(Reach, 0, -Reach)) && IsThere(new(Reach, 0, Reach));
+
+        bool IsThere(Vector3 beside) => worldPosition + beside is var place
+            && (IsChunkLoadedWorld(place) || IsChunkUnreadableWorld(place) || !_manifestChunks.ContainsKey(WorldToChunk(place)));
+    }
+
     /// <summary>There will be no ground, however long one waits.</summary>
     public bool IsChunkUnreadableWorld(Vector3 worldPosition) =>
         _runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.isUnreadable;

@@ -30,7 +30,7 @@ public sealed class WorldStartupCoordinator : Component
         try
         {
             manager.ForceRefresh();
-            bool isKnown = await Until.So(() => manager.IsChunkLoadedWorld(worldPosition) || manager.IsChunkUnreadableWorld(worldPosition),
+            bool isKnown = await Until.So(() => manager.IsGroundWholeWorld(worldPosition) || manager.IsChunkUnreadableWorld(worldPosition),
                 MathF.Max(timeout > 0 ? timeout : defaultWarmupTimeoutSeconds, 0.1f), Lifetime);
             if (!isKnown) GameLog.Warn("[WorldStartupCoordinator] Chunk warmup timed out.");
             if (!manager.IsChunkLoadedWorld(worldPosition)) return false;

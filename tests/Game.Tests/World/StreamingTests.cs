@@ -159,6 +159,16 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
+    public void Who_arrives_beside_a_border_has_the_ground_beyond_it_too()
+    {
+        float border = 3 * Size;
+        streaming.maxConcurrentLoads = 1; // his own chunk comes first
+        var arrival = streaming.Get<WorldStartupCoordinator>()!.WarmupAtPositionAsync(new(border - 1, 0, 5.5f * Size), -1);
+        while (!arrival.IsCompleted) Run(1f / 30);
+        Assert.True(streaming.IsChunkLoadedWorld(new(border + 1, 0, 5.5f * Size)));
+    }
+
+    [Fact]
     public void A_clear_spot_is_found_beside_what_stands_in_the_way()
     {
         Run(2);
