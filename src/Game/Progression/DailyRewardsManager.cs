@@ -83,7 +83,7 @@ public sealed class DailyRewardsManager : Component
     public ProgressionReward RewardOf(int day)
     {
         var reward = GetRewardForDay(day)?.Reward ?? default;
-        return !IsDayClaimed(day) ? reward.Due : _data!.DaysPaidInGems.Contains(day) ? ProgressionReward.ForSecondCar : reward;
+        return !IsDayClaimed(day) ? reward.Due : _data!.DaysPaidInGems?.Contains(day) == true ? ProgressionReward.ForSecondCar : reward;
     }
 
     /// <summary>What the next day brings, also when it begins another week.</summary>
@@ -119,7 +119,7 @@ public sealed class DailyRewardsManager : Component
         IsStuck = !ClaimReceipts.TryPay(CurrentClaim, reward, 1, out claimResult, note);
         if (IsStuck) return false;
         _data.ClaimedDays.Add(day);
-        if (isInGems) _data.DaysPaidInGems.Add(day);
+        if (isInGems) (_data.DaysPaidInGems ??= []).Add(day);
         _data.LastClaimEndsUtc = _data.ClaimWindowEndsUtc;
         ProgressionJsonHandler.Save();
         OnChanged?.Invoke();
@@ -186,7 +186,7 @@ public sealed class DailyRewardsManager : Component
         if (isClaimed && WeekCount > 0) _data.WeekIndex = (CurrentWeekIndex + 1) % WeekCount;
         _data.CurrentStreakDay = 1;
         _data.ClaimedDays.Clear();
-        _data.DaysPaidInGems.Clear();
+        _data.DaysPaidInGems = null;
     }
 
     static DailyRewardsManager() => Statics.ResetWith(() => OnReady = null);

@@ -1,3 +1,4 @@
+using System.Text.Json.Serialization;
 using Kestrava.Engine;
 
 namespace Kestrava.Game.Progression;
@@ -49,8 +50,12 @@ public sealed class DailyRewardData
     public int WeekIndex { get; set; }
     public string? ClaimWindowEndsUtc { get; set; }
     public List<int> ClaimedDays { get; set; } = [];
-    public List<int> DaysPaidInGems { get; set; } = []; // in place of a car that the player had already
-    public string? LastClaimEndsUtc { get; set; } // of the latest window that the account was paid for
+
+    /// <summary>In place of a car that the player had already; null for none.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<int>? DaysPaidInGems { get; set; }
+
+    /// <summary>Of the latest window that the account was paid for.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public string? LastClaimEndsUtc { get; set; }
 
     public bool IsDayClaimed(int day) => ClaimedDays.Contains(day);
 }

@@ -567,6 +567,8 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.Contains("""},"RefreshAtUtc":"2026-03-02T10:00:00.0000000Z","CompletedQuickTasks":[],"QuickQueueIndex":0,""", json);
         Assert.Contains("""SkillQueueIndex":3,"Slot0":{"TaskId":"drive","Type":1,"LevelIndex":0,"BaselineValue":0.0,"""
             + "\"IsCompleted\":false,\"IsClaimed\":false},\"Slot1\":{", json);
+        Assert.Contains("\"DailyRewards\":{\"CurrentStreakDay\":1,\"WeekIndex\":0,\"ClaimWindowEndsUtc\":", json);
+        Assert.Contains(""","ClaimedDays":[]},"WatchRewards":{""", json);
         Assert.EndsWith("""RewardDayIndex":0,"RefreshAtUtc":"2026-03-02T10:00:00.0000000Z","TimeUntilRefresh":"12:00:00"},"""
             + "\"IsRefreshDue\":false,\"TimeUntilRefresh\":\"12:00:00\"}", json);
         Assert.Equal(json, LocalSaveJsonSerializer.Serialize(LocalSaveJsonSerializer.Deserialize<ProgressionSaveData>(json)));
