@@ -90,7 +90,8 @@ sealed partial class Toddler(float seconds, int seed)
         {
             Do("Escape", static () => Hands.Tap("Escape"));
             PlayedGame.Run(1);
-            if (!IsOut && Eyes.WithoutDigits(Read()) == Eyes.WithoutDigits(from)) Do("Enter", static () => Hands.Tap("Enter")); // a reward to be taken
+            bool isAsked = ConfirmationDialog.IsOpen; // whether he means it, or there is a reward to be taken
+            if (!IsOut && (isAsked || Eyes.WithoutDigits(Read()) == Eyes.WithoutDigits(from))) Do("Enter", static () => Hands.Tap("Enter"));
             from = Read();
         }
         return IsOut ? Read() : throw new Failure($"No way out of {from}\n  seed {seed}, after {string.Join(", ", steps)}");
