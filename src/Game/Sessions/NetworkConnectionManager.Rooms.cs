@@ -16,8 +16,10 @@ public sealed partial class NetworkConnectionManager
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
     const string NoSuchCode = "Nobody in this region has a room with this code now.";
     const string NameIsTaken = "This name is taken.";
+    const string NotLoggedIn = "Online play isn't available (not logged in).";
+    const string JoinNeedsLogin = "Authentication required to join a room.";
     /// <summary>Whoever reads it on the road would take it for the room in which he is.</summary>
-    public static bool IsRefusal(string notice) => notice is SignedInElsewhere or NoSuchCode or NameIsTaken
+    public static bool IsRefusal(string notice) => notice is SignedInElsewhere or NoSuchCode or NameIsTaken or NotLoggedIn
         || notice.StartsWith("Private room code", StringComparison.Ordinal) || notice.StartsWith("Authentication required", StringComparison.Ordinal)
         || notice.StartsWith("Failed to switch", StringComparison.Ordinal) || notice.EndsWith("Please try again.", StringComparison.Ordinal)
         || notice.EndsWith("Please pick another room.", StringComparison.Ordinal) || notice.EndsWith("Please choose another.", StringComparison.Ordinal)
@@ -115,7 +117,7 @@ public sealed partial class NetworkConnectionManager
 
     void JoinSpecificRoom(string sessionName, string? region, string playMode, string ifGone, LeftRoom? left = null) => _ = SetOutAsync(playMode, async stop =>
     {
-        if (!await IsOnlineAsync("join", CannotReachRoom, stop)) return false;
+        if (!await IsOnlineAsync("join", JoinNeedsLogin, CannotReachRoom, stop)) return false;
         string? home = ConnectedRegionCode;
         bool isThere = await GoToRegionAsync(region);
         stop.ThrowIfCancellationRequested();
@@ -136,6 +138,7 @@ public sealed partial class NetworkConnectionManager
         {
             ShutdownReason.GameIsFull => RoomIsFull,
             ShutdownReason.GameNotFound => ifGone,
+            ShutdownReason.NotAuthenticated => JoinNeedsLogin,
             _ => CannotJoin,
         });
         if (result.ShutdownReason != ShutdownReason.ServerGone) await GoToRegionAsync(home); // or he would drive alone where nobody let him in
@@ -148,14 +151,14 @@ public sealed partial class NetworkConnectionManager
         NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region, isForGood: false);
 
     /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>
-    async Task<bool> IsOnlineAsync(string wish, string ifUnreachable, CancellationToken stop)
+    async Task<bool> IsOnlineAsync(string wish, string ifLoggedOut, string ifUnreachable, CancellationToken stop)
     {
         var online = await line.EnsureOnlineStartupReadyAsync(isPatient: false);
         stop.ThrowIfCancellationRequested();
         if (online == OnlineStartupResult.Ready) return true;
         Say(online switch
         {
-            OnlineStartupResult.SessionUnavailable => $"Authentication required to {wish} a room.",
+            OnlineStartupResult.SessionUnavailable => ifLoggedOut,
             OnlineStartupResult.SessionReclaimFailed => $"Unable to reclaim the active session to {wish} a room.",
             _ => ifUnreachable,
         });
@@ -183,7 +186,7 @@ public sealed partial class NetworkConnectionManager
 
     public void CreateCustomRoom(string roomName, bool isPrivate, string passCode) => _ = SetOutAsync(isPrivate ? "private" : "selected_lobby", async stop =>
     {
-        if (!await IsOnlineAsync("create", "Unable to connect to multiplayer to create a room. Please try again.", stop)) return false;
+        if (!await IsOnlineAsync("create", NotLoggedIn, "Unable to connect to multiplayer to create a room. Please try again.", stop)) return false;
         string name = NormalizeInput(roomName), code = NormalizeInput(passCode);
         if (!isPrivate || code == "") return await CreateAsync(name == "" ? GenerateRandomRoomName() : name, passCode: null, stop);
         if (!TryParsePrivateRoomShareCode(code, out string region, out code))
@@ -208,8 +211,12 @@ public sealed partial class NetworkConnectionManager
             Properties = new(Language, passCode is null ? 0 : 1, passCode),
         }, stop);
         if (result.Ok || seeksCompany) return result.Ok || await RefuseOrDriveAloneAsync(result, Advice, stop);
-        return Refuse(result, result.ShutdownReason != ShutdownReason.GameIsFull ? Advice
-            : ifTaken ?? (passCode is null ? NameIsTaken : "This code is taken. Please choose another."));
+        return Refuse(result, result.ShutdownReason switch
+        {
+            ShutdownReason.GameIsFull => ifTaken ?? (passCode is null ? NameIsTaken : "This code is taken. Please choose another."),
+            ShutdownReason.NotAuthenticated => "Authentication required to create a room.",
+            _ => Advice,
+        });
     }
 
     public static string GenerateRandomRoomName() => new(Random.Shared.GetItems<char>(NameLetters, GeneratedNameLetters));

@@ -440,6 +440,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(ShutdownReason.GameNotFound, "Nobody in this region has a room with this code now.")]
     [InlineData(ShutdownReason.ServerGone, "Failed to join. Please try again.")]
+    [InlineData(ShutdownReason.NotAuthenticated, "Authentication required to join a room.")]
     public void Who_does_not_get_into_a_room_of_another_region_stays_in_his_own(ShutdownReason reason, string read)
     {
         Refuse("Q7", [.. Enumerable.Repeat(new StartGameResult(reason), 9)]);
