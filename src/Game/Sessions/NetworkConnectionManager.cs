@@ -22,6 +22,7 @@ public sealed partial class NetworkConnectionManager : Component
 
     const string SignedInElsewhere = "Signed in on another device. Press Play to reconnect.";
     internal const string OnHisWayBack = "Connection lost. Returning to menu...", PlaysOffline = "Playing in offline mode.";
+    const string Recovers = "Recovering connection, please wait...";
     const string NeedsInternet = "Internet connection is required. Offline singleplayer is unavailable.";
     const double StillAway = 6; // s after the window has come back, in which a loss is blamed on its absence
 
@@ -95,7 +96,8 @@ public sealed partial class NetworkConnectionManager : Component
         }
     }
 
-    string? WhyNotNow => IsStartingOperation ? "Starting game, please wait..." : IsMenuTransitionInProgress ? "Returning to menu, please wait..."
+    string? WhyNotNow => IsStartingOperation ? "Starting game, please wait..."
+        : IsMenuTransitionInProgress ? HasLostRoom ? Recovers : "Returning to menu, please wait..."
         : Runner != null ? "Already in a game session." : null;
 
     /// <summary>A seat in a room.</summary>
@@ -202,7 +204,7 @@ public sealed partial class NetworkConnectionManager : Component
     public void RetryMenuConnection()
     {
         if (IsStartingOperation || Runner != null) return;
-        Say(IsMenuTransitionInProgress ? "Recovering connection, please wait..." : line.IsTakenOver ? SignedInElsewhere : "Reconnecting to server...");
+        Say(IsMenuTransitionInProgress ? Recovers : line.IsTakenOver ? SignedInElsewhere : "Reconnecting to server...");
         if (IsIdle) recovery.GetBackOnline();
     }
 
