@@ -28,6 +28,8 @@ static class PlayNowTimer
         });
         string story = string.Join(' ', times.Select(static time => $"{time.Key}={time.Value}"));
         string result = startup.IsCompletedSuccessfully ? $"{startup.Result}" : "failed";
-        Diagnose($"play_now_timing_done | result={result} total={Passed()} {story:raw}");
+        NetworkLine summary = $"play_now_timing_done | result={result} total={Passed()} {story:raw}";
+        if (result == nameof(OnlineStartupResult.Ready)) Diagnose(summary);
+        else DiagnoseWarning(summary);
     }
 }
