@@ -79,8 +79,9 @@ public static partial class SavedVinylGroupManager
 
     static void Write()
     {
-        if (!SealedFile.Write(SaveFilePath, JsonSerializer.SerializeToUtf8Bytes(data, readable)))
-            InfoToast.Show(LocalSaveFileUtil.NoRoom, seconds: 5);
+        if (SealedFile.Write(SaveFilePath, JsonSerializer.SerializeToUtf8Bytes(data, readable))) return;
+        Log.Error($"Failed to save vinyl groups: {SaveFilePath} could not be written");
+        InfoToast.Show(LocalSaveFileUtil.NoRoom, seconds: 5);
     }
 
     [GeneratedRegex(@"^Vinyl(\d+)(?:-\d+)?$")]
