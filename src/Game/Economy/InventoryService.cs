@@ -81,7 +81,9 @@ public static class InventoryService
 
     public static void GrantPreOwned(StoreItem? item)
     {
-        if (item is { scope: StoreScope.Global }) Change(InventoryData.Found + item.id, 1);
+        if (item is not { scope: StoreScope.Global }) return;
+        Change(InventoryData.Found + item.id, 1);
+        if (batchDepth > 0) UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance); // it waits for nothing else
     }
 
     /// <summary>Whether it may go onto a car now, bought first if need be.</summary>
