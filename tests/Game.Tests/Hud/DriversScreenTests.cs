@@ -19,6 +19,7 @@ using Kestrava.Game.Progression;
 using Kestrava.Game.Roadside.Finds;
 using Kestrava.Game.Roadside.Traps;
 using Kestrava.Game.Social.Room;
+using Kestrava.Game.Spare;
 using Kestrava.Game.Tests.Saves;
 using Kestrava.Game.Vehicles;
 using Kestrava.Tests.Driving;
@@ -591,6 +592,33 @@ public sealed class DriversScreenTests : SaveFolder
             bool isManual = mode == Transmission.TransmissionMode.Manual;
             Assert.Equal((isManual, false), (RoadKeys.IsDoorLent(RoadKeys.InAndOut), RoadKeys.IsDoorLent(RoadKeys.ShiftUp)));
         }
+    }
+
+    [Fact]
+    public void An_invitation_waits_for_its_place_and_is_answered_once()
+    {
+        var hud = RaceInviteHud.New(screen);
+        var stronger = new SceneObject("notice").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
+        List<string> heard = [];
+        void Invite(string who, float time) => hud.ShowInvite(who, time, () => heard.Add($"{who} yes"), () => heard.Add($"{who} no"));
+        Run(0.1f);
+
+        stronger.RequestShow();
+        Invite("ann", 0);
+        Run(9); // nobody has seen it yet
+        Assert.Empty(heard);
+        stronger.RequestHide();
+        Run(4.8f);
+        Assert.True(hud.IsVisible && heard.Count == 0);
+        Run(0.3f);
+        Invite("bea", 5);
+        Invite("cat", 5); // replaces her without an answer
+        Run(1);
+        hud.approveButton.Press();
+        hud.OnInviteDeclined();
+        Run(9);
+        Assert.Equal(["ann no", "cat yes"], heard);
+        Assert.False(hud.IsVisible);
     }
 
     [Fact]
