@@ -940,6 +940,7 @@ public sealed class GameTests : Town, IDisposable
 
     [Theory]
     [InlineData("1.700")]
+    [InlineData("+1700")]
     [InlineData("1.700,00")] // not a hundred times as much
     [InlineData("۱۷۰۰")] // from a Persian keyboard
     public void A_double_click_sends_money_once(string written)

@@ -121,7 +121,7 @@ public sealed partial class SendMoneyPanel : Component
         return int.TryParse(whole, NumberStyles.None, CultureInfo.InvariantCulture, out amount);
     }
 
-    [GeneratedRegex(@"^(?<whole>\d+|\d{1,3}([.,]\d{2,3})*[.,]\d{3})([.,]0{1,2})?$")]
+    [GeneratedRegex(@"^\+?(?<whole>\d+|\d{1,3}([.,]\d{2,3})*[.,]\d{3})([.,]0{1,2})?$")]
     private static partial Regex Amount();
 
     /// <summary>One transfer at a time: a second press while the first is on its way sends nothing.</summary>
