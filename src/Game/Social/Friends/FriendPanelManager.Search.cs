@@ -51,7 +51,7 @@ public sealed partial class FriendPanelManager
     {
         _currentPage = 1;
         _lastSearchQuery = Wording.Narrow(searchInputField.Text).Trim();
-        if (_lastSearchQuery.TrimStart('(').StartsWith('#')) _lastSearchQuery = _lastSearchQuery.Trim('(', '#', ')'); // as rows show it
+        if (_lastSearchQuery.TrimStart('(').StartsWith('#')) _lastSearchQuery = _lastSearchQuery.Trim('(', ')')[1..]; // as rows show it
         _ = PerformSearch();
     }
 
