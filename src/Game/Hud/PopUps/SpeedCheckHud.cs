@@ -162,11 +162,12 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
 
     public void SetCurrentVehicle(VehicleManager? vehicle)
     {
+        bool waitedForWheel = IsVisible && _currentRigidbody == null && vehicle != null;
         _currentRigidbody = vehicle != null ? vehicle.vehicleRigidbody : null;
         _state = TimingState.Idle;
         ClearResults();
         ShowButton();
-        if (IsVisible && vehicle != null && startAlreadyPressed) BeginRun();
+        if (waitedForWheel && startAlreadyPressed) BeginRun();
     }
 
     // ---- a run
