@@ -182,6 +182,11 @@ public class DialogTests
         Assert.True(Shown(0) > 0 && Shown(1) == 0);
         Step(0.7f);
         Assert.Equal((1, 1), (Shown(0), Shown(2)));
+
+        UnlockItemPanelHandler.Show([.. Enumerable.Repeat(new UnlockItemPanelHandler.RewardEntry(null, "Rim", "", StoreTier.B), 5)]);
+        Step(0.05f);
+        Enter(); // whoever is in a hurry sees all at once, and goes on with the next press
+        Assert.Equal((1, true), (Shown(4), panel.contentPanel.IsActive));
     }
 
     [Fact]

@@ -43,7 +43,7 @@ public sealed class UnlockItemPanelHandler : Component
     Routine? _revealRoutine;
     bool _revealing;
     float stagger;
-    double tapsCountFrom; // the second click on what was bought is not meant for this panel
+    double shownAt;
 
     public static UnlockItemPanelHandler? Instance => Only<UnlockItemPanelHandler>.Living;
 
@@ -108,7 +108,7 @@ public sealed class UnlockItemPanelHandler : Component
         Array.Sort(entries, WorstToBest);
         foreach (var entry in entries) AddRow(entry);
         Glow.Color = entries.Length == 0 ? Ink.Gold : ColorSheet.Instance.GetTierColor(entries[^1].tier);
-        tapsCountFrom = Clock.UnscaledTime + DoubleClick.Lasts;
+        shownAt = Clock.UnscaledTime;
         _revealRoutine = StartRoutine(RevealRoutine());
     }
 
@@ -145,9 +145,12 @@ public sealed class UnlockItemPanelHandler : Component
         _revealing = false;
     }
 
+    /// <summary>The second click on what was bought does not close the panel, and what a crate holds comes out one by one all the same.</summary>
     protected override void Frame()
     {
-        if (contentPanel.IsActive && Clock.UnscaledTime >= tapsCountFrom && Tap.WasMade) OnTap();
+        double since = Clock.UnscaledTime - shownAt;
+        bool isMeant = since >= DoubleClick.Lasts || since > 0 && _revealing && stagger == rowStagger;
+        if (contentPanel.IsActive && isMeant && Tap.WasMade) OnTap();
     }
 
     void OnTap()
