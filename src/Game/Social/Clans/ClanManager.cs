@@ -90,7 +90,7 @@ public sealed class ClanManager : Component
     /// <summary>Also while he drives alone: he may just have left his clan.</summary>
     public async Task RefreshClanInfo()
     {
-        if (APIManager.Instance == null) return;
+        if (APIManager.Instance == null || !APIManager.IsProfileReady) return;
         var response = await APIManager.Instance.GetUserClanInfoAsync();
         bool isInNone = response.StatusCode == (long)HttpStatusCode.NotFound; // any other refusal has not thrown him out
         if (response.IsSuccess) Enter(response.Data!);
