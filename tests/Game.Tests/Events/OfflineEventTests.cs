@@ -15,6 +15,7 @@ using Kestrava.Game.Events.Entrances;
 using Kestrava.Game.Events.Frame;
 using Kestrava.Game.Events.Offline;
 using Kestrava.Game.Events.Online;
+using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
 using Kestrava.Game.Hud;
@@ -29,6 +30,7 @@ using Kestrava.Game.Social.Chat;
 using Kestrava.Game.Social.Friends;
 using Kestrava.Game.Vehicles;
 using Kestrava.Game.World;
+using Kestrava.Game.World.Teleports;
 using Kestrava.Tests;
 using Kestrava.Tests.Driving;
 
@@ -103,6 +105,15 @@ public sealed class OfflineEventTests : IDisposable
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
         Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
+    }
+
+    [Fact]
+    public void Whoever_travels_away_from_an_event_drives_on_where_he_arrives()
+    {
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        TeleportManager.TeleportVehicle(car, new(100, 0.1f, 0), Quaternion.Identity);
+        Assert.False(EventStateController.Instance!.HasActiveSession || EventUIController.ShowsResult);
+        Assert.False(OfflineEventUIController.Instance!.failureView.IsVisible);
     }
 
     [Fact]

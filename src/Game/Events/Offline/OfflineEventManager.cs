@@ -241,14 +241,22 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         if (!(IsRunning || HasCountdown) || teleportedVehicle != vehicle) return;
         bool hasSunk = context == VehicleTeleportContext.HasSunk || GameSpawner.BringsToLand;
         if (hasSunk) whyCarIsGone = "The car sank.";
-        if (hasSunk || context == VehicleTeleportContext.Default) FinishSession(hasSunk ? EventEndReason.Aborted : EventEndReason.Cancelled);
+        if (hasSunk) FinishSession(EventEndReason.Aborted);
+        else if (context == VehicleTeleportContext.Default) LeaveForElsewhere();
         whyCarIsGone = null;
     }
 
     /// <summary>Also whoever travels on foot; who has swum ashore may go back to his car.</summary>
     void HandleCharacterTeleported(CharacterManager person)
     {
-        if ((IsRunning || HasCountdown) && person == CharacterManager.LocalInstance && !GameSpawner.BringsToLand) FinishSession(EventEndReason.Cancelled);
+        if ((IsRunning || HasCountdown) && person == CharacterManager.LocalInstance && !GameSpawner.BringsToLand) LeaveForElsewhere();
+    }
+
+    /// <summary>A result would hold his car where he has just arrived, and its first button carry him back.</summary>
+    void LeaveForElsewhere()
+    {
+        FinishSession(EventEndReason.Cancelled);
+        OfflineEventUIController.Instance?.LeaveResult();
     }
 
     /// <summary>A run belongs to the car that began it. Whoever gets out may come back to that one.</summary>
