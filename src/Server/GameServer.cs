@@ -72,12 +72,11 @@ sealed class GameServer : IAsyncDisposable
             .AddSingleton<RoomDirectory>().AddSingleton<Knocks>().AddSingleton<NextDoor>().AddService<RoomBoard>();
 
         var app = builder.Build();
-        string life = Guid.NewGuid().ToString("N");
         app.Use((context, next) =>
         {
             context.Response.OnStarting(() => // also with a refusal, which begins its answer anew
             {
-                context.Response.Headers["X-Server-Life"] = life; // players learn by it that all rooms of the last one have ended
+                context.Response.Headers["X-Server-Life"] = "1"; // players know by it that no page of a hotel's network answers them
                 return Task.CompletedTask;
             });
             return next(context);

@@ -86,8 +86,7 @@ public sealed partial class APIManager
             using var answer = await Task.Run(() => s_httpClient.SendAsync(request, patience.Token), patience.Token);
             byte[] body = await answer.Content.ReadAsByteArrayAsync(patience.Token);
             attempt.RequestId = FindHeader(answer, "X-Request-ID");
-            if (FindHeader(answer, "X-Server-Life") is { } life) Server = (life, Server.Answers + 1);
-            else if (answer.Content.Headers.ContentType is { MediaType: not "application/json" })
+            if (FindHeader(answer, "X-Server-Life") is null && answer.Content.Headers.ContentType is { MediaType: not "application/json" })
             {
                 attempt.LogStranger(answer.StatusCode);
                 return new() { Error = "The server cannot be reached." };
@@ -118,9 +117,6 @@ public sealed partial class APIManager
 
     static string? FindHeader(HttpResponseMessage answer, string name) =>
         answer.Headers.TryGetValues(name, out var values) ? values.FirstOrDefault(value => !string.IsNullOrWhiteSpace(value)) : null;
-
-    /// <summary>Who answered last, and how many answers there were. A server that was started anew has another life, and none of the rooms before.</summary>
-    public static (string Life, int Answers) Server { get; internal set; } = ("", 0);
 
     /// <summary>
     /// One sending of a request, as the log tells it. The menu looks into the lobby every two seconds: what succeeds again and again is told once,

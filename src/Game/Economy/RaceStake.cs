@@ -7,10 +7,9 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Economy;
 
 /// <summary>A stake as the device keeps it until the player knows what became of it.</summary>
-/// <param name="ServerLife">of the server whose room has the pot</param>
 /// <param name="IsRacing">the race has begun, and the money is the winner's</param>
-/// <param name="Pot">its name on the server; empty in a room without one</param>
-public sealed record OpenStake(int Cash, string ServerLife, bool IsRacing, string Pot = "");
+/// <param name="Pot">its name on the server</param>
+public sealed record OpenStake(int Cash, bool IsRacing, string Pot);
 
 /// <summary>A race for a pot that the player left behind the finish, before he could read who has won.</summary>
 /// <param name="Kind">as what a victory counts</param>
@@ -22,7 +21,6 @@ public sealed record UnseenEnd(string Pot, SkillStatType Kind);
 /// </summary>
 public sealed class RaceStake
 {
-    readonly string serverLife = APIManager.Server.Life;
     int confirmed, pending; // cash
     OpenStake? kept;
 
@@ -73,7 +71,7 @@ public sealed class RaceStake
     /// <summary>The race never began for him, or nobody has won it.</summary>
     public void GiveBackAll()
     {
-        if (kept is { IsRacing: true }) EndWithoutWinner(kept);
+        if (kept is { IsRacing: true }) Ledger.Claim($"/pots/{Pot}/end", new { UserId = "" }, kept.Cash);
         else
         {
             GiveBack(ref pending);
@@ -110,7 +108,7 @@ public sealed class RaceStake
     /// <summary>The server tells it as soon as the pot is paid.</summary>
     public void AwaitEnd(SkillStatType kind)
     {
-        if (Pot.Length > 0) UserDetails.Instance?.UnseenEnds.Add(new(Pot, kind)); // saved with the stake
+        UserDetails.Instance?.UnseenEnds.Add(new(Pot, kind)); // saved with the stake
     }
 
     /// <param name="open">the pots that still hold money of the player</param>
@@ -145,7 +143,7 @@ public sealed class RaceStake
     public void LeaveToServer()
     {
         Keep(isRacing: true);
-        if (kept is not null) _ = Settle(kept);
+        if (kept is not null) Settle(kept);
         (confirmed, pending, kept) = (0, 0, null);
     }
 
@@ -163,7 +161,7 @@ public sealed class RaceStake
     void Keep(bool isRacing = false)
     {
         if (UserDetails.Instance is not { } details) return;
-        var now = Total > 0 ? new OpenStake(Total, serverLife, isRacing, Pot) : null;
+        var now = Total > 0 ? new OpenStake(Total, isRacing, Pot) : null;
         if (now == kept) return;
         if (kept is not null) details.OpenStakes.Remove(kept);
         if (now is not null) details.OpenStakes.Add(now);
@@ -174,30 +172,18 @@ public sealed class RaceStake
     /// <summary>What a game that was ended in a lobby or a race left open.</summary>
     public static void SettleAll()
     {
-        foreach (var stake in UserDetails.Instance?.OpenStakes.ToArray() ?? []) _ = Settle(stake);
+        foreach (var stake in UserDetails.Instance?.OpenStakes.ToArray() ?? []) Settle(stake);
     }
 
     /// <summary>
     /// From a lobby it comes back. Once the race has begun, the others race on for it, also through a new start of the server, which gives it back when
-    /// nobody wins. A pot without a name it does not know: that one ended with the server.
+    /// nobody wins.
     /// </summary>
-    static async Task Settle(OpenStake stake)
+    static void Settle(OpenStake stake)
     {
-        if (stake.IsRacing)
-        {
-            _ = Ledger.Settle(); // whoever only drives on asks the server nothing else, and the winner waits for his word
-            for (int answers = APIManager.Server.Answers; APIManager.Server.Answers == answers;) await Task.Yield();
-        }
-        if (UserDetails.Instance is not { } details || !details.OpenStakes.Remove(stake)) return;
-        if (stake.Pot.Length > 0 && stake.IsRacing) Leave(stake.Pot);
-        else if (stake.Pot.Length > 0) _ = Tell(stake.Pot, 0, isRacing: false, stake.Cash);
-        else if (!stake.IsRacing || stake.ServerLife.Length > 0 && stake.ServerLife != APIManager.Server.Life) EndWithoutWinner(stake);
-        await UserDetailsJsonHandler.SaveUserDetails(details);
-    }
-
-    static void EndWithoutWinner(OpenStake stake)
-    {
-        if (stake.Pot.Length > 0) Ledger.Claim($"/pots/{stake.Pot}/end", new { UserId = "" }, stake.Cash);
-        else CurrencyManager.RefundCurrency(CurrencyType.Cash, stake.Cash);
+        UserDetails.Instance!.OpenStakes.Remove(stake);
+        if (stake.IsRacing) Leave(stake.Pot);
+        else _ = Tell(stake.Pot, 0, isRacing: false, stake.Cash);
+        UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
 }

@@ -11,32 +11,19 @@ namespace Kestrava.Game.Tests.Events;
 public sealed class StakeTests : SaveFolder
 {
     [Theory]
-    [InlineData("first life", 0)] // only this player's line was cut, and the others raced on
-    [InlineData("second life", 3000)]
-    public void It_comes_back_when_the_race_ended_for_everybody(string answering, int cash)
+    [InlineData(false, 3000)] // still in the lobby
+    [InlineData(true, 0)]
+    public void A_game_that_was_killed_finds_it_at_its_next_start(bool hasBegun, int cash)
     {
-        var stake = Pay();
-        stake.LeaveToServer();
-        Step();
-        Assert.Equal(0, CurrencyManager.Cash);
-        APIManager.Server = (answering, 2);
-        Step();
-        Assert.Equal(cash, CurrencyManager.Cash);
-    }
-
-    [Theory]
-    [InlineData(false, "first life", 3000)] // still in the lobby
-    [InlineData(true, "first life", 0)]
-    [InlineData(true, "second life", 3000)]
-    public void A_game_that_was_killed_finds_it_at_its_next_start(bool hasBegun, string answering, int cash)
-    {
-        var stake = Pay();
+        StartWithAccount();
+        CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash - 3000, queueServerDelta: false);
+        var stake = new RaceStake { Pot = "pot" };
+        _ = stake.TryPay(3000);
         stake.Follow(3000, isClosed: hasBegun);
         Assert.True(UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!));
         for (int start = 0; start < 2; start++) // it comes back once
         {
             StartWithAccount();
-            APIManager.Server = (answering, 2);
             Step();
             Assert.Equal(cash, CurrencyManager.Cash);
             Assert.Empty(UserDetails.Instance!.OpenStakes);
@@ -66,30 +53,18 @@ public sealed class StakeTests : SaveFolder
 
     /// <summary>The others race on, and his word against theirs would take the winner's money.</summary>
     [Fact]
-    public void Whoever_was_cut_off_says_nothing_about_the_winner_also_to_a_server_that_was_started_anew()
+    public void Whoever_was_cut_off_says_nothing_about_the_winner()
     {
         StartWithAccount();
         var details = UserDetails.Instance!;
         details.Account.UserId = "me";
         var book = details.Books["me"] = new();
-        APIManager.Server = ("first life", 1);
         var stake = new RaceStake { Pot = "pot" };
         _ = stake.TryPay(3000);
         stake.Follow(3000, isClosed: true);
         stake.LeaveToServer();
-        APIManager.Server = ("second life", 2);
         Step();
         Assert.Equal("/pots/pot/leave", book.Wishes[^1].Path);
-    }
-
-    RaceStake Pay()
-    {
-        StartWithAccount();
-        CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash - 3000, queueServerDelta: false);
-        APIManager.Server = ("first life", 1);
-        var stake = new RaceStake();
-        _ = stake.TryPay(3000);
-        return stake;
     }
 
     static void Step()
