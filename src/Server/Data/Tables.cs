@@ -14,21 +14,19 @@ static class Tables
         string bytes = database.IsEmbedded ? "blob" : "bytea";
         await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");
         await SeparateFreeMoney(change, database.IsEmbedded);
-        if (!await HasColumn(change, database.IsEmbedded, "users", "opening_cash"))
-            await change.Run($"ALTER TABLE users ADD COLUMN opening_cash bigint NOT NULL DEFAULT {new Change.Sql($"{AccountBook.OpeningCash}")}");
-        if (!await HasColumn(change, database.IsEmbedded, "notifications", "sender")) await change.Run($"ALTER TABLE notifications ADD COLUMN sender text");
-        if (!await HasColumn(change, database.IsEmbedded, "presence", "login")) await change.Run($"ALTER TABLE presence ADD COLUMN login text");
-        if (!await HasColumn(change, database.IsEmbedded, "sessions", "logged_in_at"))
-        {
-            await change.Run($"ALTER TABLE sessions ADD COLUMN logged_in_at text NOT NULL DEFAULT ''");
-            await change.Run($"UPDATE presence SET login = ''");
-        }
-        if (!await HasColumn(change, database.IsEmbedded, "stakes", "entry"))
-        {
-            await change.Run($"ALTER TABLE stakes ADD COLUMN entry bigint NOT NULL DEFAULT 0");
-            await change.Run($"ALTER TABLE stakes ADD COLUMN races_since text");
-        }
+        bool toldOtherLogin = !await HasColumn(change, database.IsEmbedded, "sessions", "logged_in_at");
+        foreach (var (table, column, kind) in added)
+            if (!await HasColumn(change, database.IsEmbedded, table, column))
+                await change.Run($"ALTER TABLE {new Change.Sql(table)} ADD COLUMN {new Change.Sql(column)} {new Change.Sql(kind)}");
+        if (toldOtherLogin) await change.Run($"UPDATE presence SET login = ''");
     });
+
+    /// <summary>What a database of before lacks.</summary>
+    static readonly (string Table, string Column, string Kind)[] added =
+    [
+        ("users", "opening_cash", $"bigint NOT NULL DEFAULT {AccountBook.OpeningCash}"), ("notifications", "sender", "text"), ("presence", "login", "text"),
+        ("sessions", "logged_in_at", "text NOT NULL DEFAULT ''"), ("stakes", "entry", "bigint NOT NULL DEFAULT 0"), ("stakes", "races_since", "text"),
+    ];
 
     static async Task<bool> HasColumn(Change change, bool isEmbedded, string table, string column)
     {
@@ -51,15 +49,18 @@ static class Tables
         await change.Run($"DROP TABLE IF EXISTS deeds");
     }
 
-    const string All = """
+    static string All => $"""
         CREATE TABLE IF NOT EXISTS users (
             id text PRIMARY KEY, name text NOT NULL, name_key text IN_ORDER NOT NULL UNIQUE, picture integer NOT NULL,
             email text UNIQUE, password text, is_funded integer NOT NULL,
             cash bigint NOT NULL CHECK (cash >= 0), gold bigint NOT NULL CHECK (gold >= 0),
             gem bigint NOT NULL CHECK (gem >= 0), xp bigint NOT NULL CHECK (xp >= 0),
-            created_at text NOT NULL, last_login_at text NOT NULL);
+            created_at text NOT NULL, last_login_at text NOT NULL,
+            free_cash bigint NOT NULL DEFAULT 0, free_gold bigint NOT NULL DEFAULT 0, free_gem bigint NOT NULL DEFAULT 0,
+            opening_cash bigint NOT NULL DEFAULT {AccountBook.OpeningCash});
         CREATE TABLE IF NOT EXISTS devices (hash text PRIMARY KEY, user_id text NOT NULL REFERENCES users);
-        CREATE TABLE IF NOT EXISTS sessions (token_hash text PRIMARY KEY, user_id text NOT NULL REFERENCES users, expires_at text NOT NULL);
+        CREATE TABLE IF NOT EXISTS sessions (
+            token_hash text PRIMARY KEY, user_id text NOT NULL REFERENCES users, expires_at text NOT NULL, logged_in_at text NOT NULL DEFAULT '');
         CREATE INDEX IF NOT EXISTS sessions_by_user ON sessions (user_id);
 
         CREATE TABLE IF NOT EXISTS wishes (
@@ -102,7 +103,8 @@ static class Tables
         CREATE INDEX IF NOT EXISTS vinyls_by_size ON vinyls (owner, size);
 
         CREATE TABLE IF NOT EXISTS notifications (
-            id text PRIMARY KEY, user_id text NOT NULL REFERENCES users, type text NOT NULL, payload text NOT NULL, created_at text NOT NULL);
+            id text PRIMARY KEY, user_id text NOT NULL REFERENCES users, type text NOT NULL, payload text NOT NULL, created_at text NOT NULL,
+            sender text);
         CREATE INDEX IF NOT EXISTS notifications_by_user ON notifications (user_id, created_at);
 
         CREATE TABLE IF NOT EXISTS friends (user_id text NOT NULL REFERENCES users, friend_id text NOT NULL REFERENCES users, PRIMARY KEY (user_id, friend_id));
@@ -111,7 +113,7 @@ static class Tables
         CREATE INDEX IF NOT EXISTS friend_requests_by_receiver ON friend_requests (receiver);
         CREATE TABLE IF NOT EXISTS presence (
             user_id text PRIMARY KEY REFERENCES users, channel text NOT NULL, machine text NOT NULL,
-            room text, region text, is_private integer NOT NULL, entered_at text, seen_at text NOT NULL);
+            room text, region text, is_private integer NOT NULL, entered_at text, seen_at text NOT NULL, login text);
         CREATE INDEX IF NOT EXISTS presence_by_room ON presence (room);
         CREATE TABLE IF NOT EXISTS journeys (
             one text NOT NULL REFERENCES users, other text NOT NULL REFERENCES users, traveller text NOT NULL, begun_at text NOT NULL,
