@@ -24,7 +24,7 @@ public sealed partial class FriendManager : Component
     readonly List<FriendRequestInfo> _receivedRequests = [];
     readonly List<FriendPresence> newsWhileLoading = []; // newer than what is being loaded
     readonly Queue<string> newFriends = []; // not yet read of: several can say yes at once
-    Task? _friendBootstrapTask;
+    Task loading = Task.CompletedTask;
     bool _friendBootstrapRefreshQueued, isOutdated; // a friend has come since, or news were missed
     DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
 
@@ -113,7 +113,7 @@ public sealed partial class FriendManager : Component
     /// <summary>Something has just changed, and the answer that is under way may not know it.</summary>
     public void DoubtLoading()
     {
-        if (_friendBootstrapTask is { IsCompleted: false }) LoadAnew("news_while_loading");
+        if (!loading.IsCompleted) LoadAnew("news_while_loading");
     }
 
     /// <summary>Somebody looks at the list.</summary>
@@ -123,11 +123,10 @@ public sealed partial class FriendManager : Component
     {
         if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
         if (IsFriendBootstrapFresh) Diagnose($"refresh_skip | reason={reason} status=fresh");
-        else if (_friendBootstrapTask is null or { IsCompleted: true })
+        else if (loading.IsCompleted)
         {
             Diagnose($"refresh_start | reason={reason}");
-            _friendBootstrapTask = LoadFriendDataAsync();
-            _ = AwaitFriendBootstrapTaskAsync(_friendBootstrapTask);
+            loading = LoadOrTellAsync();
         }
         else
         {
@@ -136,17 +135,16 @@ public sealed partial class FriendManager : Component
         }
     }
 
-    async Task AwaitFriendBootstrapTaskAsync(Task refreshTask)
+    async Task LoadOrTellAsync()
     {
         try
         {
-            await refreshTask;
+            await LoadFriendDataAsync();
         }
         catch (Exception fault)
         {
             GameLog.Fault(fault, $"[FriendManager] Friend bootstrap refresh failed unexpectedly: {fault}");
         }
-        if (_friendBootstrapTask == refreshTask) _friendBootstrapTask = null;
     }
 
     async Task LoadFriendDataAsync()
@@ -254,7 +252,7 @@ public sealed partial class FriendManager : Component
 
     void HearOfFriend(FriendPresence presence)
     {
-        if (_friendBootstrapTask is { IsCompleted: false }) newsWhileLoading.Add(presence);
+        if (!loading.IsCompleted) newsWhileLoading.Add(presence);
         ApplyFriendPresence(presence);
     }
 
