@@ -32,15 +32,14 @@ public sealed partial class TeleportManager
 
     readonly RateLimit requests = new(5, seconds: 600); // who has asked so often has his answer
 
-    OutgoingRequest _activeOutgoing;
-    bool _hasActiveOutgoing;
+    OutgoingRequest? _activeOutgoing;
     double _outgoingDeadline;
     int _nextRequestId = 1;
     (PlayerRef Player, Action Refuse)? asker; // until he has his answer
 
     // ---- asking
 
-    public bool IsAwaitingResponseFrom(PlayerRef player) => _hasActiveOutgoing && _activeOutgoing.target == player;
+    public bool IsAwaitingResponseFrom(PlayerRef player) => _activeOutgoing?.target == player;
 
     public void RequestTeleportTo(PlayerRef targetPlayer, float sideOffset, float backOffset) =>
         RequestTeleportTo(targetPlayer, sideOffset, backOffset, defaultIntangibleSeconds);
@@ -53,17 +52,16 @@ public sealed partial class TeleportManager
             GameLog.Error("[TeleportManager] There is no room in which another player could be asked.");
             return;
         }
-        if (_hasActiveOutgoing || !NetworkConnectionManager.IsHeard()) return;
+        if (_activeOutgoing is not null || !NetworkConnectionManager.IsHeard()) return;
         if (WhyStay is { } reason)
         {
             InfoToast.Show(reason);
             return;
         }
-        _activeOutgoing = new(_nextRequestId++, targetPlayer, ResolvePlayerName(targetPlayer),
+        _activeOutgoing = new(_nextRequestId, targetPlayer, ResolvePlayerName(targetPlayer),
             sideOffset > 0 ? sideOffset : defaultSideOffset, backOffset > 0 ? backOffset : defaultBackOffset, intangibleSeconds);
-        _hasActiveOutgoing = true;
         AwaitResponse();
-        Rpc_ReceiveTeleportRequest(targetPlayer, RoomRunner.LocalPlayer, _activeOutgoing.requestId);
+        Rpc_ReceiveTeleportRequest(targetPlayer, RoomRunner.LocalPlayer, _nextRequestId++);
     }
 
     void AwaitResponse() => _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
@@ -75,15 +73,15 @@ public sealed partial class TeleportManager
 
     protected override void Frame()
     {
-        if (!_hasActiveOutgoing) return;
+        if (_activeOutgoing is not { } asked) return;
         if (RoomRunner.IsCutOff) AwaitResponse(); // the other one may be asked only when the line is back
         if (!TryGetMyDrivenCar(out _)) GiveUp("Teleport request cancelled.");
-        else if (Clock.Time >= _outgoingDeadline || !RoomRunner.IsHere(_activeOutgoing.target)) GiveUp($"No response from {_activeOutgoing.name}.");
+        else if (Clock.Time >= _outgoingDeadline || !RoomRunner.IsHere(asked.target)) GiveUp($"No response from {asked.name}.");
     }
 
     void GiveUp(string message)
     {
-        _hasActiveOutgoing = false;
+        _activeOutgoing = null;
         InfoToast.Show(message);
     }
 
@@ -134,13 +132,12 @@ public sealed partial class TeleportManager
         Quaternion responderRotation, CallInfo call)
     {
         var live = Instance;
-        if (call.Sender != responder || live == null || !live.IsAwaitingResponseFrom(responder)) return;
-        if (requestId != live._activeOutgoing.requestId) return; // an answer to an older question
-        live._hasActiveOutgoing = false;
+        if (call.Sender != responder || live == null || live._activeOutgoing is not { } asked || asked.target != responder) return;
+        if (requestId != asked.requestId) return; // an answer to an older question
+        live._activeOutgoing = null;
         if (!approved) InfoToast.Show($"{ResolvePlayerName(responder)} declined your teleport request.");
         else if (IsPose(responderWorldPosition, responderRotation))
-            _ = TeleportMyVehicleNextTo(responder, responderWorldPosition, responderRotation, live._activeOutgoing.sideOffset,
-                live._activeOutgoing.backOffset, live._activeOutgoing.intangibleSeconds);
+            _ = TeleportMyVehicleNextTo(responder, responderWorldPosition, responderRotation, asked.sideOffset, asked.backOffset, asked.intangibleSeconds);
         else InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
