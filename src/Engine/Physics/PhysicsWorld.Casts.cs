@@ -26,42 +26,28 @@ public static partial class PhysicsWorld
 
     // what the running cast is after
     static int wantedLayers;
-    static bool wantsTriggers;
     static Rigidbody? leftOut;
     static int walking; // the layer of whoever walks there, as a mask
     static readonly List<Collider> found = [];
 
-    static void Want(int layers, bool triggers, Rigidbody? except, int walker = 0)
+    static void Want(int layers, Rigidbody? except = null, int walker = 0)
     {
-        (wantedLayers, wantsTriggers, leftOut, walking) = (layers, triggers, except, walker);
+        (wantedLayers, leftOut, walking) = (layers, except, walker);
         found.Clear();
     }
 
     static bool IsWanted(IDynamicTreeProxy proxy) =>
         (leftOut is null || proxy is not RigidBodyShape shape || !ReferenceEquals(shape.RigidBody?.Tag, leftOut))
-        && ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && (wantsTriggers || !collider.IsTrigger)
+        && ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && !collider.IsTrigger
         && (collider.ExcludedLayers & walking) == 0 && (leftOut is null || !leftOut.Passes(collider)) && !found.Contains(collider);
 
     /// <summary>The first thing along a ray. A shape round its beginning is not met.</summary>
     /// <param name="except">the body that looks: it meets neither itself nor what it goes through</param>
     public static bool Raycast(
-        Vector3 from, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable, bool triggers = false, Rigidbody? except = null)
+        Vector3 from, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable, Rigidbody? except = null)
     {
-        Want(layers, triggers, except);
+        Want(layers, except);
         return CastRay(from, direction, length, out hit);
-    }
-
-    /// <summary>Everything along a ray, each collider once, nearest first.</summary>
-    public static int RaycastAll(Vector3 from, Vector3 direction, float length, Span<CastHit> into, int layers = Layers.Castable, bool triggers = false)
-    {
-        Want(layers, triggers, null);
-        int count = 0;
-        while (count < into.Length && CastRay(from, direction, length, out var hit))
-        {
-            into[count++] = hit;
-            found.Add(hit.Collider);
-        }
-        return count;
     }
 
     static bool CastRay(Vector3 from, Vector3 direction, float length, out CastHit hit)
@@ -80,7 +66,7 @@ public static partial class PhysicsWorld
     public static void RaycastFour(
         ReadOnlySpan<Vector3> from, Vector3 direction, ReadOnlySpan<float> lengths, Span<CastHit> hits, int layers = Layers.Castable, Rigidbody? except = null)
     {
-        Want(layers, false, except);
+        Want(layers, except);
         var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
         for (int i = 0; i < 4; i++)
         {
@@ -109,33 +95,23 @@ public static partial class PhysicsWorld
 
     /// <summary>The first thing that a moving ball touches.</summary>
     public static bool SphereCast(
-        Vector3 from, float radius, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable, bool triggers = false,
-        Rigidbody? except = null)
+        Vector3 from, float radius, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable, Rigidbody? except = null)
     {
-        Want(layers, triggers, except);
+        Want(layers, except);
         return Sweep(SupportPrimitives.CreateSphere(radius), from, Quaternion.Identity, direction, length, out hit);
     }
 
     public static int SphereCastAll(
-        Vector3 from, float radius, Vector3 direction, float length, Span<CastHit> into, int layers = Layers.Castable, bool triggers = false)
+        Vector3 from, float radius, Vector3 direction, float length, Span<CastHit> into, int layers = Layers.Castable)
     {
-        Want(layers, triggers, null);
+        Want(layers);
         return SweepAll(SupportPrimitives.CreateSphere(radius), from, Quaternion.Identity, direction, length, into);
-    }
-
-    /// <summary>Everything that a moving box touches, with a true contact point also where it begins inside something.</summary>
-    public static int BoxCastAll(
-        Vector3 centre, Vector3 halfSize, Quaternion rotation, Vector3 direction, float length, Span<CastHit> into, int layers = Layers.Castable,
-        bool triggers = false)
-    {
-        Want(layers, triggers, null);
-        return SweepAll(SupportPrimitives.CreateBox(halfSize.ToJitter()), centre, rotation, direction, length, into);
     }
 
     /// <summary>The first thing that a walker touches on his way. Ghosts go through him, and he through them.</summary>
     internal static bool WalkerCast(CapsuleCollider walker, Vector3 centre, Vector3 direction, float length, out CastHit hit, int layers)
     {
-        Want(layers, false, null, 1 << walker.Object.Layer);
+        Want(layers, walker: 1 << walker.Object.Layer);
         var shape = SupportPrimitives.CreateCapsule(walker.Radius, Math.Max(0, walker.Height / 2 - walker.Radius));
         return Sweep(shape, centre, Quaternion.Identity, direction, length, out hit);
     }
@@ -171,23 +147,23 @@ public static partial class PhysicsWorld
         return count;
     }
 
-    public static int OverlapSphere(Vector3 centre, float radius, Span<Collider> into, int layers = Layers.Castable, bool triggers = false)
+    public static int OverlapSphere(Vector3 centre, float radius, Span<Collider> into, int layers = Layers.Castable)
     {
-        Want(layers, triggers, null);
+        Want(layers);
         return Overlap(SupportPrimitives.CreateSphere(radius), centre, Quaternion.Identity, new Vector3(radius), into);
     }
 
     public static int OverlapBox(
-        Vector3 centre, Vector3 halfSize, Quaternion rotation, Span<Collider> into, int layers = Layers.Castable, bool triggers = false)
+        Vector3 centre, Vector3 halfSize, Quaternion rotation, Span<Collider> into, int layers = Layers.Castable)
     {
-        Want(layers, triggers, null);
+        Want(layers);
         return Overlap(SupportPrimitives.CreateBox(halfSize.ToJitter()), centre, rotation, new Vector3(halfSize.Length()), into);
     }
 
     /// <summary>An upright capsule between two points, the middles of its caps.</summary>
-    public static int OverlapCapsule(Vector3 low, Vector3 high, float radius, Span<Collider> into, int layers = Layers.Castable, bool triggers = false)
+    public static int OverlapCapsule(Vector3 low, Vector3 high, float radius, Span<Collider> into, int layers = Layers.Castable)
     {
-        Want(layers, triggers, null);
+        Want(layers);
         var axis = high - low;
         var turn = axis.LengthSquared() < 1e-8f ? Quaternion.Identity
             : Numbers.Maths.LookRotation(axis, Vector3.UnitX) * Quaternion.CreateFromAxisAngle(Vector3.UnitX, MathF.PI / 2);

@@ -355,15 +355,14 @@ public class PhysicsTests
         zone.Add<SphereCollider>().IsTrigger = true;
         Run(0);
         Span<CastHit> hits = new CastHit[8];
-        Assert.Equal(2, PhysicsWorld.RaycastAll(Vector3.Zero, Vector3.UnitZ, 20, hits));
-        Assert.Equal([2.5f, 7.5f], hits[..2].ToArray().Select(hit => MathF.Round(hit.Distance, 3)));
-        Assert.Equal(3, PhysicsWorld.RaycastAll(Vector3.Zero, Vector3.UnitZ, 20, hits, triggers: true));
+        Assert.Equal(2, PhysicsWorld.SphereCastAll(Vector3.Zero, 0.1f, Vector3.UnitZ, 20, hits));
+        Assert.Equal([2.4f, 7.4f], hits[..2].ToArray().Select(hit => MathF.Round(hit.Distance, 3)));
         Assert.True(PhysicsWorld.Raycast(Vector3.Zero, Vector3.UnitZ, 20, out var hit, except: near));
         Assert.Same(far, hit.Body);
         Assert.False(PhysicsWorld.Raycast(near.Position, Vector3.UnitZ, 1, out _)); // begins inside
         Assert.True(PhysicsWorld.SphereCast(new(0.7f, 0, 0), 0.5f, Vector3.UnitZ, 20, out hit));
         Assert.Same(near, hit.Body);
-        Assert.Equal(2, PhysicsWorld.BoxCastAll(new(0, 0, 3), new(0.2f), Quaternion.Identity, Vector3.UnitZ, 20, hits));
+        Assert.Equal(2, PhysicsWorld.SphereCastAll(new(0, 0, 3), 0.2f, Vector3.UnitZ, 20, hits));
         Assert.Equal(0, hits[0].Distance);
         Span<Collider> colliders = new Collider[8];
         Assert.Equal(1, PhysicsWorld.OverlapBox(new(0, 0, 3), new(1), Quaternion.Identity, colliders));
