@@ -8,9 +8,8 @@ public sealed class LineRenderer : Drawable
 {
     readonly Ribbon ribbon = new();
 
-    public readonly List<Vector3> Points = []; // in the world, or relative to the object
+    public readonly List<Vector3> Points = []; // in the world
 
-    public bool InWorld = true;
     public bool LiesFlat;
     public bool IsClosed;
     public float StartWidth = 0.1f, EndWidth = 0.1f; // metres
@@ -25,8 +24,7 @@ public sealed class LineRenderer : Drawable
             if (Points.Count == 0) return new(Transform.Position, Transform.Position);
             Vector3 low = new(float.MaxValue), high = new(float.MinValue), edge = new(MathF.Max(StartWidth, EndWidth) / 2);
             foreach (var point in Points) (low, high) = (Vector3.Min(low, point), Vector3.Max(high, point));
-            var box = new Box(low - edge, high + edge);
-            return InWorld ? box : box.Transform(Transform.LocalToWorld);
+            return new(low - edge, high + edge);
         }
     }
 
@@ -51,9 +49,5 @@ public sealed class LineRenderer : Drawable
         view.Add(ribbon.Mesh, Materials, new(Matrix4x4.Identity, Tint), bounds.Center, CastsShadows);
     }
 
-    Vector3 At(int index)
-    {
-        var point = Points[index % Points.Count];
-        return InWorld ? point : Transform.TransformPoint(point);
-    }
+    Vector3 At(int index) => Points[index % Points.Count];
 }

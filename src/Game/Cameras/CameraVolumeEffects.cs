@@ -20,10 +20,8 @@ public sealed class CameraVolumeEffects : Component
     public float nitroRampIn = 4, nitroRampOut = 6; // a second
     public float nitroChromaticAberrationMax = 0.4f;
 
-    public bool enableMotionBlur = true;
-    public float blurFromSpeed = 22, blurFullSpeed = 60; // m/s
-    public float motionBlurMax = 0.7f, nitroBlur = 0.3f; // shares of a sixtieth of a second
-
+    const float BlurFromSpeed = 22, BlurFullSpeed = 60; // m/s
+    const float MostBlur = 0.7f, NitroBlur = 0.3f; // shares of a sixtieth of a second
     const float Jump = 200; // m/s: no drive, but another place
 
     bool chromaticAberrationAllowed;
@@ -63,8 +61,8 @@ public sealed class CameraVolumeEffects : Component
         float speed = Vector3.Distance(place, lastPlace) / deltaTime;
         lastPlace = place;
         if (speed > Jump) return;
-        float share = Maths.InverseLerp(blurFromSpeed, blurFullSpeed, speed);
-        PictureEffects.MotionBlur = enableMotionBlur && share > 0 ? share * motionBlurMax + nitroEffectIntensity * nitroBlur : 0;
+        float share = Maths.InverseLerp(BlurFromSpeed, BlurFullSpeed, speed);
+        PictureEffects.MotionBlur = share > 0 ? share * MostBlur + nitroEffectIntensity * NitroBlur : 0;
     }
 
     public void TriggerCrash(float intensity01)
