@@ -42,11 +42,12 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     readonly HashSet<VehicleManager> _orphanedVehicles = [];
     bool _lifecycleInProgress, _purchaseEnforceQueued;
+    bool IsChangingCars => _lifecycleInProgress || _purchaseEnforceQueued;
 
     /// <summary>Another car is on its way, and a run begun with this one would end with its arrival. Whoever asks for one reads so.</summary>
     public static bool RefusesRun()
     {
-        if (Instance == null || !Instance._lifecycleInProgress && !Instance._purchaseEnforceQueued) return false;
+        if (Instance?.IsChangingCars != true) return false;
         InfoToast.Show(InProgress);
         return true;
     }
@@ -72,7 +73,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     public async Task<OwnedCarSwitchResult> SwitchToOwnedCarAsync(string? ownedCarKey)
     {
         if (string.IsNullOrEmpty(ownedCarKey)) return OwnedCarSwitchResult.Denied;
-        if (_lifecycleInProgress || _purchaseEnforceQueued)
+        if (IsChangingCars)
             return Refuse(OwnedCarSwitchResult.Busy, InProgress, "Switch already in progress. Ignoring request.");
         var local = CharacterManager.LocalInstance;
         if (!RoomRunner.IsRunning || local == null) return OwnedCarSwitchResult.Failed;
@@ -286,7 +287,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
 
-    bool CanChangeCars => !_lifecycleInProgress && !_purchaseEnforceQueued && !IsLentToRacer && RoomRunner.IsRunning
+    bool CanChangeCars => !IsChangingCars && !IsLentToRacer && RoomRunner.IsRunning
         && !IsInEvent && !EventUIController.ShowsResult && CharacterManager.LocalInstance is CharacterManager local && local != null
         && (local.currentVehicle == null || local.isDriver && local.currentVehicle.IsOwnedByLocalPlayer);
 
@@ -336,7 +337,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
     async Task FetchAgain(string key, bool wasDriven)
     {
         await Task.Yield(); // whoever leaves the room loses all its cars at once
-        await Until.SoInGame(() => this == null || !_lifecycleInProgress && !_purchaseEnforceQueued);
+        await Until.SoInGame(() => this == null || !IsChangingCars);
         if (this == null || !RoomRunner.IsRunning) return;
         if (ResolveOwnedVehicle() is VehicleManager present && present != null)
         {
