@@ -73,7 +73,8 @@ public static class ServicePlaces
             "Wash" => (TuningHologramType.Maintenance, MaintenanceTab.CarWash),
             "Oil" => (TuningHologramType.Maintenance, MaintenanceTab.OilChange),
             "Repair" => (TuningHologramType.Maintenance, MaintenanceTab.Repair),
-            _ => (TuningHologramType.Maintenance, MaintenanceTab.FuelStation),
+            "Fuel" => (TuningHologramType.Maintenance, MaintenanceTab.FuelStation),
+            _ => throw new InvalidDataException($"Nobody knows what \"{place.Name}\" does for a car: {kind}"),
         };
         IntangibilityAreaTrigger.AddTo(place, new(9, 5, 9)); // everybody stops here
         var area = new SceneObject(place.Name, place);
