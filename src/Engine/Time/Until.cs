@@ -12,11 +12,11 @@ public static class Until
         Ask(isSo, static () => Clock.SinceStart, realSeconds, life);
 
     /// <summary>False when it takes longer. Game seconds stand still in a pause.</summary>
-    public static Task<bool> SoInGame(Func<bool> isSo, double gameSeconds = double.PositiveInfinity, CancellationToken life = default) =>
-        Ask(isSo, static () => Clock.Time, gameSeconds, life);
+    public static Task<bool> SoInGame(Func<bool> isSo, double gameSeconds = double.PositiveInfinity) =>
+        Ask(isSo, static () => Clock.Time, gameSeconds, default);
 
     public static Task Passed(double realSeconds, CancellationToken life = default) => So(static () => false, realSeconds, life);
-    public static Task PassedInGame(double gameSeconds, CancellationToken life = default) => SoInGame(static () => false, gameSeconds, life);
+    public static Task PassedInGame(double gameSeconds) => SoInGame(static () => false, gameSeconds);
 
     static async Task<bool> Ask(Func<bool> isSo, Func<double> now, double seconds, CancellationToken life)
     {

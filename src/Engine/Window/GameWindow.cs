@@ -37,7 +37,7 @@ public sealed unsafe class GameWindow : IDisposable
 
     /// <summary>Throws with one sentence for the player when there is no screen or the graphics driver is too old.</summary>
     /// <param name="size">null opens it as the player left it</param>
-    public GameWindow(string title, (int Width, int Height)? size = null, bool fullscreen = false, bool hidden = false)
+    public GameWindow(string title, (int Width, int Height)? size = null, bool fullscreen = false)
     {
         SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // see SDL_EVENT_WINDOW_CLOSE_REQUESTED
         if (!SDL_Init(SDL_InitFlags.SDL_INIT_VIDEO | SDL_InitFlags.SDL_INIT_GAMEPAD))
@@ -49,7 +49,6 @@ public sealed unsafe class GameWindow : IDisposable
 
         var flags = SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY;
         if (fullscreen || Preferences.GetInt(FullscreenKey) == 1) flags |= SDL_WindowFlags.SDL_WINDOW_FULLSCREEN;
-        if (hidden) flags |= SDL_WindowFlags.SDL_WINDOW_HIDDEN;
         if (size is null && Preferences.GetInt(MaximisedKey) == 1) flags |= SDL_WindowFlags.SDL_WINDOW_MAXIMIZED;
         bool isKept = size is null && Preferences.Has(WidthKey);
         var (width, height) = size ?? (Math.Max(Preferences.GetInt(WidthKey, 1280), 320), Math.Max(Preferences.GetInt(HeightKey, 720), 180));

@@ -55,24 +55,22 @@ public static class CarWidgets
     }
 
     /// <summary>One car of a list. The whole card is the button; its last line says what a press does.</summary>
-    public static Button CarCard(this Area parent, ShownCar car, CarCardActionState state, bool isChosen = false, Func<bool>? canPay = null,
-        bool isNew = false, string seller = "")
+    public static Button CarCard(this Area parent, ShownCar car, CarCardActionState state, Func<bool>? canPay = null)
     {
-        var card = parent.Pressable(car.Name, padding: 11, isChosen: isChosen);
+        var card = parent.Pressable(car.Name, padding: 11);
         card.Area.SizeDelta = new(CardWidth, CardHeight);
         card.Get<Column>()!.Gap = 3;
         bool isLocked = state is CarCardActionState.Crate or CarCardActionState.LevelLocked;
         card.Area.TierLight(car.Tier, isLocked ? 0.25f : 0.6f, 0.46f);
         var head = card.Area.Row();
         head.Plate(car.Score, 18, car.Tier);
-        if (isNew) head.Tag("NEW");
         head.Spring();
         head.Text(car.Drive, Letters.Micro, Ink.Soft);
         var photo = card.Area.Car(car.Id, 150, owned: car.Owned, dress: car.Dress);
         if (isLocked) photo.Color = new(0xFF70747F);
         var name = card.Area.Text(car.Name, Letters.LabelBold, isLocked ? Ink.Soft : null);
         name.Cuts = true;
-        card.Area.CardLine(state, $"<sprite=0> {car.Price:N0}", car.Level, canPay, seller);
+        card.Area.CardLine(state, $"<sprite=0> {car.Price:N0}", car.Level, canPay);
         return card;
     }
 
@@ -85,7 +83,7 @@ public static class CarWidgets
     }
 
     /// <summary>The last line of a card.</summary>
-    public static void CardLine(this Area card, CarCardActionState state, string price, int level, Func<bool>? canPay = null, string seller = "")
+    public static void CardLine(this Area card, CarCardActionState state, string price, int level, Func<bool>? canPay = null)
     {
         var line = card.Row(6);
         line.SizeDelta = new(0, 18);
@@ -93,8 +91,6 @@ public static class CarWidgets
         {
             case CarCardActionState.Buy:
                 line.Price(price, canPay, Letters.LabelBold).Area.Grow = 1;
-                if (seller.Length == 0) break;
-                line.Avatar(seller, size: 20);
                 break;
             case CarCardActionState.Equip:
                 line.Text("Equip", Letters.Label, Ink.Soft);
@@ -153,7 +149,7 @@ public static class CarWidgets
     // ---- figures of a car
 
     /// <summary>Everything about one car, on the right. What can be done with it is added below.</summary>
-    public static Area Statistics(this Area screen, ShownCar car, string seller = "")
+    public static Area Statistics(this Area screen, ShownCar car)
     {
         var panel = screen.Panel("Statistics", gap: 14).Hang(At.TopRight, SideWidth, x: Surfaces.Margin, y: 88);
         var name = panel.Column(10);
@@ -161,12 +157,6 @@ public static class CarWidgets
         var signs = name.Row(10);
         signs.Plate(car.Score, tier: car.Tier);
         signs.Text(car.Drive, Letters.LabelBold, Ink.Soft);
-        if (seller.Length > 0)
-        {
-            signs.Spring();
-            signs.Avatar(seller, size: 24);
-            signs.Text(seller, Letters.LabelBold).IsLiteral = true;
-        }
         var figures = panel.Row();
         Fact($"{GetDisplayedKph(car.TopSpeed)}{GetSpeedUnitLabel()}", "Top speed");
         Fact($"{car.ToHundred:F2}S", $"0 to {GetDisplayedKph(100)}");

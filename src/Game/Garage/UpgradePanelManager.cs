@@ -209,9 +209,9 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     static string PriceText(UpgradeDefinition.CarTierEconomy? economy) =>
         economy is { price: > 0 } ? new CurrencyAmount(economy.price, economy.currency).ToFormattedString() : "";
 
-    public static Button AddStep(Area cards, ShownStep step, Icon icon, bool isChosen = false)
+    public static Button AddStep(Area cards, ShownStep step, Icon icon)
     {
-        var card = cards.Pressable(step.Name, padding: 14, isChosen: isChosen);
+        var card = cards.Pressable(step.Name, padding: 14);
         card.Area.SizeDelta = new(CarWidgets.CardWidth, Height);
         card.Area.TierLight(step.Tier, 0.5f, 0.3f);
         var head = card.Area.Row();

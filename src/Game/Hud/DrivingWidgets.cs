@@ -70,9 +70,9 @@ public static class DrivingWidgets
     }
 
     /// <summary>What is left of a time, along the lower edge of a panel.</summary>
-    public static LaneLine TimeLeft(this Area panel, float part, SKColor? color = null)
+    public static LaneLine TimeLeft(this Area panel, float part)
     {
-        var lane = panel.Lane(part, color ?? Ink.Light);
+        var lane = panel.Lane(part, Ink.Light);
         (lane.Thickness, lane.Dash, lane.Area.IgnoresLayout) = (3, 22, true);
         lane.Area.Band(0, 3, Surfaces.Panel, Surfaces.Panel, 5);
         return lane;
@@ -130,14 +130,14 @@ public static class DrivingWidgets
     }
 
     /// <summary>A round button on the world, with the key that does the same.</summary>
-    public static Button RoundButton(this Area parent, Icon icon, Hint key = default, float size = 48, SKColor? color = null)
+    public static Button RoundButton(this Area parent, Icon icon, Hint key = default, float size = 48)
     {
         var button = parent.Pressable("Button", padding: 0);
         button.Area.SizeDelta = new(size);
         if (size < 48) button.Object.Add<ExpandedTapTarget>(target => (target.extraHorizontal, target.extraVertical) = (0, 0));
         button.Get<PressLook>()!.Radius = size / 2;
         button.Get<Column>()!.Align = 0.5f;
-        button.Area.Icon(icon, size * 0.46f, color);
+        button.Area.Icon(icon, size * 0.46f);
         button.Area.Cap(key, rests: true);
         return button;
     }

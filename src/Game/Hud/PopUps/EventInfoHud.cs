@@ -32,7 +32,7 @@ public sealed class EventInfoHud : HudEntity
 
     public static EventInfoHud New(Area screen) => New<EventInfoHud>(screen, HudZone.EventValue, 1, static (hud, panel) =>
     {
-        (hud.valueText, hud.lane, var reward) = EventHuds.DrawTime(panel, "", 1, [0, 0, 0], "");
+        (hud.valueText, hud.lane, var reward) = EventHuds.DrawTime(panel);
         hud.rewardText = hud.Object.Add<EventRewardText>(line => line.text = reward);
     });
 

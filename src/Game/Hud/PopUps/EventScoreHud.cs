@@ -25,7 +25,7 @@ public sealed class EventScoreHud : HudEntity
 
     public static EventScoreHud New(Area screen) => New<EventScoreHud>(screen, HudZone.EventScore, 1, static (hud, panel) =>
     {
-        (hud.scoreText, hud.bonusScoreText, hud.fill, hud.stars, hud.targetScoreText, var reward) = EventHuds.DrawScore(panel, "", "", 0, 0, "");
+        (hud.scoreText, hud.bonusScoreText, hud.fill, hud.stars, hud.targetScoreText, var reward) = EventHuds.DrawScore(panel);
         hud.rewardText = hud.Object.Add<EventRewardText>(line => line.text = reward);
     });
 

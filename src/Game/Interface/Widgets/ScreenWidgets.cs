@@ -24,39 +24,6 @@ public static class ScreenWidgets
         return button;
     }
 
-    /// <summary>The same on the four screens that lead to each other: their names stand side by side, the open one is the title.</summary>
-    public static Choice HeadTabs(this Area screen, MenuTab open, Action? back = null)
-    {
-        var head = screen.Row(18, name: "Head").Hang(At.TopLeft, x: Surfaces.Margin, y: 28);
-        var button = head.Button("Menu", Icons.Back);
-        button.Area.SizeDelta = new(0, 40);
-        if (back is not null) button.Clicked += back;
-        var tabs = head.Tabs((int)open, Enum.GetNames<MenuTab>());
-        tabs.FollowsShoulders = false; // those belong to the tabs within a screen
-        tabs.Get<TabsLook>()!.Style = Letters.Title;
-        tabs.Area.SizeDelta = new(0, 40);
-        return tabs;
-    }
-
-    /// <summary>Top right: what the player owns. Pressing an amount leads to where more is sold. The texts are for whoever counts them up.</summary>
-    public static (Text Cash, Text Gold, Text Gems) Wallet(this Area screen, long cash, long gold, long gems,
-        float right = Surfaces.Margin, Action? buy = null)
-    {
-        var row = screen.Row(2, name: "Wallet").Hang(At.TopRight, x: right - 10, y: 28);
-        return (Balance(0, cash), Balance(1, gold), Balance(2, gems));
-
-        Text Balance(int currency, long amount)
-        {
-            var balance = row.Pressable("Balance", PressGround.None, 10).AsRow(9);
-            balance.Area.SizeDelta = new(0, 40);
-            if (buy is not null) balance.Clicked += buy;
-            var text = balance.Area.Text($"<sprite={currency}> {amount:N0}", Letters.BodyBold);
-            text.HasShadow = true;
-            balance.Area.Icon(Icons.Plus, 11, Ink.Faint);
-            return text;
-        }
-    }
-
     /// <summary>A sheet of full glass over the left side; the world, with the car, goes on beside it. Returns its column.</summary>
     public static Area SideSheet(this Area screen, float top = 56)
     {
@@ -234,5 +201,3 @@ public static class ScreenWidgets
         protected override void Frame() => Price.Color = CanPay() ? Ink.Text : Ink.Falling;
     }
 }
-
-public enum MenuTab { Garage, Tuning, Store, Inventory }

@@ -12,8 +12,7 @@ public static class WidgetSheet
     public static void Build(Area screen)
     {
         screen.Object.Add<FocusPanel>();
-        screen.HeadTabs(MenuTab.Garage);
-        screen.Wallet(1_284_500, 320, 85);
+        screen.Head("Widgets");
         var left = screen.Column().Hang(At.TopLeft, 388, x: Surfaces.Margin, y: 88);
         AddPressables(Named(left, "Pressable(name, ground, padding, isChosen)"));
         AddMeasures(Named(left, "Measure · Stars · Running"));
@@ -24,7 +23,7 @@ public static class WidgetSheet
         var right = screen.Column().Hang(At.TopRight, 388, x: Surfaces.Margin, y: 88);
         AddRewards(Named(right, "Reward(icon, color, amount, what)"));
         AddPrices(Named(right, "Price(text, canPay)"));
-        AddCounting(Named(right, "Wallet: an amount rises, or falls"));
+        AddCounting(Named(right, "An amount rises, or falls"));
         Named(right, "Nothing(icon, text)").Nothing(Icons.Crate, "No crates. Win a race to get one.");
         screen.CategoryBar(0, (Icons.Paint, "Paint"), (Icons.BodyKit, "Body kit"), (Icons.Wheel, "Wheels"), (Icons.Brakes, "Brakes"));
     }

@@ -9,9 +9,9 @@ namespace Kestrava.Game.Interface.Widgets.Looks;
 public sealed class TabsLook : Graphic, IContent
 {
     const float Gap = 28;
+    static readonly TextStyle style = Letters.BodyBold;
 
     [Needed] public Choice Choice = null!;
-    public TextStyle Style = Letters.BodyBold;
     Glide focus;
 
     public TabsLook() => CatchesTouches = true;
@@ -23,12 +23,12 @@ public sealed class TabsLook : Graphic, IContent
         get
         {
             float width = -Gap;
-            foreach (string option in Choice.Options) width += Pen.WidthOf(option, Style) + Gap;
+            foreach (string option in Choice.Options) width += Pen.WidthOf(option, style) + Gap;
             return MathF.Max(0, width) + (Keys.Length > 0 ? Gap + Surfaces.KeyWidth(Keys) : 0);
         }
     }
 
-    public float HeightAt(float width) => Style.Size * 2.6f;
+    public float HeightAt(float width) => style.Size * 2.6f;
 
     protected override void Created() => Choice.OptionAt = TabAt;
 
@@ -37,7 +37,7 @@ public sealed class TabsLook : Graphic, IContent
         float left = part * Area.Width + Gap / 2;
         for (int i = 0; i < Choice.Options.Count; i++)
         {
-            left -= Pen.WidthOf(Choice.Options[i], Style) + Gap;
+            left -= Pen.WidthOf(Choice.Options[i], style) + Gap;
             if (left < 0) return i;
         }
         return Choice.Chosen;
@@ -49,11 +49,11 @@ public sealed class TabsLook : Graphic, IContent
         for (int i = 0; i < Choice.Options.Count; i++)
         {
             bool isOpen = i == Choice.Chosen;
-            float width = pen.Text(Choice.Options[i], x, middle, Style, isOpen ? Ink.Text : Ink.Light.WithAlpha(140));
+            float width = pen.Text(Choice.Options[i], x, middle, style, isOpen ? Ink.Text : Ink.Light.WithAlpha(140));
             if (isOpen)
             {
-                pen.Box(SKRect.Create(x, middle + Style.Size * 0.95f, MathF.Min(width, 28), 3), Ink.Light, 1);
-                var word = SKRect.Create(x - 4, middle - Style.Size * 0.7f, width + 8, Style.Size * 1.4f);
+                pen.Box(SKRect.Create(x, middle + style.Size * 0.95f, MathF.Min(width, 28), 3), Ink.Light, 1);
+                var word = SKRect.Create(x - 4, middle - style.Size * 0.7f, width + 8, style.Size * 1.4f);
                 pen.FocusRing(word, 4, focus.Towards(Choice.ShowsFocus, Motion.Hover));
             }
             x += width + Gap;
