@@ -59,6 +59,7 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
             IConditionalAccessOperation access => access.Operation,
             ICoalesceOperation coalesce => coalesce.Value,
             IPatternOperation { Parent: IIsPatternOperation question } => question.Value,
+            IPatternOperation { Parent: INegatedPatternOperation { Parent: IIsPatternOperation question } } => question.Value,
             _ => null,
         } is IPropertyReferenceOperation { Property: { IsStatic: true, Name: "Instance" } property }
         && property.ContainingType.GetAttributes().Any(static attribute => attribute.AttributeClass?.Name == "OnlyOneAttribute");

@@ -33,7 +33,7 @@ public sealed partial class AdsManager : Component
     public static bool IsRewardedAdReady => LiveConfigService.HasCompletedStartupLoad && AreAdsEnabled && Instance != null
         && Instance.MediationAds is MediationAdsManager adverts && adverts != null && adverts.IsRewardedReady;
 
-    public static bool IsRewardedAdShowing => MediationAdsManager.Instance is MediationAdsManager adverts && adverts != null && adverts.IsRewardedShowing;
+    public static bool IsRewardedAdShowing => MediationAdsManager.Instance is { } adverts && adverts.IsRewardedShowing;
 
     /// <summary>Whether buttons offer one at all.</summary>
     public static bool IsRewardedAdAvailable => Instance != null && AreAdsEnabled;

@@ -16,7 +16,7 @@ public sealed partial class MenuTransitionManager
         string? trigger = FlushExitAnalytics(previous, next);
         if (previous == MenuState.Main && ButtonNameOf(next) is { } button) GameAnalytics.LogFirstMenuButtonTap(button);
         if (next != MenuState.Play && ButtonNameOf(next) is { } screen) GameAnalytics.NoteVisitedMenuScreen(screen);
-        if (IsTuningState(next) && TuningDetailsManager.Instance is TuningDetailsManager tuning && tuning != null)
+        if (IsTuningState(next) && TuningDetailsManager.Instance is { } tuning)
         {
             if (!IsTuningState(previous)) tuning.BeginMenuVisitIfNeeded();
             if (SectionNameOf(next) is { } section) tuning.NoteMenuSectionVisited(section);

@@ -197,7 +197,7 @@ public sealed partial class MenuTransitionManager : Component
     /// <summary>The camera looks at what the screen is about, or keeps the view of the nearest screen on the way here that has one.</summary>
     void FrameCar(VehicleOrbitMode orbit)
     {
-        if (UnifiedCameraSystem.Instance is UnifiedCameraSystem host && host != null && !ReferenceEquals(host.GetActiveMode(), orbit)) host.SetMode(orbit, 0);
+        if (UnifiedCameraSystem.Instance is { } host && !ReferenceEquals(host.GetActiveMode(), orbit)) host.SetMode(orbit, 0);
         orbit.targetOffsetDeltaY = 0;
         var config = orbit.GetConfigForState(currentState);
         foreach (var state in navigationHistory) config ??= orbit.GetConfigForState(state);

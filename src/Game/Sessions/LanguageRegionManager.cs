@@ -124,7 +124,7 @@ public sealed class LanguageRegionManager : Component
         if (IsSame(CurrentRegion.Code, target)) return;
         var choice = GetRegionOrAuto(target);
         Choose(choice);
-        if (NetworkConnectionManager.Instance is var sessions && sessions == null)
+        if (NetworkConnectionManager.Instance is not { } sessions)
         {
             ApplyUserLanguageToMatchmaking(EffectiveRegion);
             return;

@@ -14,13 +14,13 @@ sealed class ServerRooms : RoomService
 
     public override async Task<IReadOnlyList<string>> GetRegionsAsync()
     {
-        if (APIManager.Instance is var api && api == null) return [];
+        if (APIManager.Instance is not { } api) return [];
         return (await api.GetRegionsAsync()).Data ?? [];
     }
 
     public override async Task<LobbyView> LookAroundAsync(AppSettings settings)
     {
-        if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone), []);
+        if (APIManager.Instance is not { } api) return new(new(ShutdownReason.ServerGone), []);
         if (await api.GetAuthTokenForRealtimeAsync() is null) return new(new(ShutdownReason.NotAuthenticated), []);
         if (string.IsNullOrEmpty(settings.FixedRegion)) return new(new(ShutdownReason.ServerGone), []); // it has not said which there are
         var answer = await api.LookIntoLobbyAsync(new(settings.AppVersion, settings.FixedRegion));
@@ -30,7 +30,7 @@ sealed class ServerRooms : RoomService
 
     public override async Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null)
     {
-        if (APIManager.Instance is var api && api == null) return new(new(ShutdownReason.ServerGone));
+        if (APIManager.Instance is not { } api) return new(new(ShutdownReason.ServerGone));
         if (lost is not null && !await APIManager.FindServerAsync()) return new(new(ShutdownReason.ServerGone));
         if (await api.GetAuthTokenForRealtimeAsync() is null) return new(new(ShutdownReason.NotAuthenticated));
         var properties = args.Properties is { } told ? new APIManager.RoomProperties(told.Language, told.Private, told.PassCode) : null;

@@ -17,7 +17,7 @@ public sealed class MapRegistry : Component
     public MapLayoutData? CurrentLayout;
 
     public static MapRegistry? Instance => Only<MapRegistry>.Living;
-    public static MapLayoutData? ActiveLayout => Instance is var live && live != null ? live.CurrentLayout : null;
+    public static MapLayoutData? ActiveLayout => Instance?.CurrentLayout;
 
     /// <summary>Raised after every change, with the new layout or null.</summary>
     public static event Action<MapLayoutData?>? ActiveLayoutChanged;

@@ -46,8 +46,8 @@ public sealed partial class WorldOriginManager : Component
     // ---- places
 
     /// <summary>Zero without a manager: then world and scene are the same.</summary>
-    public static Vector3 OriginWorld => Instance is var live && live != null ? live.Origin : Vector3.Zero;
-    public static (int X, int Z) CurrentCell => Instance is var live && live != null ? live._currentCell : default;
+    public static Vector3 OriginWorld => Instance?.Origin ?? Vector3.Zero;
+    public static (int X, int Z) CurrentCell => Instance?._currentCell ?? default;
 
     public static Vector3 LocalFromWorld(Vector3 worldPosition) => worldPosition - OriginWorld;
     public static Vector3 WorldFromLocal(Vector3 localPosition) => localPosition + OriginWorld;
@@ -67,13 +67,13 @@ public sealed partial class WorldOriginManager : Component
     {
         if (!Alive.IsAlive(listener)) return;
         s_pendingListeners.RemoveAll(static waiting => !Alive.IsAlive(waiting));
-        var list = Instance is var live && live != null ? live._listeners : s_pendingListeners;
+        var list = Instance?._listeners ?? s_pendingListeners;
         if (!list.Contains(listener)) list.Add(listener);
     }
 
     public static void Unsubscribe(IWorldShiftListener listener)
     {
-        if (Instance is var live && live != null) live._listeners.Remove(listener);
+        Instance?._listeners.Remove(listener);
         s_pendingListeners.Remove(listener);
     }
 

@@ -30,6 +30,7 @@ public class DestroyedObjectsRuleTests
     [InlineData("King.Instance?.Destroy();", "")]
     [InlineData("use(King.Instance ?? spare);", "")]
     [InlineData("use(King.Instance is { } found);", "")]
+    [InlineData("use(King.Instance is not { } found);", "")]
     [InlineData("use(text ?? number?.ToString());", "")]
     public async Task Only_real_tests_pass(string line, string expected)
     {

@@ -236,7 +236,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         tell?.Invoke(binding);
     }
 
-    EventSceneRegistry.Binding? FindNext() => EventSceneRegistry.Instance is var registry && registry != null
+    EventSceneRegistry.Binding? FindNext() => EventSceneRegistry.Instance is { } registry
         ? registry.FindNextBinding(_lastCompletedBinding, wrapAround: true) : null;
 
     void HandleFailureRetry() => RetryLastFailedEvent(useUnlimitedNos: false);

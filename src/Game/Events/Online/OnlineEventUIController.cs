@@ -40,7 +40,7 @@ public sealed class OnlineEventUIController : EventUIController
     [Needed] public OnlineEventLobbyView lobbyView = null!;
 
     /// <summary>It covers the whole road.</summary>
-    public static bool ShowsLobby => Instance is var screens && screens != null && screens.lobbyView.IsVisible;
+    public static bool ShowsLobby => Instance?.lobbyView.IsVisible == true;
     [Needed] public OnlineEventResultView resultView = null!;
 
     readonly RateLimit invitations = new(5, seconds: 600); // who has invited so often has his answer

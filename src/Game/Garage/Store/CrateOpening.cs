@@ -96,11 +96,11 @@ public sealed class CrateOpening : Component
     /// <summary>Store and back button outlive the menu: a friend may ask the player to come while he looks at what he has won.</summary>
     static void ShowMenu(bool isShown)
     {
-        if (PersistentReferenceHolder.Instance is var screens && screens != null)
+        if (PersistentReferenceHolder.Instance is { } screens)
             foreach (var panel in (SceneObject?[])[screens.storePanel, screens.customizePanel]) // the workshop may wait under the store
                 if (panel != null) (panel.Get<Group>() is Group known ? known : panel.Add<Group>()).Alpha = isShown ? 1 : 0;
         PersistentMenuBackButton.Instance?.Object.SetActive(isShown);
-        if (MenuTransitionManager.Instance is MenuTransitionManager menu && menu != null)
+        if (MenuTransitionManager.Instance is { } menu)
             menu.SetMenuPersistentPanelVisible(isShown && !menu.ShouldHideMenuPersistentPanelForState(menu.CurrentState));
     }
 

@@ -45,7 +45,7 @@ public sealed class LeaveEventButton : Component
     }
 
     /// <summary>The stopwatch closes with the same key, and on a pad the same button refuses what somebody asks.</summary>
-    static bool IsKeyTaken => TopHudController.Instance is var places && places != null
+    static bool IsKeyTaken => TopHudController.Instance is { } places
         && (places.IsTaken(HudZone.Timing) || RoadKeys.LeaveEvent.Text == RoadKeys.No.Text && places.IsTaken(HudZone.Notice));
 
     /// <summary>Whoever still presses for what has just gone does not give up his race.</summary>

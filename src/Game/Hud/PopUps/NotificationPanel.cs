@@ -189,7 +189,7 @@ public sealed class NotificationPanel : HudEntity
         : Devices.WasPressed(key) || Devices.WasPressed(button);
 
     /// <summary>Whether this button of the pad's cross answers what somebody asks, before it does anything else.</summary>
-    public static bool Takes(PadButton button) => Instance is var panel && panel != null && panel.IsVisible && panel.Current is { } now
+    public static bool Takes(PadButton button) => Instance is { } panel && panel.IsVisible && panel.Current is { } now
         && (button == PadButton.Up ? CanAccept(now) : now.ShowDeclineButton);
 
     static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;

@@ -23,7 +23,7 @@ public sealed class MainMenuDailyTasksWidget : Component
 
     double nextUpdate;
 
-    static DailyTasksManager? Tasks => DailyTasksManager.Instance is DailyTasksManager tasks && tasks != null && tasks.IsRuntimeReady ? tasks : null;
+    static DailyTasksManager? Tasks => DailyTasksManager.Instance is { } tasks && tasks.IsRuntimeReady ? tasks : null;
 
     public static void Build(Area screen)
     {
@@ -40,7 +40,7 @@ public sealed class MainMenuDailyTasksWidget : Component
     protected override void Enabled()
     {
         DailyTasksManager.OnReady += HandleDailyTasksReady;
-        if (DailyTasksManager.Instance is DailyTasksManager tasks && tasks != null) HandleDailyTasksReady(tasks);
+        if (DailyTasksManager.Instance is { } tasks) HandleDailyTasksReady(tasks);
         nextUpdate = 0;
         Refresh();
     }
@@ -48,7 +48,7 @@ public sealed class MainMenuDailyTasksWidget : Component
     protected override void Disabled()
     {
         DailyTasksManager.OnReady -= HandleDailyTasksReady;
-        if (DailyTasksManager.Instance is DailyTasksManager tasks && tasks != null) StopListening(tasks);
+        if (DailyTasksManager.Instance is { } tasks) StopListening(tasks);
     }
 
     void HandleDailyTasksReady(DailyTasksManager tasks)

@@ -53,7 +53,7 @@ public sealed class CreatePanelManager : Component
 
     void OnPlayNowClicked()
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions == null) return;
+        if (NetworkConnectionManager.Instance is not { } sessions) return;
         string name = roomNameInput.Text == "" ? roomNameInput.Placeholder : NetworkConnectionManager.NormalizeInput(roomNameInput.Text);
         if (!privateRoomToggle.IsOn) sessions.CreateCustomRoom(name, isPrivate: false, "");
         else if (Code == "") HandlePrivate(true); // he reads the new one before he goes in

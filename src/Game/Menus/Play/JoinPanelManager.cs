@@ -64,7 +64,7 @@ public sealed class JoinPanelManager : Component
     void OnJoinByPassClicked()
     {
         string code = NetworkConnectionManager.NormalizeInput(passInput.Text);
-        if (NetworkConnectionManager.Instance is var sessions && sessions == null) return;
+        if (NetworkConnectionManager.Instance is not { } sessions) return;
         if (code == "") sessions.ReportConnectionError("Private room code is required.");
         else sessions.JoinRoomByPass(code);
     }

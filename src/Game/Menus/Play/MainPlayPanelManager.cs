@@ -83,7 +83,7 @@ static class LobbyAccess
 {
     public static void Follow(Action<NetworkConnectionManager.ConnectionState> show)
     {
-        if (NetworkConnectionManager.Instance is var sessions && sessions == null)
+        if (NetworkConnectionManager.Instance is not { } sessions)
         {
             show(NetworkConnectionManager.ConnectionState.Disconnected);
             return;

@@ -122,7 +122,7 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
 
     void RefreshChoices()
     {
-        if (LanguageRegionManager.Instance is var choice && choice == null) return;
+        if (LanguageRegionManager.Instance is not { } choice) return;
         profile.UpdateRegionDropdown(choice.regionData, choice.CurrentRegion);
         var languages = choice.EffectiveRegion.SupportedLanguages;
         if (languages.Count > 0) profile.UpdateLanguageDropdown(languages, choice.CurrentMatchmakingLanguage ?? languages[0]);

@@ -31,7 +31,7 @@ public sealed class AchievementsPanelManager : Component
     }
 
     /// <summary>How many of all are reached.</summary>
-    public static (int Done, int All) CountDone() => ProgressionManager.Instance is ProgressionManager progress && progress != null
+    public static (int Done, int All) CountDone() => ProgressionManager.Instance is { } progress
         ? (progress.Data?.UnlockedAchievements.Count ?? 0, progress.Database?.Achievements.Count ?? 0) : default;
 
     protected override void Enabled()

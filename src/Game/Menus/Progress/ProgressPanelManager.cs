@@ -104,10 +104,10 @@ public sealed class ProgressPanelManager : Component
 
     protected override void Frame()
     {
-        if (DailyTasksManager.Instance is DailyTasksManager tasks && tasks != null) Tell(Tab.Tasks, CountClaims(tasks), "ready");
-        if (DailyRewardsManager.Instance is DailyRewardsManager days && days != null)
+        if (DailyTasksManager.Instance is { } tasks) Tell(Tab.Tasks, CountClaims(tasks), "ready");
+        if (DailyRewardsManager.Instance is { } days)
             (Places[1].Figure, Places[1].Calls) = days.IsRewardWaiting ? ("Ready", true) : ("", false);
-        if (WatchRewardsManager.Instance is WatchRewardsManager adverts && adverts != null)
+        if (WatchRewardsManager.Instance is { } adverts)
             Tell(Tab.Watch, adverts.CurrentRewardCount - adverts.ClaimedCount, "left");
     }
 

@@ -139,7 +139,7 @@ public sealed partial class ChatService : Component
         if (!isSelf && service.IsMuted(senderUserId)) service.unheard.Add((senderUserId, text));
         else service.AddToHistory(new(channel, senderUserId, RoomRunner.NameOf(call.Sender, senderDisplayName), text, isSelf, Clock.UtcNow)
         {
-            Friends = isSelf && channel.Type == ChatChannel.ChannelType.Friends && FriendManager.Instance is FriendManager friends && friends != null
+            Friends = isSelf && channel.Type == ChatChannel.ChannelType.Friends && FriendManager.Instance is { } friends
                 ? [.. friends.GetAllFriends().Select(static friend => friend.UserId)] : [],
         });
     }

@@ -240,7 +240,7 @@ public sealed partial class ChatUIController : Component
             chatTargetSelector.SelectChannel(_currentChannel);
             return;
         }
-        if (ChatService.Instance is var service && service == null) return;
+        if (ChatService.Instance is not { } service) return;
         var newest = service.GetHistory().LastOrDefault(line => ChatService.IsHeard(line.Channel) || service.UnreadIn(line.Channel) > 0);
         var channel = newest?.Channel ?? (ChatService.IsHeard(_currentChannel) ? _currentChannel : ChatChannel.Global()); // whoever has gone hears nothing
         SetCurrentChannel(channel);

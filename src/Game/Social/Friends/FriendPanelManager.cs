@@ -73,7 +73,7 @@ public sealed partial class FriendPanelManager : Component
         var nobody = Empty(page);
         var help = nobody.Row(align: 0.5f);
         nobody.NothingFromServer(Icons.Players, "Nobody here yet. Find the people you like to drive with.", help,
-            hasCome: static () => FriendManager.Instance is var friends && friends != null && friends.HasLoaded);
+            hasCome: static () => FriendManager.Instance is { } friends && friends.HasLoaded);
         var search = help.MainButton("Find players", Icons.Search);
         search.Area.SizeDelta = new(228, 52);
         search.Clicked += () =>

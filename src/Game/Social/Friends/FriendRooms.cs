@@ -74,7 +74,7 @@ public static class FriendRooms
     /// </summary>
     internal static async Task<string?> WhyStay(string userId, string room)
     {
-        if (APIManager.Instance is var api && api == null) return NetworkConnectionManager.CannotReachRoom;
+        if (APIManager.Instance is not { } api) return NetworkConnectionManager.CannotReachRoom;
         var friend = await api.GetPlayerRoomStatusAsync(userId);
         if (!friend.IsSuccess) return NetworkConnectionManager.CannotReachRoom;
         if (friend.Data?.GameId != room) return "Your friend has left this room.";

@@ -67,7 +67,7 @@ public sealed class PlayerListController : Component
 
     protected override void Disabled()
     {
-        if (NetworkConnectionManager.Instance is NetworkConnectionManager sessions && sessions != null)
+        if (NetworkConnectionManager.Instance is { } sessions)
         {
             sessions.OnPlayerJoinedRoom -= AddPlayerItem;
             sessions.OnPlayerLeftRoom -= RemovePlayerItem;

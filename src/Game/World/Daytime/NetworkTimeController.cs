@@ -17,7 +17,7 @@ public sealed class NetworkTimeController : Component
     public bool IsReady => RoomRunner.IsRunning;
     public float CurrentTimeOfDay => NormalizeTime((float)(startTimeOfDay + RoomRunner.SimulationTime * hoursPerSecond % 24));
 
-    public static bool IsNight => Instance is var live && live != null && live.CurrentTimeOfDay is >= 20.5f or < 5.5f;
+    public static bool IsNight => Instance?.CurrentTimeOfDay is >= 20.5f or < 5.5f;
 
     public static float NormalizeTime(float timeOfDay) => Math.Clamp(timeOfDay - MathF.Floor(timeOfDay / 24) * 24, 0, 24);
 }

@@ -37,7 +37,7 @@ public sealed partial class TeleportManager
     {
         if (!HasVehicleStateAuthority(vehicle)) return false;
         bool isDriven = vehicle!.isUsedByLocalPlayer;
-        int request = Instance is var live && live != null ? live.BeginGroundedWorldTeleport(vehicle) : 0;
+        int request = Instance?.BeginGroundedWorldTeleport(vehicle) ?? 0;
         try
         {
             for (int attempt = 0; attempt < Attempts; attempt++)
@@ -61,7 +61,7 @@ public sealed partial class TeleportManager
         }
         finally
         {
-            if (request != 0 && Instance is var manager && manager != null && manager._pendingGroundedTeleportRequests.GetValueOrDefault(vehicle!) == request)
+            if (request != 0 && Instance is { } manager && manager._pendingGroundedTeleportRequests.GetValueOrDefault(vehicle!) == request)
                 manager._pendingGroundedTeleportRequests.Remove(vehicle!);
         }
         return false;
@@ -71,7 +71,7 @@ public sealed partial class TeleportManager
 
     /// <summary>It is still here, and goes as soon as the land there has loaded.</summary>
     public static bool IsAboutToLeave(VehicleManager vehicle) =>
-        Instance is var live && live != null && live._pendingGroundedTeleportRequests.ContainsKey(vehicle);
+        Instance?._pendingGroundedTeleportRequests.ContainsKey(vehicle) == true;
 
     int BeginGroundedWorldTeleport(VehicleManager vehicle)
     {
@@ -83,7 +83,7 @@ public sealed partial class TeleportManager
     static bool IsStillWanted(VehicleManager? vehicle, int request, bool isDriven)
     {
         if (!HasVehicleStateAuthority(vehicle) || isDriven && !vehicle!.isUsedByLocalPlayer) return false;
-        return Instance is var live && live == null || request == 0
+        return Instance is not { } live || request == 0
             || live._pendingGroundedTeleportRequests.TryGetValue(vehicle!, out int latest) && latest == request;
     }
 
@@ -100,7 +100,7 @@ public sealed partial class TeleportManager
 
     // ---- where it will stand
 
-    static float SearchRadius => Instance is var live && live != null ? live.clearanceSearchRadius : UsualSearchRadius;
+    static float SearchRadius => Instance?.clearanceSearchRadius ?? UsualSearchRadius;
 
     static Vector3 ResolveClearGroundedWorldPosition(
         VehicleManager vehicle, Vector3 world, Quaternion rotation, float searchRadius, bool lockXZ, Vector3? toWorld = null)

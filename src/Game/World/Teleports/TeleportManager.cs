@@ -113,7 +113,7 @@ public sealed partial class TeleportManager : Component
     static Task<bool> WarmupDestinationAsync(Vector3 world)
     {
         var coordinator = References.WorldStartupCoordinator;
-        float seconds = Instance is var live && live != null ? live.groundedTeleportWarmupTimeoutSeconds : 5;
+        float seconds = Instance?.groundedTeleportWarmupTimeoutSeconds ?? 5;
         return coordinator == null ? Task.FromResult(true) : coordinator.WarmupAtPositionAsync(world, seconds);
     }
 }
