@@ -2,7 +2,7 @@ using Kestrava.Game.Events.Frame;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>Straight on, with the wheel locked: only speed decides.</summary>
+/// <summary>A race in a straight line with the steering locked.</summary>
 public sealed class OnlineDragRaceEventManager : OnlineSpeedRaceEventManager
 {
     public override EventMode Mode => EventMode.OnlineDragRace;

@@ -6,7 +6,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>Bends that are passed sideways pay points; most points at the finish win, if one gets there in time.</summary>
+/// <summary>Drifting through marked bends earns points. The most points win, among the drivers who finish in time.</summary>
 public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, IEventScoreProvider
 {
     EventTriggerObject[] bonuses = [];
@@ -21,7 +21,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
 
     public bool HasScore => Context is { HasBegun: true, IsRacing: true } && !HasCountdown;
     public int CurrentScore => score;
-    public int OneStarTarget => 0; // the others are the measure
+    public int OneStarTarget => 0; // no stars: drivers compete with each other
     public int TwoStarTarget => 0;
     public int ThreeStarTarget => 0;
     public override bool HasCountdownTimer => HasScore;
@@ -80,7 +80,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
         RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is { } binding && ResolveDefinition(binding) is OnlineDriftRaceDefinition drift
             ? drift.RaceDurationSeconds : base.GetRaceDuration(session, firstFinish);
 
-    /// <summary>While somebody slides, more points may come.</summary>
+    /// <summary>Waits until everyone has finished or the time is up, since those still driving may earn more points.</summary>
     protected internal override void PublishFinalOutcomesIfAuthority(RaceSessionInstance session)
     {
         if (!session.HasPendingRacers || session.IsTimeUp) base.PublishFinalOutcomesIfAuthority(session);
@@ -95,7 +95,7 @@ public sealed class OnlineDriftRaceEventManager : OnlineSpeedRaceEventManager, I
     protected override (string Name, int Points)[] FindPoints(SessionContext context)
     {
         var session = context.NetworkSession;
-        // whoever was not home in time has told nobody his points
+        // drivers who did not finish in time have not reported their points
         var results = InOrder(session.FinalResults.ToArray().Take(session.FinalResultCount).Where(static result => result.HasFinished)).ToList();
         var rival = results.Find(static result => result.PlayerRef != RoomRunner.LocalPlayer);
         return [.. results.Where(result => result.PlayerRef == RoomRunner.LocalPlayer || result.PlayerRef == rival.PlayerRef)

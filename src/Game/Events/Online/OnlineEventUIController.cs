@@ -28,7 +28,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>The panels of races against others: the way in, the lobby, the result, and a question when somebody invites.</summary>
+/// <summary>The panels of online races: entrance, lobby, result, and the prompt for an invitation.</summary>
 [OnlyOne]
 public sealed class OnlineEventUIController : EventUIController
 {
@@ -39,11 +39,11 @@ public sealed class OnlineEventUIController : EventUIController
     [Needed] public OnlineEventEntranceView entranceView = null!;
     [Needed] public OnlineEventLobbyView lobbyView = null!;
 
-    /// <summary>It covers the whole road.</summary>
+    /// <summary>The lobby hides the whole road.</summary>
     public static bool ShowsLobby => Instance?.lobbyView.IsVisible == true;
     [Needed] public OnlineEventResultView resultView = null!;
 
-    readonly RateLimit invitations = new(5, seconds: 600); // who has invited so often has his answer
+    readonly RateLimit invitations = new(5, seconds: 600); // from one host; further ones are ignored
 
     EventSceneRegistry.Binding? _nearbyHologramBinding, _committedRaceBinding;
     OnlineRaceEventManager.EntranceState _cachedEntranceState;
@@ -68,7 +68,7 @@ public sealed class OnlineEventUIController : EventUIController
         entranceView.ExitClicked += () =>
         {
             ForgetEntrance();
-            (_activeHologram, _nearbyHologramBinding) = (null, null); // or the card would come back
+            (_activeHologram, _nearbyHologramBinding) = (null, null); // otherwise the card would reappear
         };
         lobbyView.Pressed += HandleLobby;
         resultView.RematchClicked += HandleRematch;
@@ -91,7 +91,7 @@ public sealed class OnlineEventUIController : EventUIController
     protected override void Disabled()
     {
         DetachEventHud();
-        HoldCar(false); // the game may end over a result
+        HoldCar(false); // the game may be closed while a result is shown
         Track(null);
         RaceSessionTracker.Instance?.SessionCreated -= WatchInvites;
         var events = EventStateController.Instance;
@@ -105,12 +105,12 @@ public sealed class OnlineEventUIController : EventUIController
         if (!session.Mode.IsOnline())
         {
             ForgetEntrance();
-            OnlineRaceEventManager.ForgetWishes(); // he did not wait until the lobby that he asked for was open
+            OnlineRaceEventManager.ForgetWishes(); // drops a request for a lobby that has not opened yet
             entranceView.Hide();
             return;
         }
         AttachEventHud(session);
-        if (infoHud != null) infoHud.ConfigureRewards(default, default, default, 0, 0, 0); // nobody drives for stars here
+        if (infoHud != null) infoHud.ConfigureRewards(default, default, default, 0, 0, 0); // online races have no stars
         if (scoreHud != null) scoreHud.ConfigureRewards(default, default, default, 0);
     }
 
@@ -132,7 +132,7 @@ public sealed class OnlineEventUIController : EventUIController
         if (registry == null || !registry.TryGetBinding(hologram.EventKey, out var binding) || !binding.Mode.IsOnline()) return;
         (_activeHologram, _nearbyHologramBinding) = (hologram, binding);
         if (_trackedSession != null || ShowsResult || IsCreating) return;
-        _committedRaceBinding = null; // the race of last time
+        _committedRaceBinding = null; // left over from the last race
         if (ManagerOf(binding) is var manager && manager != null) entranceView.ResetPrizeModeToInitial(manager.EvaluateEntranceState(binding));
         RefreshEntranceState();
     }
@@ -141,7 +141,7 @@ public sealed class OnlineEventUIController : EventUIController
     {
         if (hologram != null && hologram != _activeHologram) return;
         (_activeHologram, _nearbyHologramBinding) = (null, null);
-        if (IsCreating) FollowCard(); // his wish may still fail
+        if (IsCreating) FollowCard(); // creating the lobby may still fail
         else entranceView.Hide();
     }
 
@@ -178,10 +178,12 @@ public sealed class OnlineEventUIController : EventUIController
         else if (_cachedEntranceState.CanCreateLobby && !IsCreating) creation = StartRoutine(CreateLobby(binding, manager));
     }
 
-    /// <summary>The race itself may come from another peer, a moment after it was asked for; or somebody else was faster, and one joins his.</summary>
+    /// <summary>
+    /// Another peer may create the race a moment after the request, so this tries for a while. If another player was faster, it joins their lobby.
+    /// </summary>
     IEnumerator<Wait> CreateLobby(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager)
     {
-        if (entranceView.UsePotPrizeMode && !manager.IsBusy && !Ledger.CanPayOthers(_cachedEntranceState.EntryFee)) yield break; // pressed twice, it is paid
+        if (entranceView.UsePotPrizeMode && !manager.IsBusy && !Ledger.CanPayOthers(_cachedEntranceState.EntryFee)) yield break; // if busy, it is already paid
         _committedRaceBinding = binding;
         manager.SetPendingPrizeMode(entranceView.UsePotPrizeMode);
         var player = CharacterManager.LocalInstance;
@@ -195,7 +197,7 @@ public sealed class OnlineEventUIController : EventUIController
         }
         if (manager.EvaluateEntranceState(binding).CanCreateLobby && NetworkConnectionManager.IsHeard())
             InfoToast.Show(OnlineRaceEventManager.NotOpened, ReadFor);
-        if (!entranceView.IsVisible) _committedRaceBinding = null; // otherwise it still stands there, and its button works
+        if (!entranceView.IsVisible) _committedRaceBinding = null; // a card that is still shown must keep its race, so that its button works
     }
 
     // ---- the lobby
@@ -203,11 +205,11 @@ public sealed class OnlineEventUIController : EventUIController
     public void ApplyTrackedSession(EventSceneRegistry.Binding binding, RaceSessionInstance session)
     {
         entranceView.Hide();
-        LeaveResults(); // an invitation may come while one is read
-        Focus.Rest(); // whoever brakes or writes invites nobody
+        LeaveResults(); // an invitation may be accepted while a result is shown
+        Focus.Rest(); // a key pressed for braking or typing must not trigger "Invite all"
         CanvasElementsManager.Instance?.ClearRoad();
         _committedRaceBinding = binding;
-        invitations.Forget(session.NetworkedObject.StateAuthority); // friends race again and again
+        invitations.Forget(session.NetworkedObject.StateAuthority); // friends who race often must not reach the limit
         Track(session);
         DrawLobby();
     }
@@ -235,7 +237,7 @@ public sealed class OnlineEventUIController : EventUIController
         {
             if (isLobbyOld) DrawLobby();
             bool isCounting = _trackedSession.LobbyCountdownEndTick > 0 && !_trackedSession.IsStartOverdue && !RoomRunner.IsCutOff;
-            int seconds = isCounting ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // until the host's word is here
+            int seconds = isCounting ? Math.Max(Maths.CeilToInt(_trackedSession.SecondsInLobby), 1) : 0; // stays at 1 until the host's start arrives
             lobbyView.ShowSeconds(seconds, RoomRunner.IsCutOff ? "No connection"
                 : _trackedSession.IsStartOverdue ? OnlineRaceEventManager.Waits : WhatLobbyWaitsFor(_trackedSession.ParticipantCount));
             if (goesOver is not { IsDone: false } && RaceSessionTracker.Instance?.ShouldGoOver(_trackedSession) == true
@@ -290,7 +292,7 @@ public sealed class OnlineEventUIController : EventUIController
 
     public void HideLobby(EventSceneRegistry.Binding binding)
     {
-        if (ShowsResult) return; // over which he was invited, and not let in
+        if (ShowsResult) return; // an invitation accepted over the result did not lead into the race
         if (_committedRaceBinding != binding && _committedRaceBinding is not null) return;
         HideAll();
         _committedRaceBinding = null;
@@ -311,7 +313,7 @@ public sealed class OnlineEventUIController : EventUIController
     {
         HideAll();
         Track(null);
-        if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // he is on his way to the menu, by his own wish or not
+        if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // the player is on the way to the menu, by choice or not
         {
             string fate = usesPot ? outcome.HasLostPot ? "" : RaceScreens.FateOfPot : !outcome.Reward.IsEmpty ? RaceScreens.LastPrize
                 : NetworkConnectionManager.Instance is { HasLostRoom: true } ? "Your run was broken off and does not count." : "";
@@ -328,7 +330,7 @@ public sealed class OnlineEventUIController : EventUIController
     void HandleRematch()
     {
         resultView.Hide();
-        if (VehicleManager.UsedInstance == null) // his friend has left with the car that he raced
+        if (VehicleManager.UsedInstance == null) // a borrowed car may have left with its owner
         {
             InfoToast.Show("Take the wheel first.");
             CloseResult();
@@ -345,7 +347,7 @@ public sealed class OnlineEventUIController : EventUIController
         cardWatch = StartRoutine(CloseCardBehindHim());
     }
 
-    /// <summary>The card is here without the light of an entrance, so nothing else closes it behind whoever drives on.</summary>
+    /// <summary>Closes a card that is shown away from an entrance when the player drives on. No hologram does it here.</summary>
     IEnumerator<Wait> CloseCardBehindHim()
     {
         var place = CarPlace;
@@ -395,8 +397,8 @@ public sealed class OnlineEventUIController : EventUIController
         void Ask(InviteRecord invite) => asked = ShowInvitePrompt(session, invite, () => Ask(invite));
     }
 
-    /// <summary>Over every screen, for it holds only for seconds.</summary>
-    /// <param name="askAgain">whoever says yes on foot has still time to get in</param>
+    /// <summary>Shown over every screen, since an invitation expires within seconds.</summary>
+    /// <param name="askAgain">a player who accepts on foot still has time to get into a car</param>
     Notification? ShowInvitePrompt(RaceSessionInstance session, InviteRecord invite, Action askAgain)
     {
         var binding = RaceSessionTracker.FindBinding(session.Mode, session.TrackKey);
@@ -409,7 +411,7 @@ public sealed class OnlineEventUIController : EventUIController
         return NotificationPanel.Instance.Show(NotificationType.NotificationYesNoTime1,
             $"{inviter}: {binding.EventKey}, {KindOf(binding.Mode).ToLowerInvariant()} race{stake}", "", NotificationIcon.Info,
             RaceSessionInstance.SecondsUntil(invite.Expiry), showDeclineButton: true, Accept, session.RequestDeclineInvite,
-            isOpen: () => session != null && session.ParticipantCount > 0 // nobody is fetched to an empty lobby
+            isOpen: () => session != null && session.ParticipantCount > 0 // nobody is invited into an empty lobby
                 && session.SessionState == RaceSessionTracker.RaceSessionState.Waiting);
 
         void Accept()
@@ -427,10 +429,10 @@ public sealed class OnlineEventUIController : EventUIController
         }
     }
 
-    /// <summary>Out of the event that he has begun since he was asked: nobody takes part in two.</summary>
+    /// <summary>Leaves any event that the player has started since the invitation, as nobody can take part in two.</summary>
     static IEnumerator<Wait> Follow(EventSceneRegistry.Binding binding, OnlineRaceEventManager manager, bool isForPot)
     {
-        manager.RequestExit(); // also from a lobby that is still opening
+        manager.RequestExit(); // also if that lobby is still opening
         EventStateController.Instance?.TryRequestExitActiveSession(EventEndReason.Cancelled);
         yield return Wait.Until(() => !manager.IsBusy && EventStateController.Instance?.HasActiveSession != true);
         if (!manager.TryJoinLobby(binding, isForPot)) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);

@@ -31,7 +31,7 @@ public sealed class OnlineSpeedRaceDefinition : OnlineRaceDefinition;
 
 public sealed class OnlineDragRaceDefinition : OnlineRaceDefinition;
 
-/// <summary>How long one slides, and for how much.</summary>
+/// <summary>Adds the length of a drift race and the points for each bend.</summary>
 public sealed class OnlineDriftRaceDefinition : OnlineRaceDefinition
 {
     public const float LeastRaceDuration = 10; // s

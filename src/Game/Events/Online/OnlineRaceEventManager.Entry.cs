@@ -13,7 +13,7 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-// The ways into a race, and out of it.
+// Joining and leaving a race.
 public abstract partial class OnlineRaceEventManager
 {
     /// <summary>What the entrance may offer.</summary>
@@ -25,7 +25,7 @@ public abstract partial class OnlineRaceEventManager
 
         public bool CanPayFee { get; } = CurrencyManager.HasEnough(CurrencyType.Cash, EntryFee);
 
-        /// <summary>The player has the fee for a pot, but has not earned it.</summary>
+        /// <summary>The player has enough cash for the fee, but too little of it is earned money, which alone may go to other players.</summary>
         public bool IsFeeUnearned { get; } = CurrencyManager.HasEnough(CurrencyType.Cash, EntryFee) && !Ledger.CanGoToOthers(EntryFee);
     }
 
@@ -37,18 +37,18 @@ public abstract partial class OnlineRaceEventManager
     {
         int places = GetMaxParticipants(binding), fee = ResolveDefinition(binding).BaseEntryFee;
         if (Tracker == null || !Tracker.TryGetSession(Mode, binding.TrackKey, out var session)
-            || !session.BettingConfigured) // whoever asks while another opens it, joins him a moment later
+            || !session.BettingConfigured) // another player is just opening it; a retry a moment later joins them
             return new(true, false, 0, places, fee, false, RaceSessionState.Waiting, null);
-        var pot = session.bettingState; // whoever opened it could ask for any fee, and write anything into the requests of those who join
+        var pot = session.bettingState; // replicated by the host, who could ask for any fee and put anything into the requests of those who join
         bool isAsShown = session.BettingEnabled ? pot.BaseEntryFee == fee && Guid.TryParseExact(pot.PotId, "N", out _) : pot.PotId.Length == 0;
         bool canJoin = session.SessionState == RaceSessionState.Waiting && isAsShown && session.ParticipantCount < places;
         return new(false, canJoin, session.ParticipantCount, places, fee, session.BettingEnabled, session.SessionState, session);
     }
 
-    /// <summary>What the next lobby that this player opens is about.</summary>
+    /// <summary>Chooses whether the next lobby that this player opens races for a pot.</summary>
     public void SetPendingPrizeMode(bool usePotPrizeMode) => usesPotForNext = usePotPrizeMode;
 
-    /// <summary>A lobby of one's own. Refused while the race is still on its way from another peer; then one asks again.</summary>
+    /// <summary>Opens the player's own lobby. Returns false while another peer is still creating the race; the caller then tries again.</summary>
     protected internal override bool OnSessionStarted(EventSession session, EventRequestContext request)
     {
         if (Context is not null && Context.EventSession == session) return true; // pressed twice
@@ -58,7 +58,7 @@ public abstract partial class OnlineRaceEventManager
         return TryEnter(new(binding, race) { EventSession = session }, usesPotForNext ? Guid.NewGuid().ToString("N") : "");
     }
 
-    /// <param name="forPot">what the player has been told of it: another lobby may have come in its place, which takes his money</param>
+    /// <param name="forPot">the prize mode the player was shown; another lobby with a different one may have replaced it since</param>
     public bool TryJoinLobby(EventSceneRegistry.Binding binding, bool? forPot = null)
     {
         var entrance = EvaluateEntranceState(binding);
@@ -70,14 +70,14 @@ public abstract partial class OnlineRaceEventManager
     {
         context.Stake.Pot = pot;
         if (!Ledger.CanPayOthers(context.EntryFee)) return false;
-        var events = EventStateController.Instance; // who is still on his way in begins nothing else
+        var events = EventStateController.Instance; // while joining, the player counts as busy and can start no other event
         if (context.EventSession is null && events != null && events.TryBeginSession(this, context.Binding, out var session)) context.EventSession = session;
         Context = context;
         StartRoutine(TakePart(context));
         return true;
     }
 
-    /// <summary>Whoever waits for friends that cannot come reads it.</summary>
+    /// <summary>Invites everyone who can race, and names those who cannot, so that the player does not wait for them.</summary>
     public void TryInviteEveryone()
     {
         if (Context is not { IsLocalParticipant: true, NetworkSession: var race } || !NetworkConnectionManager.IsHeard()) return;
@@ -103,13 +103,13 @@ public abstract partial class OnlineRaceEventManager
 
     // ---- out
 
-    /// <summary>He has closed its card before anybody answered.</summary>
+    /// <summary>The player has closed the entrance card before the request was answered.</summary>
     internal void Forget(EventSceneRegistry.Binding asked)
     {
         if (Context is { IsLocalParticipant: false } context && context.Binding == asked) RequestExit();
     }
 
-    /// <summary>An event alone has begun, whatever he has asked for before.</summary>
+    /// <summary>Drops pending requests for online races when the player starts an offline event.</summary>
     internal static void ForgetWishes()
     {
         foreach (var mode in (EventMode[])[EventMode.OnlineSpeedRace, EventMode.OnlineDragRace, EventMode.OnlineDriftRace])
@@ -124,7 +124,9 @@ public abstract partial class OnlineRaceEventManager
         if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace);
     }
 
-    /// <summary>Whoever travels has left, also from the grid, or he would start half-way; who is put back on his wheels has not.</summary>
+    /// <summary>
+    /// A teleported car has left the race, even from the grid, or it could start half-way along the course. Being put back on its wheels does not count.
+    /// </summary>
     void HandleVehicleTeleported(VehicleManager car, VehicleTeleportContext reason)
     {
         if (Context is not { HasFinished: false } context || car != context.Car
@@ -133,13 +135,13 @@ public abstract partial class OnlineRaceEventManager
         RequestExit();
     }
 
-    /// <summary>Also on foot, unless he has only swum ashore.</summary>
+    /// <summary>The same for a player on foot, unless they were only brought ashore from the water.</summary>
     void HandleCharacterTeleported(CharacterManager person)
     {
         if (Context is { HasFinished: false } && person == CharacterManager.LocalInstance && !GameSpawner.BringsToLand) RequestExit();
     }
 
-    /// <summary>So has whoever takes another car, which no countdown holds.</summary>
+    /// <summary>Changing cars ends the race as well: the new car is not held by the countdown.</summary>
     void HandleCurrentVehicle(VehicleManager? current)
     {
         if (Context is { HasBegun: true, HasFinished: false } context && current != null && current != context.Car) RequestExit();
@@ -165,9 +167,9 @@ public abstract partial class OnlineRaceEventManager
         TeleportManager.VehicleTeleported -= HandleVehicleTeleported;
         VehicleManager.OnVehicleDespawned -= HandleVehicleGone;
         RequestExit();
-        StopRoutines(); // which settles what is open
+        StopRoutines(); // this also settles the stake
     }
 
-    /// <summary>Whoever closes the game in the lobby has not spent his stake.</summary>
+    /// <summary>Refunds the stake when the game is closed in the lobby.</summary>
     protected override void Quitting() => StopRoutines();
 }

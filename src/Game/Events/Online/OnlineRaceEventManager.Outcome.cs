@@ -12,57 +12,57 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-// The end of a race: who was how good, and what it is worth.
+// The end of a race: ranking, rewards and stakes.
 public abstract partial class OnlineRaceEventManager
 {
     /// <summary>How a race went for the local player.</summary>
-    /// <param name="Placement">0 without one</param>
-    /// <param name="HasLeft">by his own wish; otherwise the race left him</param>
+    /// <param name="Placement">0 if the player was not placed</param>
+    /// <param name="HasLeft">the player chose to leave; otherwise the race ended for them for another reason</param>
     public readonly record struct OnlineRaceOutcome(RaceOutcomeResult Result, int Placement, int TotalParticipants, Reward Reward, bool HasLeft = false)
     {
-        /// <summary>The time ran out before anybody saw the finish, or he was the last to leave.</summary>
+        /// <summary>The time limit passed before anyone finished, or all drivers left.</summary>
         public bool HasNoWinner { get; init; }
 
-        /// <summary>Somebody was home before he left: the pot is gone.</summary>
+        /// <summary>Someone else had already won when the player left, so the stake is lost.</summary>
         public bool HasLostPot { get; init; }
 
-        /// <summary>Others were home, and the time for the rest ran out before he was: his place is the last and earns nothing.</summary>
+        /// <summary>The time limit passed after others had finished: the player is placed last and earns nothing.</summary>
         public bool IsTooLate { get; init; }
 
-        /// <summary>Where points decide: his own and the best of the others, most first.</summary>
+        /// <summary>In races decided by points: those of the player and of the best rival, highest first.</summary>
         public (string Name, int Points)[]? Points { get; init; }
 
-        /// <summary>The sea took his car, and he was brought back to land.</summary>
+        /// <summary>The car sank, and the player was brought back to land.</summary>
         public bool HasSunk { get; init; }
 
-        /// <summary>A borrowed one, without which the race was over for him.</summary>
+        /// <summary>Why a borrowed car was taken back, which ended the race for the player.</summary>
         public string? WhyCarIsGone { get; init; }
 
-        /// <summary>Cash of his own that he has back then.</summary>
+        /// <summary>The player's own cash that is refunded if nobody wins.</summary>
         public int ReturnedStake { get; init; }
 
-        /// <summary>From which the server may still have to pay him.</summary>
+        /// <summary>The pot from which the server may still have to pay the player.</summary>
         public string? Pot { get; init; }
 
-        /// <summary>Others know who has won, or nobody will.</summary>
+        /// <summary>The race may have a winner, but this player's game does not know the ranking.</summary>
         public bool IsOpen => Placement == 0 && !HasNoWinner;
         public bool HasBrokenOff => IsOpen && !HasLeft && !HasSunk;
     }
 
     const float FastestCar = 150, NearTheLine = 150; // m/s; m
-    const float HearsTheRestWithin = 2; // s, whose line was broken
+    const float HearsTheRestWithin = 2; // s for missed messages to arrive after an interrupted connection
 
-    /// <summary>Otherwise whoever comes in later may still be better.</summary>
+    /// <summary>Whether the first to finish wins. If points decide, a later finisher may still be better.</summary>
     protected virtual bool IsWonAtTheLine => true;
 
     readonly List<RaceResultEntry> _resultBuffer = new(RaceSessionTracker.MaxDrivers);
 
-    // ---- for everybody, on the peer that holds the race
+    // ---- for all racers, on the peer with authority over the race
 
-    /// <summary>Among those who have finished.</summary>
+    /// <summary>The best of those who have finished.</summary>
     protected abstract RaceResultEntry FindBest(List<RaceResultEntry> results);
 
-    /// <summary>Gives a place to whoever has come in since the last time. Whoever did not finish is last.</summary>
+    /// <summary>Places everyone who has finished since the last call. Drivers who did not finish are placed last.</summary>
     protected internal virtual void PublishFinalOutcomesIfAuthority(RaceSessionInstance session)
     {
         if (!session.HasStateAuthority) return;
@@ -77,7 +77,7 @@ public abstract partial class OnlineRaceEventManager
         foreach (var result in _resultBuffer) session.SetFinalOutcome(result.PlayerRef, Math.Max(session.RaceParticipantCount, 2));
     }
 
-    /// <summary>Of those who have no place yet. Whoever has finished may have gone since.</summary>
+    /// <summary>Collects the results without a place, including those of drivers who have left since they finished.</summary>
     void CollectResults(RaceSessionInstance session, bool haveFinished)
     {
         _resultBuffer.Clear();
@@ -87,8 +87,8 @@ public abstract partial class OnlineRaceEventManager
     }
 
     /// <summary>
-    /// Everybody times himself, so his word is measured: after the start, no faster than any car, and no further from the line
-    /// than he can be since.
+    /// Each peer times its own player, so the reported time is checked: it must lie after the start, be no faster than any car, and the car must be no
+    /// further from the line than it can have driven since.
     /// </summary>
     internal bool CanHaveFinished(RaceSessionInstance session, PlayerRef player, float finishTime)
     {
@@ -114,8 +114,8 @@ public abstract partial class OnlineRaceEventManager
         return toFirst + lap * course.Laps;
     }
 
-    /// <summary>s; whoever is not home by then has lost. Asked again when somebody has finished.</summary>
-    /// <param name="firstFinish">s; null while nobody is home</param>
+    /// <summary>Time limit in seconds; drivers who have not finished by then have lost. Calculated again whenever someone finishes.</summary>
+    /// <param name="firstFinish">s; null while nobody has finished</param>
     protected internal abstract float GetRaceDuration(RaceSessionInstance session, float? firstFinish);
 
     // ---- for the local player, however the race ended
@@ -131,9 +131,9 @@ public abstract partial class OnlineRaceEventManager
         progress = null;
         if (context.HasBegun) FinalizeOutcome(context);
         SettleStake(context);
-        if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace); // free for the next race
+        if (context.IsHere) context.NetworkSession.RequestSetParticipantState(RaceParticipantState.LeftRace); // frees the player for the next race
         bool isKnown = context.Outcome.Result != RaceOutcomeResult.Unknown;
-        if (!context.HasBegun && !context.IsLeaving && context.IsRacing) InfoToast.Show("Race is on"); // without him
+        if (!context.HasBegun && !context.IsLeaving && context.IsRacing) InfoToast.Show("Race is on"); // it started without this player
         if (context.EventSession is { IsCompleted: false }) CompleteSession(context.EventSession, isKnown ? EventEndReason.Completed : EventEndReason.Aborted);
         if (Context == context) Context = null;
         if (Screens == null) return;
@@ -160,7 +160,7 @@ public abstract partial class OnlineRaceEventManager
     bool HasNoWinner(SessionContext context) =>
         context.NetworkSession.EndedWithoutWinner || context.NetworkSession.Winner.IsNone && IsOverdue(context);
 
-    /// <summary>The winner takes the pot; without one, each place has its reward, for whoever came to the finish.</summary>
+    /// <summary>The winner takes the pot. In a race without one, each place has its reward, provided the driver finished.</summary>
     OnlineRaceOutcome DetermineOutcome(SessionContext context)
     {
         var unplaced = new OnlineRaceOutcome(RaceOutcomeResult.Loss, 0, 0, LeastReward(context), context.HasLeft)
@@ -183,12 +183,15 @@ public abstract partial class OnlineRaceEventManager
 
     protected virtual (string Name, int Points)[]? FindPoints(SessionContext context) => null;
 
-    /// <summary>The room, his line or he himself has gone before the places were known, but nobody who has come to the finish is worse than last.</summary>
+    /// <summary>
+    /// For a player who finished, but left or lost the connection before the ranking was known: nobody who finishes is placed worse than last.
+    /// </summary>
     static Reward LeastReward(SessionContext context) =>
         context is { HasFinished: true, UsedPot: false } ? context.Definition.ResolvePlacementReward(context.Drivers) : default;
 
     /// <summary>
-    /// Whoever holds the race may say anything, so each looks whether a driver can have been at the line: at once, for he may travel while others still drive.
+    /// The peer with authority could publish any result, so each peer checks for itself whether a driver can have been at the line. It does so at once, as
+    /// finishers may travel elsewhere while others still race.
     /// </summary>
     void JudgeFinishes(SessionContext context)
     {
@@ -206,7 +209,7 @@ public abstract partial class OnlineRaceEventManager
         }
     }
 
-    /// <summary>Whose line was broken over the finish is still shown where it broke for a moment.</summary>
+    /// <summary>A car whose connection broke near the finish is still shown where it was last heard of, so its result is checked again for a moment.</summary>
     static bool LooksAgain(SessionContext context)
     {
         if (context.Doubted != context.JudgedResults)
@@ -214,18 +217,18 @@ public abstract partial class OnlineRaceEventManager
         return Clock.UnscaledTime < context.DoubtedUntil;
     }
 
-    /// <summary>Whoever is still looked at may have won the pot.</summary>
+    /// <summary>In a race for a pot every result must be checked first: one still in doubt may be the winner's.</summary>
     bool HasJudgedAll(SessionContext context)
     {
         JudgeFinishes(context);
         return !context.UsedPot || context.JudgedResults >= Math.Min(context.NetworkSession.FinalResultCount, RaceSessionTracker.MaxDrivers);
     }
 
-    /// <summary>He came in while this player's line was broken, and has left since: nobody can look any more where he was.</summary>
+    /// <summary>The driver finished while this player's connection was down and has left since, so their position can no longer be checked.</summary>
     static bool WasMissed(SessionContext context, RaceResultEntry result) => !RoomRunner.IsHere(result.PlayerRef)
         && result.FinishTime < context.CutOffUntil && RaceTime(context.NetworkSession) < context.CutOffUntil + HearsTheRestWithin;
 
-    /// <summary>So that the winner gets the pot.</summary>
+    /// <summary>Tells the server who won, so that it pays the pot to them.</summary>
     void NameWinner(SessionContext context)
     {
         if (context.Stake.HasSpoken || !context.IsHere) return;
@@ -234,7 +237,10 @@ public abstract partial class OnlineRaceEventManager
         context.Stake.NameWinner(context.SeenAtTheLine.Exists(seen => seen.PlayerRef == winner) ? context.Racers.GetValueOrDefault(winner).UserId ?? "" : "");
     }
 
-    /// <summary>Whoever goes before the places are known has seen who was first. The others may have a broken line, or never come home.</summary>
+    /// <summary>
+    /// A player who leaves before the ranking is known still names the first finisher they saw. The others may have lost the connection, or may never
+    /// finish.
+    /// </summary>
     void NameFirst(SessionContext context)
     {
         if (context.SeenAtTheLine.Count == 0 || !IsWonAtTheLine && !context.IsLast) return;

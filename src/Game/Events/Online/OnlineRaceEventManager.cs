@@ -16,25 +16,25 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>
-/// The local player's part in races of one kind: into the lobby, onto the grid, through the gates, and home with the money. Who is ready, who was first and
-/// what the pot holds decides the race's own referee, see <see cref="RaceSessionInstance"/>.
+/// The local player's side of one kind of online race: lobby, starting grid, checkpoints and reward. Who is ready, the ranking and the pot are decided by
+/// the peer with authority over the race, see <see cref="RaceSessionInstance"/>.
 /// </summary>
 public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventCountdownProvider, IEventExitRequestHandler
 {
     const float StagesAgainAfter = 1; // s
-    const float StagedGhostSeconds = 5; // beyond the countdown, though renewed only in the lobby: a latecomer shoves nobody off the grid
-    internal const string NoLongerOpen = "This race is no longer open."; // begun, full, or its host has gone
+    const float StagedGhostSeconds = 5; // outlasts the countdown, though renewed only in the lobby: a late car cannot push others off the grid
+    internal const string NoLongerOpen = "This race is no longer open."; // already started, full, or its host has left
     internal const string NotOpened = "The race could not be opened. Please try again.";
-    const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; whoever stands on the grid and does not race blocks nobody
-    const float StartsWithin = 1; // s beyond the countdown
-    const float HeirJudgesWithin = 30; // s; the room has missed him by then
-    const float PlacedWithin = 1; // s; it takes longer only when somebody's line is broken, or his points count
+    const float StartGhostSeconds = 5, GhostGrace = 0.15f; // s; cars on the grid that do not take part cannot block the racers
+    const float StartsWithin = 1; // s; longest delay of the start beyond the countdown's own length
+    const float HeirJudgesWithin = 30; // s for another peer to take over and publish the result; by then the room has dropped a crashed host
+    const float PlacedWithin = 1; // s until a finisher is placed; longer only if someone's connection is down, or if points decide
     internal const string Waits = "Waiting for the other drivers"; // until the start, or the result
 
-    /// <summary>s, as a guest: no countdown takes so long, whoever comes and raises.</summary>
+    /// <summary>Seconds after which a guest leaves a lobby that never starts. No countdown takes this long, however many players join or raise.</summary>
     public float longestLobbySeconds = 180;
 
-    /// <summary>Everything that this player has to do with one race.</summary>
+    /// <summary>The local player's state in one race.</summary>
     protected sealed class SessionContext(EventSceneRegistry.Binding binding, RaceSessionInstance session)
     {
         public readonly EventSceneRegistry.Binding Binding = binding;
@@ -44,16 +44,16 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public VehicleManager? Car;
         public CourseRoadLineRenderer? Line;
         public bool HasSunk, HasLostCar, HasBegun, HasFinished, UsedPot;
-        public string? WhyCarIsGone; // a borrowed one
+        public string? WhyCarIsGone; // set when its owner takes back a borrowed car
         public double? LeavesSince; // s
-        public double BeganAt; // s, as this player saw it: whoever holds the race may write any time
-        public float OwnTime; // s from there to the finish
+        public double BeganAt; // s by the local clock: the replicated start tick cannot be trusted
+        public float OwnTime; // s from BeganAt to the finish
         public OnlineRaceOutcome Outcome;
-        public readonly Dictionary<PlayerRef, (string UserId, string Name)> Racers = []; // they may leave before the places are known
+        public readonly Dictionary<PlayerRef, (string UserId, string Name)> Racers = []; // kept here, as racers may leave before the ranking is known
         public readonly List<RaceResultEntry> SeenAtTheLine = [];
-        public bool IsLast; // nobody else drives any more, and all others have been looked at
-        public int JudgedResults, Drivers; // who stood on the grid
-        public int Doubted = -1; // the result that is looked at again
+        public bool IsLast; // nobody else is still racing, and all other results have been checked
+        public int JudgedResults, Drivers; // results checked so far; drivers on the grid
+        public int Doubted = -1; // index of the result that is being checked again
         public double DoubtedUntil;
         public float CutOffUntil; // s since the start
 
@@ -61,7 +61,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         public int EntryFee => Stake.Pot.Length > 0 ? Definition.BaseEntryFee : 0;
         public bool IsHere => NetworkSession != null && NetworkSession.HasSpawned;
         public bool IsLeaving => LeavesSince is not null;
-        public bool HasLeft => IsLeaving && !HasLostCar; // by his own wish
+        public bool HasLeft => IsLeaving && !HasLostCar; // by the player's own choice
         public bool IsLocalParticipant => IsHere && NetworkSession.FindSlot(RoomRunner.LocalPlayer) >= 0
             && !(Clock.UnscaledTime > LeavesSince + RaceSessionInstance.LeavesWithin);
         public bool IsRacing => IsHere && NetworkSession.SessionState == RaceSessionState.Active;
@@ -75,13 +75,13 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     protected SessionContext? Context { get; private set; }
     public RaceSessionInstance? Session => Context?.NetworkSession;
 
-    /// <summary>The player takes part in a race of this kind, or is on his way in or out.</summary>
+    /// <summary>True while the player takes part in a race of this kind, or is entering or leaving one.</summary>
     public bool IsBusy => Context is not null;
 
-    /// <summary>Whoever drives may leave by the instruments. In the lobby its own button does it; who has finished would only lose his place.</summary>
+    /// <summary>Only while driving: the lobby has its own button, and leaving after the finish would only forfeit the player's place.</summary>
     public static bool IsLocalExitButtonAvailable { get; private set; }
 
-    /// <summary>Until then the room believes only a driver who is still near the line.</summary>
+    /// <summary>The player's finish has been recorded. Until then it is accepted only while their car is still near the line.</summary>
     public static bool IsFinishHeard { get; private set; }
 
     static OnlineEventUIController? Screens => OnlineEventUIController.Instance;
@@ -114,7 +114,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     protected abstract void OnSessionDetached(SessionContext context);
     protected virtual void OnRaceBegan(SessionContext context) { }
 
-    /// <summary>In the order of driving, lap by lap.</summary>
+    /// <summary>The course's checkpoints, in driving order.</summary>
     static EventCourseManifest EnsureManifest(EventSceneRegistry.Binding binding)
     {
         var group = binding.GroupRoot!;
@@ -124,7 +124,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         return course;
     }
 
-    // ---- the whole race, as this player lives it
+    // ---- the whole race, from the local player's side
 
     IEnumerator<Wait> TakePart(SessionContext context)
     {
@@ -135,15 +135,15 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             double paidAt = Clock.UnscaledTime;
             var payment = context.Stake.TryPay(context.EntryFee);
             while (!payment.IsCompleted && context.IsHere) yield return Wait.NextFrame;
-            if (!context.IsHere) // no race waits for long until a server answers
+            if (!context.IsHere) // the race was removed while the payment was still being confirmed
             {
                 if (!context.IsLeaving) InfoToast.Show(isHisOwn ? NotOpened : NoLongerOpen, OnlineEventUIController.ReadFor);
                 yield break;
             }
-            if (!session.BettingConfigured) // if he can't come in himself, it is gone at once
+            if (!session.BettingConfigured) // also if the payment failed: an open lobby without drivers is removed at once
                 session.ConfigureBetting(context.Stake.Pot, context.EntryFee, context.Definition.BetIncrement);
             if (!payment.Result || context.IsLeaving) yield break;
-            if (Clock.UnscaledTime - paidAt > RaceSessionInstance.JoinTimeoutSeconds) // he does something else by now, and has his entry back
+            if (Clock.UnscaledTime - paidAt > RaceSessionInstance.JoinTimeoutSeconds) // too late to pull the player into a lobby; the fee is refunded
             {
                 InfoToast.Show(isHisOwn ? NotOpened : NetworkConnectionManager.CannotJoin, OnlineEventUIController.ReadFor);
                 yield break;
@@ -152,8 +152,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             double asked = Clock.UnscaledTime;
             while (!context.IsLocalParticipant)
             {
-                if (context.IsLeaving || context.IsRacing) yield break; // it began while he asked
-                if (RoomRunner.IsCutOff) asked = Clock.UnscaledTime; // nobody has heard him yet
+                if (context.IsLeaving || context.IsRacing) yield break; // the race started before the request was answered
+                if (RoomRunner.IsCutOff) asked = Clock.UnscaledTime; // the request cannot have arrived yet
                 if (!context.IsHere || Clock.UnscaledTime - asked > RaceSessionInstance.JoinTimeoutSeconds)
                 {
                     GiveUp(context);
@@ -174,8 +174,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 if (staging.IsCompleted && Clock.UnscaledTime >= nextLook)
                 {
                     nextLook = Clock.UnscaledTime + StagesAgainAfter;
-                    bool isOnGrid = staging.Result && context.Car != null && context.Car == VehicleManager.UsedInstance; // he may change cars meanwhile
-                    if (staging.Result && context.Car == null && VehicleManager.UsedInstance == null) RequestExit(); // its owner has taken it back
+                    bool isOnGrid = staging.Result && context.Car != null && context.Car == VehicleManager.UsedInstance; // the player may have changed cars
+                    if (staging.Result && context.Car == null && VehicleManager.UsedInstance == null) RequestExit(); // its owner has taken back a borrowed car
                     session.RequestSetParticipantReady(isOnGrid);
                     if (isOnGrid) IntangibilityUtility.RequestPhaseFor(context.Car!, StagedGhostSeconds, GhostGrace);
                     else staging = StartLocalParticipantStaging(context);
@@ -184,9 +184,9 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
                 yield return Wait.NextFrame;
             }
             if (!context.IsLocalParticipant && !context.IsLeaving && !context.IsRacing && RoomRunner.IsRunning)
-                InfoToast.Show("You lost the connection."); // so the room missed him
+                InfoToast.Show("You lost the connection."); // long enough for the room to remove this player
             bool hasCar = context.Car != null && context.Car == VehicleManager.UsedInstance; // its owner may just have taken it back
-            if (!context.IsLocalParticipant || context.IsLeaving || !hasCar) yield break; // with his money
+            if (!context.IsLocalParticipant || context.IsLeaving || !hasCar) yield break; // the stake is refunded
             foreach (var driver in session.GetParticipantSnapshot())
                 context.Racers[driver.PlayerRef] = (RoomRunner.UserIdOf(driver.PlayerRef), RoomRunner.NameOf(driver.PlayerRef, "Somebody"));
             if (context.IsRacing)
@@ -209,7 +209,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
             while (context.IsLocalParticipant && !(IsDecided(context) && HasJudgedAll(context)))
             {
                 if (context.HasFinished && SecondsIn(context) > context.OwnTime + PlacedWithin && !InfoToast.IsSeen)
-                    InfoToast.Show(Waits, GetRaceDuration(session, context.OwnTime)); // once more, if something else was said meanwhile
+                    InfoToast.Show(Waits, GetRaceDuration(session, context.OwnTime)); // shown again if another message has replaced it
                 JudgeFinishes(context);
                 IsFinishHeard = session.HasHeardFinish;
                 if (session.FinalOutcomeCount > 0 && context.UsedPot && HasJudgedAll(context)) NameWinner(context);
@@ -233,11 +233,13 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
 
     static float SecondsIn(SessionContext context) => (float)(Clock.UnscaledTime - context.BeganAt);
 
-    /// <summary>He has finished, the last one should be home as well, and still nobody says who has won.</summary>
+    /// <summary>The player has finished, the time limit for all others has passed, and still no result has been published.</summary>
     bool IsOverdue(SessionContext context) =>
         context.HasFinished && SecondsIn(context) > GetRaceDuration(context.NetworkSession, context.OwnTime) + HeirJudgesWithin;
 
-    /// <summary>A result counts as soon as the room has it, also for whoever gives out the places: others do so when his line has broken.</summary>
+    /// <summary>
+    /// A result counts only once the room has received it, even on the peer that decides the ranking: if that peer is cut off, another one decides instead.
+    /// </summary>
     bool IsDecided(SessionContext context)
     {
         var session = context.NetworkSession;
@@ -253,7 +255,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         if (Screens != null) Screens.ApplyTrackedSession(context.Binding, context.NetworkSession);
     }
 
-    /// <summary>Onto the player's own place of the grid, where the car is held until the start.</summary>
+    /// <summary>Moves the player's car to its place on the grid and holds it there until the start.</summary>
     static async Task<bool> StartLocalParticipantStaging(SessionContext context)
     {
         if (context.Car != null) context.Car.SetRaceStagingHold(false);
@@ -273,13 +275,13 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         if (context.Car != null) context.Car.carManager.carValuesManager.FillNitro();
         (context.HasBegun, context.UsedPot, context.Drivers) = (true, context.NetworkSession.BettingEnabled, context.NetworkSession.RaceParticipantCount);
         context.NetworkSession.RequestSetParticipantState(RaceParticipantState.Active);
-        (HasCountdown, CountdownRemaining, IsLocalExitButtonAvailable) = (true, 0, true); // before the screens ask: no time runs yet
+        (HasCountdown, CountdownRemaining, IsLocalExitButtonAvailable) = (true, 0, true); // set before the screens read them: no race time is running yet
         if (EventStateController.Instance is { } events)
         {
             events.ActivateScene(context.EventSession);
             events.NotifySessionActivated(context.EventSession);
         }
-        MotionSync.ShowsPresent = true; // a finish is decided by bumpers
+        MotionSync.ShowsPresent = true; // centimetres may decide the finish
         OnSessionAttached(context, EnsureManifest(context.Binding));
         CourseSite.ShowStart(context.Binding, isOpen: false);
         ShowLine(context);
@@ -298,8 +300,8 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     {
         if (Context is { HasBegun: true, HasFinished: false, IsLeaving: false, IsHere: true } context && context.Car == null)
         {
-            context.HasLostCar = true; // taken back by its owner, or over by somebody else while the line was broken
-            RequestExit(); // or the others would wait for him
+            context.HasLostCar = true; // taken back by its owner, or taken over by another player while the connection was down
+            RequestExit(); // otherwise the other racers would wait for this player
         }
         if (progress is not null && Context is { Car: var car, HasFinished: var isHome, IsLeaving: false } && car != null
             && progress.Track(car.Transform.Position, car.vehicleRigidbody.Velocity) && !isHome) EventRaceCheckpoint.TellOfStraying();
@@ -319,7 +321,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
         OnRaceBegan(context);
     }
 
-    /// <summary>From here on nothing that the player does changes his place, and his car bars nobody the way to the line.</summary>
+    /// <summary>From here on nothing the player does changes their result, and drivers still racing pass through their car.</summary>
     protected static void CrossFinishLine(SessionContext context)
     {
         (context.HasFinished, context.OwnTime, IsLocalExitButtonAvailable) = (true, SecondsIn(context), false);

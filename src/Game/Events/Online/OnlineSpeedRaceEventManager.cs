@@ -12,7 +12,7 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
     const float FinishComparisonEpsilon = 0.01f; // s
     const float EasyPace = 20; // m/s
 
-    public float longestRaceSeconds = 600, leastSecondsForTheLast = 60; // whoever stands still does not keep the course for ever
+    public float longestRaceSeconds = 600, leastSecondsForTheLast = 60; // a driver who stands still must not occupy the course for ever
 
     EventRaceCheckpoint[] checkpoints = [];
     int checkpointProgress, totalCheckpointCount;
@@ -26,14 +26,14 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
 
     event Action<float>? TimerUpdated;
 
-    /// <summary>Nobody is hurried before the winner is home.</summary>
+    /// <summary>The time limit is shown only once someone has finished.</summary>
     public virtual bool HasCountdownTimer => Context is { HasBegun: true, IsRacing: true } context && context.NetworkSession.FinalResultCount > 0;
     public float TimeRemaining => HasCountdownTimer ? RaceSessionInstance.SecondsUntil(Session!.RaceEndTick) : 0;
     public string DisplayFormat => "";
 
     public void RegisterTimerListener(Action<float>? listener) => TimerUpdated += listener;
     public void UnregisterTimerListener(Action<float>? listener) => TimerUpdated -= listener;
-    public void RegisterTimerExpiredListener(Action? listener) { } // the result says it
+    public void RegisterTimerExpiredListener(Action? listener) { } // the result screen tells it
     public void UnregisterTimerExpiredListener(Action? listener) { }
 
     protected override void Frame()
@@ -94,7 +94,8 @@ public class OnlineSpeedRaceEventManager : OnlineRaceEventManager, IEventTimerPr
     // ---- the result
 
     /// <summary>
-    /// As soon as the winner is home, the others have as long again, and in any case as long as a slow car needs: he may have the fastest one, or say so.
+    /// After the first finish the others have the same time again, and always as much as a slow car needs: the winner may have the fastest car, or may have
+    /// reported a false time.
     /// </summary>
     protected internal override float GetRaceDuration(RaceSessionInstance session, float? firstFinish) =>
         firstFinish is { } time ? MathF.Max(time + MathF.Max(time, leastSecondsForTheLast), FindLeastDistance(session) / EasyPace) : longestRaceSeconds;

@@ -8,7 +8,7 @@ public sealed partial class RaceSessionTracker
 {
     public enum RaceSessionState : byte { Waiting, Active, Completed, Aborted }
 
-    /// <summary>In the lobby; on the road, as his own game says; through the finish; and with a place in the result.</summary>
+    /// <summary>In the lobby; driving, as reported by the player's own game; finished; placed in the result; gone.</summary>
     public enum RaceParticipantState : byte { Waiting, Active, Results, Completed, LeftRace }
 }
 
@@ -22,7 +22,7 @@ public sealed partial class RaceSessionInstance
     }
 }
 
-/// <summary>A driver of a race; without a player the place is free.</summary>
+/// <summary>A driver's slot in a race; free if it has no player.</summary>
 public record struct RaceParticipantSlot
 {
     public PlayerRef PlayerRef;
@@ -55,7 +55,7 @@ public record struct InviteRecord
     public int Expiry; // tick of the room
 }
 
-/// <summary>What a peer asks of whoever holds the race.</summary>
+/// <summary>A request to the peer with authority over a race.</summary>
 public record struct PendingRpcRequest
 {
     public PendingRpcType Type;

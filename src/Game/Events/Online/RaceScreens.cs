@@ -13,8 +13,8 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>Somebody in the lobby of a race.</summary>
-/// <param name="Score">of his car; 0: nobody knows it yet</param>
+/// <summary>A driver in the lobby of a race.</summary>
+/// <param name="Score">of the driver's car; 0 while unknown</param>
 public readonly record struct Racer(string Name, ProfilePicture? Picture, int Score, StoreTier Tier, int Stake, bool IsReady, bool IsYou, bool IsHost);
 
 /// <summary>Everything that a lobby shows.</summary>
@@ -23,7 +23,7 @@ public sealed record LobbyPage(
     Icon Icon, string Race, bool IsPot, string Course, Racer[] Racers, int Places, int TotalPot, int Raise, bool CanRaise,
     IReadOnlyList<Reward> Awards);
 
-/// <summary>What a panel of a race can be asked to do.</summary>
+/// <summary>The buttons on the panels of a race.</summary>
 public enum RacePress { Pot, Normal, Go, Exit, InviteAll, Raise, Rematch }
 
 /// <summary>Races against others: the way in, the lobby, the result.</summary>
@@ -34,13 +34,13 @@ public static class RaceScreens
     public const string LastPrize = "The others were still racing. You have the prize for the last place.";
     public const string Alone = "Nobody is here who could race you.";
     public const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
-    const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // whoever has just been cut off is waited for
+    const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // the server waits for drivers who were just cut off
     const string WhenStakeIsBack = "You have it as soon as the other drivers' games confirm that nobody has won.";
 
     // ---- the way in
 
-    /// <param name="lobby">how it stands with a lobby that is open already; its host has chosen the prize</param>
-    /// <param name="isUnearned">the player has not earned the fee, and reads so below it</param>
+    /// <param name="lobby">status of a lobby that is already open, whose host has chosen the prize; null without one</param>
+    /// <param name="isUnearned">the player has the fee, but may not pay it from money that was not earned; a line below says so</param>
     public static Area AddEntrance(
         Area screen, Icon icon, string race, string course, bool isPot, string fee, bool canPay, string? lobby, bool isUnearned, bool canGo,
         Action<RacePress> pressed)
@@ -53,7 +53,7 @@ public static class RaceScreens
         below.Text(fee, Letters.BodyBold, canPay ? null : Ink.Falling).Area.Grow = 1;
         if (lobby is not null) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
         if (isUnearned) panel.Text(Ledger.OnlyEarned, Letters.Label, Ink.Falling).SmallestSize = 10;
-        bool isAlone = NetworkConnectionManager.Instance?.IsSingleplayer == true; // and reads it before he pays
+        bool isAlone = NetworkConnectionManager.Instance?.IsSingleplayer == true; // shown before the player pays
         if (isAlone) panel.Text(Alone, Letters.Label, Ink.Falling).SmallestSize = 10;
         bool isNew = lobby is null;
         EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
@@ -65,7 +65,7 @@ public static class RaceScreens
             var card = modes.Pressable(name, PressGround.Card, 12, isChosen);
             (card.Area.Grow, card.Area.SizeDelta, card.IsInteractable) = (1, new(1, 84), lobby is null);
             card.Clicked += () => pressed(press);
-            if (!isChosen && lobby is null) // the card leaves the arrows to the car
+            if (!isChosen && lobby is null) // no arrow keys here: they steer the car
             {
                 card.Area.Cap(RoadKeys.OtherPrize);
                 var key = card.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (card, Key.J, PadButton.Up));
@@ -80,7 +80,7 @@ public static class RaceScreens
         }
     }
 
-    /// <summary>On a pad the same button answers what stands at the top left, and that comes first.</summary>
+    /// <summary>On a gamepad the same button answers a notification at the top left, which takes precedence.</summary>
     sealed class GivesWay : Component
     {
         [Needed] public KeyPress Key = null!;
@@ -91,10 +91,10 @@ public static class RaceScreens
 
     // ---- the lobby
 
-    /// <returns>the seconds until the start, and what stands before them</returns>
+    /// <returns>the countdown's label and its seconds</returns>
     public static (Text Says, Text Seconds) AddLobby(Area screen, LobbyPage lobby, Action<RacePress> pressed)
     {
-        var page = screen.FullPage().Hang(At.Middle, 1104, 564); // also in a high window
+        var page = screen.FullPage().Hang(At.Middle, 1104, 564); // centred, even in a tall window
         var countdown = AddHead(page, lobby);
         var table = page.Child("Drivers").Band(1, 404, right: 380, y: 86);
         table.Object.Add<Grid>(grid => (grid.Columns, grid.Gap, grid.CellHeight) = (2, Surfaces.CardGap, 92));
@@ -102,7 +102,7 @@ public static class RaceScreens
         if (lobby.Racers.Length < lobby.Places)
         {
             var invite = table.Button("Invite all", Icons.FriendAdd);
-            invite.IsFirst = true; // it moves on with each driver who comes, and "Leave" may be nearer
+            invite.IsFirst = true; // keeps the focus: each new driver moves this button, and "Leave" may become the nearest one
             invite.Clicked += () => pressed(RacePress.InviteAll);
         }
         for (int i = lobby.Racers.Length + 1; i < lobby.Places; i++) AddFree(table);
@@ -132,7 +132,7 @@ public static class RaceScreens
         return (says, seconds);
     }
 
-    /// <summary>The last ten seconds lean, and glow.</summary>
+    /// <summary>The last ten seconds are slanted and highlighted.</summary>
     public static void ShowCountdown((Text Says, Text Seconds) countdown, int seconds, string waitsFor)
     {
         countdown.Says.Content = seconds > 0 ? "Starts in" : waitsFor;
@@ -168,7 +168,7 @@ public static class RaceScreens
         free.Text("Free place", Letters.LabelBold, align: 0.5f).Area.Grow = 1;
     }
 
-    /// <summary>One may raise again only after somebody else has.</summary>
+    /// <summary>Players may raise again only after someone else has.</summary>
     static void AddPot(Area side, LobbyPage lobby, Action raise)
     {
         var total = side.Column(4);
@@ -183,7 +183,7 @@ public static class RaceScreens
             shares.Stakes = [own, .. lobby.Racers.Where(static racer => !racer.IsYou).Select(static racer => racer.Stake)]);
         side.Spring();
         string says = lobby.CanRaise ? "Whoever raises puts more into the pot." : "You can raise again after another driver has.";
-        side.Text(says, Letters.Label, Ink.Soft, 0.5f).Wraps = true; // above the button, which so stays where it is, however long this is
+        side.Text(says, Letters.Label, Ink.Soft, 0.5f).Wraps = true; // above the button, so that a longer text does not move it
         AddRaise(side, $"+ {lobby.Raise:N0}", lobby.CanRaise).Clicked += raise;
     }
 
@@ -225,7 +225,7 @@ public static class RaceScreens
 
     // ---- the result
 
-    /// <returns>what is to be read until he has his money from the pot, if there is any for him</returns>
+    /// <returns>the note that is shown until the pot has paid the player; null if it owes them nothing</returns>
     public static Text? AddResult(Area screen, string title, bool isPot, OnlineRaceEventManager.OnlineRaceOutcome outcome, Action<RacePress> pressed)
     {
         int placement = outcome.Placement, drivers = outcome.TotalParticipants;
@@ -277,7 +277,7 @@ public static class RaceScreens
     {
         var line = sheet.Row(12);
         line.SizeDelta = new(0, 150);
-        line.Object.Get<Row>()!.Padding = new(place == 1 ? -32 : -4, 0, 0, 0); // figures are all as wide, and a 1 is narrow
+        line.Object.Get<Row>()!.Padding = new(place == 1 ? -32 : -4, 0, 0, 0); // all digits have the same width, and a 1 is narrow
         line.Running(place.ToString(), Letters.Hero with { Size = 168 }, 0.2f, PlacePlate.ColorOf(place)).HasShadow = false;
         line.Text($"{EndingOf(place)}\nPLACE", Letters.Headline, Ink.Soft);
     }

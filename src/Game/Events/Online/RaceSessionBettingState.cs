@@ -4,7 +4,9 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>The pot of a race: who has put in how much. The money itself each player takes from his own wallet, see <see cref="Economy.RaceStake"/>.</summary>
+/// <summary>
+/// The pot of a race: how much each player has put in. The money itself is taken from the player's own wallet, see <see cref="Economy.RaceStake"/>.
+/// </summary>
 public sealed partial class RaceSessionBettingState : NetworkedComponent
 {
     [Replicated] public partial bool IsPotOpen { get; private set; }
@@ -12,10 +14,10 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
     [Replicated] public partial int BaseEntryFee { get; private set; }
     [Replicated] public partial int BetIncrement { get; private set; }
 
-    /// <summary>He may raise again only after somebody else has.</summary>
+    /// <summary>This player may raise again only after someone else has.</summary>
     [Replicated] public partial PlayerRef LastRaiser { get; private set; }
     [Replicated] public partial int TotalPot { get; private set; }
-    [Replicated, Capacity(RaceSessionTracker.MaxDrivers * 2)] // also of those who left the race
+    [Replicated, Capacity(RaceSessionTracker.MaxDrivers * 2)] // includes drivers who have left the race
     public partial ReplicatedDictionary<PlayerRef, int> PlayerBets { get; }
 
     public event Action? PotUpdated;
@@ -57,8 +59,8 @@ public sealed partial class RaceSessionBettingState : NetworkedComponent
 
     // ---- raising
 
-    /// <summary>The player has paid for it, so he asks until the pot shows it, or takes no more.</summary>
-    /// <param name="total">what he has staked then; a question that is heard twice raises once</param>
+    /// <summary>The player has already paid, so the request is repeated until the pot shows it or the lobby is closed.</summary>
+    /// <param name="total">the player's whole stake after the raise, so that a request received twice raises only once</param>
     public void RequestRaiseBet(int total) => Insist("raise",
         () => GetPlayerBet(RoomRunner.LocalPlayer) >= total || Race.SessionState != RaceSessionState.Waiting,
         () => RPC_RequestRaiseBet(total), patience: 60);

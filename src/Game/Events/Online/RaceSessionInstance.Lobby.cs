@@ -4,13 +4,13 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-// Who may come into the race, decided by the peer that holds it.
+// Joining, invitations and leaving, decided by the peer with authority over the race.
 public sealed partial class RaceSessionInstance
 {
     const float InviteCooldownSeconds = 3;
 
-    readonly Dictionary<PlayerRef, int> _inviteCooldowns = []; // until which tick
-    readonly HashSet<PlayerRef> hasCome = []; // also if he has left since
+    readonly Dictionary<PlayerRef, int> _inviteCooldowns = []; // ticks at which they end
+    readonly HashSet<PlayerRef> hasCome = []; // including players who have left since
 
     public float inviteLifetimeSeconds = 5;
 
@@ -21,7 +21,7 @@ public sealed partial class RaceSessionInstance
         ParticipantSlots[slot] = new() { PlayerRef = player };
         PendingInvites.Remove(player);
         bettingState.InitializePlayerBet(player);
-        if (hasCome.Add(player)) KeepCountdownOpen(minCountdownAfterJoinSeconds); // or one could hold up the others for ever
+        if (hasCome.Add(player)) KeepCountdownOpen(minCountdownAfterJoinSeconds); // only once for each player, who could otherwise delay the start for ever
     }
 
     int FindEmptySlot()
@@ -38,7 +38,7 @@ public sealed partial class RaceSessionInstance
             && (tracker == null || tracker.CanReceiveInvite(player, this));
     }
 
-    /// <summary>He sits at the wheel: who walks or rides along is not asked either.</summary>
+    /// <summary>The player is at the wheel: those on foot and passengers are not invited either.</summary>
     static bool IsPlayerVehicleReady(PlayerRef player)
     {
         var person = CharacterManager.FindByPlayerRef(player);
@@ -74,16 +74,19 @@ public sealed partial class RaceSessionInstance
         if (PendingInvites.Count == 0) return;
         var old = new List<PlayerRef>();
         foreach (var (player, invite) in PendingInvites)
-            if (RoomRunner.IsCutOff) Invite(player); // he may hear of it only when the line is back
+            if (RoomRunner.IsCutOff) Invite(player); // renewed: it may reach the player only once this peer is connected again
             else if (invite.Expiry <= RoomRunner.CurrentTick) old.Add(player);
         foreach (var player in old) DeclineInvite(player);
     }
 
-    // ---- out again
+    // ---- leaving
 
-    bool isRefused; // its host does not let this player in, or does not start
+    bool isRefused; // the host does not admit this player, or does not start the race
 
-    /// <summary>Or he hears not even that this player leaves, since his game has died. For him it is gone, so he can open another on the same course.</summary>
+    /// <summary>
+    /// Also true if the host does not even react when this player leaves, because its game has crashed. The race then no longer counts for this player, who
+    /// can open another one on the same course.
+    /// </summary>
     internal bool IsGivenUp => !HasStateAuthority && (isRefused || IsLeftUnheard);
 
     bool IsLeftUnheard => !takesPart && SessionState == RaceSessionState.Waiting && Own.Occupied
@@ -91,7 +94,7 @@ public sealed partial class RaceSessionInstance
 
     internal void GiveUp() => isRefused = SessionState == RaceSessionState.Waiting && FindEmptySlot() >= 0;
 
-    /// <summary>Who has not begun to race takes his money with him; whoever leaves a race leaves it to the others.</summary>
+    /// <summary>Drivers who leave before they have started to race take their stake with them; later it stays in the pot.</summary>
     void RemoveParticipantFully(PlayerRef player)
     {
         if (!TryGetParticipant(player, out var driver)) return;

@@ -4,27 +4,27 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-// What the peer decides who holds the race: start, places, end.
+// Runs on the peer that has authority over the race: start, ranking and end.
 public sealed partial class RaceSessionInstance
 {
-    const float PlaceSettlesAfter = 0.5f; // s in which an earlier finish may still be on its way
-    const float WaitsForSilent = 16; // s; the room has missed them by then
-    const float Halt = 0.5f; // s; no ordinary frame takes so long
-    const float ListensFor = 1.5f; // s; what the last holder did not hear, or this one while he was cut off, is said again by then
+    const float PlaceSettlesAfter = 0.5f; // s; an earlier finish may still be on its way
+    const float WaitsForSilent = 16; // s for drivers whose connection is down; by then the room has removed them
+    const float Halt = 0.5f; // s; a longer gap between two frames means this game was suspended
+    const float ListensFor = 1.5f; // s; by then the others have repeated what the previous authority, or this peer while cut off, did not receive
 
     public int minimumParticipantsToStart = 2;
     public float lobbyCountdownSeconds = 10, minCountdownAfterJoinSeconds = 5, minCountdownAfterBetSeconds = 3, preRaceCountdownSeconds = 3;
-    public float unclaimedSeconds = 10; // whoever asked for the race has gone
-    public float forgottenAfterSeconds = 24 * 60; // from the second driver on; the last one to finish has 20 minutes
-    public int cleanupDelayTicks = 35 * 60; // also whose line broke at the finish has read the result by then; nobody else waits for that
+    public float unclaimedSeconds = 10; // then a race whose creator has left before opening it is removed
+    public float forgottenAfterSeconds = 24 * 60; // from the second driver on; the slowest race takes 20 minutes
+    public int cleanupDelayTicks = 35 * 60; // drivers who lost the connection at the finish can still read the result; the next race does not wait for this
 
-    int unclaimedUntil; // or nobody could ever race here again
+    int unclaimedUntil; // otherwise an abandoned lobby would block this event for ever
     int settledFrom, refereedAt; // ticks
-    int waitedUntil; // tick, as this peer saw it: whoever holds the race may write any
+    int waitedUntil; // tick, as seen by this peer: the replicated ones cannot be trusted
 
     void Referee()
     {
-        bool stoodStill = RoomRunner.CurrentTick > refereedAt + SecondsToTicks(Halt); // what came meanwhile is heard before the cars are where they are
+        bool stoodStill = RoomRunner.CurrentTick > refereedAt + SecondsToTicks(Halt); // queued messages are processed before the cars have moved on
         if (RoomRunner.IsCutOff || refereedAt > 0 && stoodStill) ListenFirst();
         refereedAt = RoomRunner.CurrentTick;
         CleanupExpiredInvites();
@@ -35,12 +35,12 @@ public sealed partial class RaceSessionInstance
 
     void ListenFirst() => settledFrom = RoomRunner.CurrentTick + SecondsToTicks(ListensFor);
 
-    /// <summary>Whoever holds it does not start or end it: nobody else waits for that.</summary>
+    /// <summary>The peer with authority neither starts nor ends the race, so the others stop waiting for it.</summary>
     bool IsForgotten => RoomRunner.CurrentTick > waitedUntil + SecondsToTicks(forgottenAfterSeconds);
 
     bool HasReachedTerminalDelay => RoomRunner.CurrentTick - TerminalStateTick >= cleanupDelayTicks;
 
-    /// <summary>It is about to go.</summary>
+    /// <summary>An empty lobby, about to be removed.</summary>
     internal bool IsDeserted => SessionState == RaceSessionState.Waiting && ParticipantCount == 0 && PendingInvites.Count == 0
         && (BettingConfigured || RoomRunner.CurrentTick >= unclaimedUntil);
 
@@ -50,8 +50,8 @@ public sealed partial class RaceSessionInstance
     {
         if (CountRaceParticipants() < Math.Max(minimumParticipantsToStart, 1)) LobbyCountdownEndTick = 0;
         else if (LobbyCountdownEndTick == 0) LobbyCountdownEndTick = RoomRunner.CurrentTick + SecondsToTicks(lobbyCountdownSeconds);
-        else if (HasSilentRacer && RoomRunner.CurrentTick < LobbyCountdownEndTick + SecondsToTicks(WaitsForSilent)) return; // he would start behind the others
-        else if (RoomRunner.CurrentTick >= Math.Max(LobbyCountdownEndTick, settledFrom)) StartRace(); // not with somebody who has left meanwhile
+        else if (HasSilentRacer && RoomRunner.CurrentTick < LobbyCountdownEndTick + SecondsToTicks(WaitsForSilent)) return; // the silent one would start late
+        else if (RoomRunner.CurrentTick >= Math.Max(LobbyCountdownEndTick, settledFrom)) StartRace(); // news of a racer who just left may still be on its way
     }
 
     int CountRaceParticipants()
@@ -62,7 +62,7 @@ public sealed partial class RaceSessionInstance
         return count;
     }
 
-    /// <summary>Whoever came or raised last has a moment to look at it.</summary>
+    /// <summary>Gives everyone time to react after a player joins or the bet is raised.</summary>
     internal void KeepCountdownOpen(float seconds)
     {
         if (LobbyCountdownEndTick > 0) LobbyCountdownEndTick = Math.Max(LobbyCountdownEndTick, RoomRunner.CurrentTick + SecondsToTicks(seconds));
@@ -87,7 +87,7 @@ public sealed partial class RaceSessionInstance
 
     // ---- the race
 
-    /// <summary>His own game tells that he drives, or that he has left.</summary>
+    /// <summary>Called by a racer's own game when it starts driving or leaves.</summary>
     void ApplyParticipantState(PlayerRef player, RaceParticipantState state)
     {
         int slot = FindSlot(player);
@@ -95,7 +95,7 @@ public sealed partial class RaceSessionInstance
         if (state == RaceParticipantState.LeftRace)
         {
             RemoveParticipantFully(player);
-            if (SessionState == RaceSessionState.Waiting && ParticipantCount == 0) PendingInvites.Clear(); // nobody is there to be joined
+            if (SessionState == RaceSessionState.Waiting && ParticipantCount == 0) PendingInvites.Clear(); // the lobby is empty, so its invitations are void
             if (player == RoomRunner.LocalPlayer) HandLobbyOn();
         }
         else if (state == RaceParticipantState.Active && SessionState == RaceSessionState.Active
@@ -109,16 +109,16 @@ public sealed partial class RaceSessionInstance
     {
         if (SessionState != RaceSessionState.Active || !TryGetParticipant(player, out var driver) || driver.HasFinished || finishTime <= 0) return;
         if (OnlineRaceEventManager.TryResolveManager(Mode, out var manager) && !manager.CanHaveFinished(this, player, finishTime)) return;
-        if (finishTime > (RaceEndTick - RaceStartTick) * RoomRunner.TickLength) return; // the time was up, though nobody was here to say so
+        if (finishTime > (RaceEndTick - RaceStartTick) * RoomRunner.TickLength) return; // too late, though no peer was there to end the race
         ParticipantSlots[FindSlot(player)] = driver with { State = RaceParticipantState.Results, HasFinished = true, FinishTime = finishTime };
         AddFinalResult(player, finishTime, score, hasFinished: true);
         SetEnd();
-        settledFrom = Math.Max(settledFrom, RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter)); // he may still be listening for longer
+        settledFrom = Math.Max(settledFrom, RoomRunner.CurrentTick + SecondsToTicks(PlaceSettlesAfter)); // a longer wait may already be set
     }
 
     void AddFinalResult(PlayerRef player, float finishTime, int score, bool hasFinished)
     {
-        if (FinalResultCount == FinalResults.Length) return; // whoever held the race before wrote what he liked
+        if (FinalResultCount == FinalResults.Length) return; // the previous authority may have replicated any count
         FinalResults[FinalResultCount] = new() { PlayerRef = player, FinishTime = finishTime, Score = score, HasFinished = hasFinished };
         FinalResultCount++;
     }
@@ -134,7 +134,7 @@ public sealed partial class RaceSessionInstance
         if (isOver) End(RaceSessionState.Completed);
     }
 
-    /// <summary>Also for whoever came in at the last moment, and whose word was still on its way.</summary>
+    /// <summary>Allows for a finish at the last moment that is still on its way.</summary>
     internal bool IsTimeUp => RoomRunner.CurrentTick >= RaceEndTick + SecondsToTicks(PlaceSettlesAfter);
 
     /// <summary>Somebody has not finished yet.</summary>
@@ -147,11 +147,11 @@ public sealed partial class RaceSessionInstance
         return false;
     }
 
-    /// <summary>Until which somebody may have finished before the others, or in time at all.</summary>
+    /// <summary>Latest tick at which a finish that is still unheard could change the ranking.</summary>
     int LastMoment => IsTimeUp ? RaceEndTick
         : RaceStartTick + SecondsToTicks(FinalResults.ToArray().Take(FinalResultCount).DefaultIfEmpty().Max(static result => result.FinishTime));
 
-    /// <summary>Somebody's line is broken: if he has finished, nobody could hear it.</summary>
+    /// <summary>A racer's connection is down: they may have finished without anyone hearing of it.</summary>
     bool HasSilentRacer
     {
         get
@@ -163,7 +163,7 @@ public sealed partial class RaceSessionInstance
         }
     }
 
-    /// <summary>Also of those who never saw the finish.</summary>
+    /// <summary>Adds an entry for each driver who has not finished.</summary>
     void CaptureRemainingResults()
     {
         foreach (var driver in ParticipantSlots)
@@ -181,7 +181,7 @@ public sealed partial class RaceSessionInstance
         if (slot >= 0) ParticipantSlots[slot] = ParticipantSlots[slot] with { State = RaceParticipantState.Completed };
     }
 
-    /// <summary>The room has not missed everybody yet whose game was ended in the lobby.</summary>
+    /// <summary>Removes the stakes of drivers whose game ended in the lobby, and whom the room has not dropped yet.</summary>
     void CountOnlyWhoRaced()
     {
         foreach (var driver in ParticipantSlots)

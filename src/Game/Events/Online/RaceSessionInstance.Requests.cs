@@ -4,19 +4,19 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-// How wishes reach whoever holds the race, also when he has just gone.
+// Requests to the peer with authority over the race, repeated until they take effect, even if it has just left.
 public sealed partial class RaceSessionInstance
 {
-    /// <summary>s; then nobody pays for it any more.</summary>
+    /// <summary>Seconds; after that the player no longer joins and is not charged.</summary>
     public const float JoinTimeoutSeconds = 8;
 
-    const float Patience = 60; // s; a dead game keeps its seat, and so the race, for a quarter of a minute
-    const float InvitesFor = InviteCooldownSeconds + 1.5f; // s; whoever has just not answered is asked as soon as he may be
-    internal const float LeavesWithin = 1; // s; whoever holds the race may have died, and is missed only much later
-    const float HeirWaits = 1; // s, for each one before him
+    const float Patience = 60; // s; a crashed game keeps its seat, and with it the authority over the race, for 15 s
+    const float InvitesFor = InviteCooldownSeconds + 1.5f; // s; long enough to ask again a player whose last invitation has just expired
+    internal const float LeavesWithin = 1; // s to wait for an answer: the peer with authority may have crashed, which the room notices much later
+    const float HeirWaits = 1; // s for each driver ahead in the list
     const string Place = "place";
 
-    bool takesPart; // as this player wishes it
+    bool takesPart; // what the local player wants, whether or not the race knows it yet
     int leftAt, orphanedSince; // ticks
 
     internal bool HasHeardFinish => Own.HasFinished && NetworkedObject.IsTold;
@@ -31,7 +31,9 @@ public sealed partial class RaceSessionInstance
     public void RequestSetParticipantReady(bool isReady) =>
         Wish("ready", new() { Type = PendingRpcType.SetParticipantReady, ParticipantReady = isReady }, () => !Own.Occupied || Own.IsReady == isReady);
 
-    /// <summary>That he drives, or has left. A game that was killed in the lobby says neither, and finds its stake again.</summary>
+    /// <summary>
+    /// Reports that the player is driving or has left. A game that crashes in the lobby reports neither; its stake is refunded at the next start.
+    /// </summary>
     public void RequestSetParticipantState(RaceParticipantState state)
     {
         bool leaves = state == RaceParticipantState.LeftRace;
@@ -56,7 +58,7 @@ public sealed partial class RaceSessionInstance
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void Receive(PendingRpcRequest request, CallInfo call) => Apply(request, call.Sender);
 
-    /// <summary>Everybody speaks for himself; only an invitation is about somebody else.</summary>
+    /// <summary>Players send requests only for themselves; only an invitation names another player.</summary>
     void Apply(PendingRpcRequest request, PlayerRef sender)
     {
         if (!HasStateAuthority) return;
@@ -71,11 +73,11 @@ public sealed partial class RaceSessionInstance
         }
     }
 
-    // ---- who holds it
+    // ---- authority
 
     /// <summary>
-    /// When its holder has gone, a driver takes over. Each waits for those before him, since the first may have died as well, and the room has not missed
-    /// him yet.
+    /// When the peer with authority has left, one of the drivers takes over. Each waits for those ahead in the list, then assumes that they have crashed
+    /// too, which the room may not have noticed yet.
     /// </summary>
     void MaybeRequestStateAuthority()
     {
@@ -89,7 +91,7 @@ public sealed partial class RaceSessionInstance
 
     IEnumerable<PlayerRef> Heirs() => GetParticipantSnapshot().Select(static driver => driver.PlayerRef).Where(RoomRunner.IsHere);
 
-    /// <summary>A lobby has its host among its drivers. A race stays with whoever has it, since the next in the list may have died on the road.</summary>
+    /// <summary>In a lobby the host must be one of the drivers. A running race keeps its authority, since the next driver may have crashed unnoticed.</summary>
     void HandLobbyOn()
     {
         if (SessionState == RaceSessionState.Waiting && Heirs().FirstOrDefault() is { IsNone: false } next) NetworkedObject.HandAuthorityTo(next);

@@ -8,13 +8,14 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 namespace Kestrava.Game.Events.Online;
 
 /// <summary>
-/// One race of the room: who drives, when it starts, who was first. One peer holds it and decides; when he leaves, another driver takes it over as it is.
+/// One race in the room: its drivers, start and ranking. One peer has authority and decides; when it leaves, another driver's peer takes over the race as
+/// it is.
 /// </summary>
 public sealed partial class RaceSessionInstance : NetworkedComponent
 {
     public const string Template = "race session";
     const int InviteCapacity = 32;
-    const float HostStartsWithin = 1.5f; // s; the last second is read for so long
+    const float HostStartsWithin = 1.5f; // s for the host's start to arrive after the countdown; the lobby shows "1" until then
 
     [Needed] public RaceSessionBettingState bettingState = null!;
 
@@ -22,12 +23,12 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     [Replicated] public partial EventMode Mode { get; private set; }
     [Replicated, Characters(RaceSessionTracker.TrackSlugCapacity)] public partial string TrackKey { get; private set; }
 
-    /// <summary>Who stood on the grid.</summary>
+    /// <summary>Number of drivers on the grid at the start.</summary>
     [Replicated] public partial int RaceParticipantCount { get; private set; }
     [Replicated, Capacity(RaceSessionTracker.MaxDrivers)] public partial ReplicatedArray<RaceParticipantSlot> ParticipantSlots { get; }
     [Replicated, Capacity(InviteCapacity)] public partial ReplicatedDictionary<PlayerRef, InviteRecord> PendingInvites { get; }
 
-    /// <summary>The prize is decided. Nobody joins before.</summary>
+    /// <summary>The prize mode is set. Nobody can join before.</summary>
     [Replicated] public partial bool BettingConfigured { get; private set; }
 
     // ---- ticks of the room's clock, the same for everybody; 0 for none
@@ -36,13 +37,13 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     [Replicated] public partial int RaceStartTick { get; private set; }
     [Replicated] public partial int RaceEndTick { get; private set; }
 
-    // ---- the result; only entries below the count are of this race
+    // ---- the result; entries beyond the count are not valid
     [Replicated, Capacity(RaceSessionTracker.MaxDrivers)] public partial ReplicatedArray<RaceResultEntry> FinalResults { get; }
     [Replicated] public partial int FinalResultCount { get; private set; }
     [Replicated, Capacity(RaceSessionTracker.MaxDrivers)] public partial ReplicatedArray<RaceOutcomeEntry> FinalOutcomes { get; }
     [Replicated] public partial int FinalOutcomeCount { get; private set; }
 
-    /// <summary>Something of it is different, on every peer.</summary>
+    /// <summary>The replicated state has changed. Raised on every peer.</summary>
     public event Action? Changed;
 
     public event Action<PlayerRef>? InviteRemoved;
@@ -65,8 +66,8 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
 
     internal void Configure(EventMode mode, string trackKey) => (Mode, TrackKey) = (mode, RaceSessionTracker.NormalizeTrackKey(trackKey));
 
-    /// <summary>Its creator says what the race is about. Only then others may join.</summary>
-    /// <param name="pot">where the stakes are; empty for a race without any</param>
+    /// <summary>Called by the race's creator to set the prize mode. Others can join only after that.</summary>
+    /// <param name="pot">id of the pot that holds the stakes; empty for a race without stakes</param>
     public void ConfigureBetting(string pot, int baseFee, int increment)
     {
         if (!HasStateAuthority) return;
@@ -74,7 +75,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
         BettingConfigured = true;
     }
 
-    // ---- questions
+    // ---- queries
 
     public int ParticipantCount
     {
@@ -96,7 +97,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
 
     public IEnumerable<RaceParticipantSlot> GetParticipantSnapshot() => ParticipantSlots.ToArray().Where(static driver => driver.Occupied);
 
-    /// <summary>−1 when he drives not here.</summary>
+    /// <summary>−1 if the player is not in this race.</summary>
     public int FindSlot(PlayerRef player)
     {
         if (player.IsNone) return -1;
@@ -117,7 +118,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
         return false;
     }
 
-    /// <summary>As many as there can be, whatever the one says who holds the race.</summary>
+    /// <summary>Limits a replicated count, since the peer with authority could write anything.</summary>
     static int Places(int told) => Math.Clamp(told, 0, RaceSessionTracker.MaxDrivers);
 
     public bool HasFinished(PlayerRef player) => FinalResults.ToArray().Take(FinalResultCount).Any(result => result.PlayerRef == player && result.HasFinished);
@@ -126,19 +127,19 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
     public PlayerRef Winner => FinalOutcomes.ToArray().Take(FinalOutcomeCount)
         .FirstOrDefault(static outcome => outcome.Result == RaceOutcomeResult.Win).PlayerRef;
 
-    /// <summary>The time ran out before anybody saw the finish, or the last driver has left.</summary>
+    /// <summary>The time limit passed before anyone finished, or all drivers have left.</summary>
     public bool EndedWithoutWinner => (IsOver || ParticipantCount == 0 && FinalResultCount == 0) && Winner.IsNone;
 
     internal static int SecondsToTicks(float seconds) => (int)MathF.Ceiling(seconds / RoomRunner.TickLength);
 
-    /// <summary>Until a tick, as everybody counts them; 0 when it has passed.</summary>
+    /// <summary>Seconds until a tick of the room's clock; 0 once it has passed.</summary>
     public static float SecondsUntil(int tick) => Math.Max(0, tick - RoomRunner.CurrentTick) * RoomRunner.TickLength;
 
-    /// <summary>Never more than it lasts, though this player's clock may be a little behind: he would read one second too many.</summary>
+    /// <summary>Never more than the countdown's length: with the local clock slightly behind, it would start one second too high.</summary>
     public float SecondsToStart => Math.Min(SecondsUntil(RaceStartTick), preRaceCountdownSeconds);
     public float SecondsInLobby => Math.Min(SecondsUntil(LobbyCountdownEndTick), lobbyCountdownSeconds);
 
-    /// <summary>The countdown has run out, and its host says nothing: his game may have died.</summary>
+    /// <summary>The countdown has run out, but the host has not started the race: its game may have crashed.</summary>
     public bool IsStartOverdue => SessionState == RaceSessionState.Waiting && LobbyCountdownEndTick > 0
         && RoomRunner.CurrentTick > LobbyCountdownEndTick + SecondsToTicks(HostStartsWithin);
 
@@ -161,7 +162,7 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
         PassThrough(null);
     }
 
-    /// <summary>The local player's car is home: whoever still races drives through it, until he races elsewhere himself.</summary>
+    /// <summary>The local player's car has finished: drivers still racing pass through it until the player joins another race.</summary>
     internal void PassThrough(VehicleManager? car)
     {
         if (home != null) IntangibilityUtility.RemoveIntangibilitySource(home, this);
@@ -171,9 +172,9 @@ public sealed partial class RaceSessionInstance : NetworkedComponent
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {
-        if (!takesPart && Own.Occupied && !Insists(Place)) // let in after he gave up
+        if (!takesPart && Own.Occupied && !Insists(Place)) // admitted after the player had given up
         {
-            isRefused = false; // its host was only cut off for a while
+            isRefused = false; // the host had only lost the connection for a while
             RequestSetParticipantState(RaceParticipantState.LeftRace);
         }
         TellInvites();

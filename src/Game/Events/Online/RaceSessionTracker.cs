@@ -11,9 +11,9 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
 {
     public const string SceneKey = "race sessions";
     public const int MaxDrivers = 8, TrackSlugCapacity = 32;
-    const float KeeperAnswersWithin = 1; // s; his game may have died, and the room misses it only much later
+    const float KeeperAnswersWithin = 1; // s; the peer with authority may have crashed, which the room notices much later
 
-    readonly List<(string Key, RaceSessionInstance Race)> races = []; // the oldest first: whoever makes one beside it takes nobody's place
+    readonly List<(string Key, RaceSessionInstance Race)> races = []; // oldest first, so that a duplicate does not replace the existing race
     (string Key, int Since, int Last) asked; // ticks
 
     public static RaceSessionTracker? Instance => Only<RaceSessionTracker>.Living;
@@ -39,8 +39,8 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     }
 
     /// <summary>
-    /// A race that is over, or that everybody has left, makes room for the next. So does one that nobody has opened: whoever keeps the list may have made it
-    /// late, for somebody who has his lobby by now.
+    /// Ignores races that are over or deserted, and prefers one whose lobby is open: the peer that creates races may have added another too late, for a
+    /// player who has a lobby by now.
     /// </summary>
     public bool TryGetSession(EventMode mode, string? trackKey, out RaceSessionInstance session)
     {
@@ -50,10 +50,11 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
         return session != null;
     }
 
-    // ---- a new race; whoever asked for it holds it
+    // ---- new races; the player who asked for one gets the authority over it
 
     /// <summary>
-    /// Null when it comes a moment later, from whoever keeps the list. He makes none beside one that he knows, also if this player has given that up.
+    /// Null while the peer with authority is still creating the race. That peer adds none beside an existing one, so this player's game creates its own if
+    /// the player has given up on the existing one.
     /// </summary>
     public RaceSessionInstance? GetOrCreateSession(EventMode mode, string trackKey)
     {
@@ -65,7 +66,7 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
         return null;
     }
 
-    /// <summary>He has been asked for this race again and again.</summary>
+    /// <summary>Repeated requests for this race have not been answered.</summary>
     bool IsKeeperSilent(string key)
     {
         int now = RoomRunner.CurrentTick, patience = RaceSessionInstance.SecondsToTicks(KeeperAnswersWithin);
@@ -75,8 +76,8 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
     }
 
     /// <summary>
-    /// Two whose lines were broken may have opened a lobby each on the same course. Whoever waits alone in one goes over to the other, and of two who do
-    /// so the one who came later into the room. Whoever has invited somebody waits for the answer.
+    /// Players whose connection was down may each have opened a lobby on the same course. A host who waits alone then moves to the other lobby; if both
+    /// wait alone, the one who entered the room later moves. A host who has invited someone waits for the answer first.
     /// </summary>
     public bool ShouldGoOver(RaceSessionInstance own) => own.HasStateAuthority && IsOpen(own) && own.ParticipantCount == 1 && own.PendingInvites.Count == 0
         && races.Exists(one => one.Race != own && one.Key == BuildSessionKey(own.Mode, own.TrackKey)
@@ -111,10 +112,10 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
         SessionRemoved?.Invoke(session);
     }
 
-    /// <summary>It has begun, and he is not at its finish yet.</summary>
+    /// <summary>The player is in a race that has started, and has not finished yet.</summary>
     public bool IsRacing(PlayerRef player) => RaceOf(player) != null;
 
-    /// <summary>One of them races, and the other one not, or elsewhere: neither is an obstacle to the other.</summary>
+    /// <summary>One of them is racing, and the other is not or in another race: their cars must not obstruct each other.</summary>
     public bool AreApart(PlayerRef one, PlayerRef other) => RaceOf(one) != RaceOf(other);
 
     RaceSessionInstance? RaceOf(PlayerRef player)
@@ -125,7 +126,7 @@ public sealed partial class RaceSessionTracker : NetworkedComponent
         return null;
     }
 
-    /// <summary>Not while he drives in another race, or waits for it.</summary>
+    /// <summary>False while the player is in another race or its lobby.</summary>
     public bool CanReceiveInvite(PlayerRef player, RaceSessionInstance session)
     {
         foreach (var (_, other) in races)

@@ -6,7 +6,7 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Events.Online;
 
-/// <summary>Beside the road: open a lobby or join one.</summary>
+/// <summary>The card at a race's entrance: opens a lobby or joins one.</summary>
 public sealed class OnlineEventEntranceView : EventUIPanel
 {
     RaceSessionInstance? shownLobby;
@@ -14,15 +14,15 @@ public sealed class OnlineEventEntranceView : EventUIPanel
 
     public event Action? CreateClicked;
 
-    /// <summary>Everybody pays in, and the winner takes it.</summary>
+    /// <summary>Everyone pays into a pot, and the winner takes it.</summary>
     public bool UsePotPrizeMode { get; private set; } = true;
 
     public event Action? PrizeModeChanged;
 
-    /// <summary>Whoever cannot pay in finds the free race chosen, so that his first press opens one.</summary>
+    /// <summary>Preselects the free race for players who cannot pay the fee, so that their first press opens a lobby.</summary>
     public void ResetPrizeModeToInitial(OnlineRaceEventManager.EntranceState state) => UsePotPrizeMode = state is { CanPayFee: true, IsFeeUnearned: false };
 
-    /// <summary>A rematch is for what the race was for, also when somebody else had opened it.</summary>
+    /// <summary>A rematch keeps the prize mode of the last race, even if another player had chosen it.</summary>
     public void OfferAgain(bool isPot) => UsePotPrizeMode = isPot;
 
     public void Configure(Icon icon, string race, string course, OnlineRaceEventManager.EntranceState state)
@@ -39,13 +39,13 @@ public sealed class OnlineEventEntranceView : EventUIPanel
             else if (press == RacePress.Exit) PressExit();
             else
             {
-                isShownForPot = UsePotPrizeMode = press == RacePress.Pot; // also when somebody has just opened the other one
+                isShownForPot = UsePotPrizeMode = press == RacePress.Pot; // also if someone has just opened a lobby in the other mode
                 PrizeModeChanged?.Invoke();
             }
         }));
         bool isOtherStake = state.Session != shownLobby && isPot != isShownForPot;
         (shownLobby, isShownForPot) = (state.Session, isPot);
-        if (isOtherStake) ToggleRoot.Shield(DoubleClick.Unread); // that is not what he was about to press
+        if (isOtherStake) ToggleRoot.Shield(DoubleClick.Unread); // the player was about to press a button for the other stake
     }
 }
 
