@@ -13,11 +13,11 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Events;
 
-/// <summary>Puts every event of the tables into a map: its entrance among the everyday things, its course among those that show only while it runs.</summary>
+/// <summary>Adds every event of the tables to a map: its entrance to the normal objects, its course to those that are shown only during an event.</summary>
 public static class EventPlaces
 {
-    const float EntranceRadius = 3.6f;    // metres; the ring that one sees
-    const float BetweenEntrances = 26;   // metres; events may share a course, and on the map both signs are seen
+    const float EntranceRadius = 3.6f;    // metres; the visible ring
+    const float BetweenEntrances = 26;   // metres; events may share a course, and their signs must not overlap on the map
     static readonly Vector3 standingRoom = new(9, 5, 36); // metres, along the road
     static readonly (EventMenuHologram.MenuType Menu, HologramKind Kind, string Place)[] menus =
     [
@@ -97,9 +97,9 @@ public static class EventPlaces
     static void Pay(OnlineRaceDefinition definition, EventPlan plan) => (definition.baseEntryFee, definition.betIncrement, definition.placementRewards) =
         (plan.Fee, plan.Raise, [.. Enumerable.Range(1, plan.Cash.Length).Select(plan.RewardOf)]);
 
-    // ---- the ways in
+    // ---- entrances
 
-    /// <summary>The first on the grid where no other event begins.</summary>
+    /// <summary>The first place on the grid that is clear of other entrances.</summary>
     static PlacedPose FreePlace(CourseData course, List<HologramObject> others) => course.Grid.FirstOrDefault(
         place => others.All(other => Vector3.Distance(other.Transform.LocalPosition, place.Position) > BetweenEntrances), course.Grid[^1]);
 
@@ -113,8 +113,8 @@ public static class EventPlaces
     }
 
     /// <summary>
-    /// Whoever stops to read stands on the road, on which others may be racing. It is there for them too: one of them may have to answer for a car that
-    /// was left here.
+    /// Cars are intangible here: a driver who stops to read stands on a road where others may be racing. The zone stays active during events, since a
+    /// racer's game may have authority over a car that was left here.
     /// </summary>
     static void AddStandingRoom(PlacedPose pose, SceneObject parent)
     {
@@ -138,11 +138,11 @@ public static class EventPlaces
         return zone;
     }
 
-    /// <summary>The sign's own words are the template: what stands in braces is filled in later.</summary>
+    /// <summary>The sign's own text is the template; placeholders in braces are filled in later.</summary>
     static HologramMergedText AddText(SceneObject zone, HologramSign sign) => zone.Add<HologramMergedText>(text =>
         (text.Template, text.targetText, text.canvas) = (sign.Text.Content, sign.Text, sign.Canvas));
 
-    /// <summary>Of a car park, between those who appear there and those who travel there.</summary>
+    /// <summary>The middle of a car park, between the places where players spawn and where they arrive when travelling.</summary>
     static PlacedPose MiddleOf(string place, WorldPlacements placements)
     {
         PlacedPose one = placements.Spawns.Last(spawn => spawn.Name == place).Pose, other = placements.Destinations.First(spot => spot.Name == place).Pose;

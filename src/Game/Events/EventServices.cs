@@ -12,7 +12,7 @@ using Kestrava.Game.Social.Emoji;
 
 namespace Kestrava.Game.Events;
 
-/// <summary>Who runs events and shows them, whatever the map.</summary>
+/// <summary>Creates the managers and screens of events, which are the same on every map.</summary>
 public static class EventServices
 {
     const int OverInstruments = 12, OverEntrances = 15;
@@ -42,7 +42,7 @@ public static class EventServices
         road.entranceCards = cards;
         road.gameObjectsToHideForDroneUI = [.. road.gameObjectsToHideForDroneUI, .. cards];
         if (road.Object.FindInChildren<ChatUIController>() is ChatUIController chat)
-            chat.hideOnChatRestore.AddRange(cards); // where one talks, Enter shall not pay for a race
+            chat.hideOnChatRestore.AddRange(cards); // while the player writes, Enter must not pay for a race
         if (road.genericUI is SceneObject company && company.FindInChildren<EmojiPickerUI>() is EmojiPickerUI emoji) emoji.cards = cards;
         events.Add<OfflineLevelSelectController>(ladder => ladder.view = NewPanel<OfflineLevelSelectView>(OverEntrances, takesKeys: true));
     }
@@ -63,7 +63,7 @@ public static class EventServices
         screens.failureView = NewPanel<OfflineEventFailureView>(OverEntrances, takesKeys: true, isOpen: true);
     });
 
-    /// <param name="isOpen">notices beside it can be answered</param>
+    /// <param name="isOpen">notifications beside the panel can still be answered</param>
     static T NewPanel<T>(int order, bool takesKeys, bool isOpen = false) where T : EventUIPanel, new()
     {
         var canvas = Canvas.New(typeof(T).Name, order);

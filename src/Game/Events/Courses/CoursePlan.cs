@@ -2,8 +2,8 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Events.Courses;
 
-/// <summary>What people write down of a course: its name, and places that it passes. The quickest roads between them are the course.</summary>
-/// <param name="Stops">metres east and north of the map's south-west corner; a last stop like the first closes the round</param>
+/// <summary>A course as written in the table: its name, and places that it passes. The course follows the quickest roads between them.</summary>
+/// <param name="Stops">metres east and north of the map's south-west corner; if the last stop equals the first, the course is closed</param>
 public sealed record CoursePlan(string Name, float[][] Stops)
 {
     public const string File = "courses.json";

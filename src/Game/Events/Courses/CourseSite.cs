@@ -47,7 +47,7 @@ public sealed class CourseSite : Component
             startLamps = CourseLook.AddStart(Place("start", Course.Start.Pose, Object), Course.Start.Half, Color);
             if (Plan.Mode.IsOnline())
                 for (int i = 0; i < Course.Grid.Length; i++) CourseLook.AddGridPlace(Place("place", Course.Grid[i], Object), i + 1, Color);
-            var gates = Plan.Mode == EventMode.DriftChallenge ? Course.Gates[^1..] : Course.Gates; // others could finish where a round course begins
+            var gates = Plan.Mode == EventMode.DriftChallenge ? Course.Gates[^1..] : Course.Gates; // all, or a round course would end where it begins
             EventRaceCheckpoint[] laid = [.. gates.Select((gate, index) => AddGate(gate, index + 1, isFinish: index == gates.Length - 1))];
             var bends = Plan.GatePoints > 0 ? Course.Bends.Select(AddBend).ToArray() : [];
             Join(laid, bends, AddLine());

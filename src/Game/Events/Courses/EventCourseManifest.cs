@@ -23,7 +23,7 @@ public sealed class EventCourseManifest : Component
         var (gates, bonuses) = (new List<EventRaceCheckpoint>(), new List<EventTriggerObject>());
         CourseRoot.FindInChildren(gates);
         CourseRoot.FindInChildren(bonuses);
-        Checkpoints = [.. gates.OrderBy(static gate => gate.SortOrder < 0).ThenBy(static gate => gate.SortOrder)]; // those without a place come last
+        Checkpoints = [.. gates.OrderBy(static gate => gate.SortOrder < 0).ThenBy(static gate => gate.SortOrder)]; // gates without an order come last
         BonusObjects = [.. bonuses];
     }
 }

@@ -4,7 +4,7 @@ using Kestrava.Game.Events.Frame;
 
 namespace Kestrava.Game.Events.Courses;
 
-/// <summary>An event as people write it down: which course, how fast or how well, and for how much. Their order is the ladder of levels.</summary>
+/// <summary>An event as written in the table: its course, goals and rewards. The order in the table is the order of the levels.</summary>
 public sealed class EventPlan
 {
     public const string File = "events.json";
@@ -13,8 +13,8 @@ public sealed class EventPlan
     public EventMode Mode;
     public int Laps = 1;
     public float Seconds;      // on the clock at the start; 0 for none
-    public float GateSeconds;  // that each gate gives back
-    public int GatePoints;     // for a bend that is passed sideways
+    public float GateSeconds;  // that each gate adds to the clock
+    public int GatePoints;     // for drifting through a bend
     public int[] Stars = [];   // seconds left for the second and third star, or points for each of the three
     public int[] Cash = [], Gems = []; // for each star, or for each place
     public int Fee, Raise;     // cash for a place in a race with a pot, and for each raise

@@ -11,10 +11,10 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Courses;
 
-/// <summary>A gate of a course. It tells of every crossing; what that means is the business of whoever runs the event.</summary>
+/// <summary>A gate of a course. It reports every crossing; the event's manager decides what that means.</summary>
 public sealed class EventRaceCheckpoint : HologramObject
 {
-    const float MissedSeconds = 4; // at speed one reads late
+    const float MissedSeconds = 4; // at high speed, drivers read it late
     const string Missed = "You missed a gate. Go back for it.", Strayed = "You left the course. Go back to it.";
 
     readonly List<Drawable> _cachedRenderers = [];
@@ -50,26 +50,27 @@ public sealed class EventRaceCheckpoint : HologramObject
     }
 
     /// <summary>
-    /// Whoever left out the gate that is due reads why this one does not count. On a round the finish also stands at the start, where nothing is missed yet.
+    /// Warns a driver who has skipped a gate, as this one does not count yet. On a closed course the finish is also at the start, where nothing has been
+    /// missed.
     /// </summary>
     public void TellOfMissed(int dueOrder, int gatesPerLap, VehicleManager car)
     {
         int ahead = order - dueOrder;
-        bool isOnTheWay = Vector3.Dot(car.vehicleRigidbody.Velocity, Transform.Forward) > 0; // not on the way back to the one he missed
+        bool isOnTheWay = Vector3.Dot(car.vehicleRigidbody.Velocity, Transform.Forward) > 0; // no warning on the way back to the missed gate
         if (ahead > 0 && ahead < gatesPerLap - 1 && isOnTheWay) InfoToast.Show(Missed, MissedSeconds, Icons.Warning);
     }
 
-    /// <summary>The run is over.</summary>
+    /// <summary>Removes the warnings when the run is over.</summary>
     public static void TakeBackWarnings()
     {
         InfoToast.Withdraw(Missed);
         InfoToast.Withdraw(Strayed);
     }
 
-    /// <summary>The line on the road ends for him, and without a word he wouldn't know why.</summary>
+    /// <summary>Warns a driver who has left the course, since the line on the road then ends without explanation.</summary>
     public static void TellOfStraying() => InfoToast.Show(Strayed, MissedSeconds, Icons.Warning);
 
-    /// <summary>What the gate adds to the clock. A finish adds nothing, and a race has no clock to add to.</summary>
+    /// <summary>Shows what the gate adds to the clock. A finish adds nothing, and races have no such clock.</summary>
     public void Populate(float bonusSeconds)
     {
         if (bonusText == null) return;
@@ -78,7 +79,7 @@ public sealed class EventRaceCheckpoint : HologramObject
         if (isWorthIt) bonusText.Content = FormattableString.Invariant($"+{bonusSeconds:0.#}s");
     }
 
-    /// <summary>The gate still notices cars while it is not seen.</summary>
+    /// <summary>A hidden gate still detects cars.</summary>
     public void SetVisualsActive(bool isActive)
     {
         foreach (var thing in visualObjects)

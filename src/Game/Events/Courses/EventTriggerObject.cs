@@ -4,13 +4,13 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Courses;
 
-/// <summary>Something on a course that can be claimed once in a run, when whoever runs the event agrees.</summary>
+/// <summary>Something on a course that can be claimed once in a run, if the event's manager agrees.</summary>
 public sealed class EventTriggerObject : HologramObject
 {
     /// <summary>Asked with the car that passes; the last answer counts.</summary>
     public event Func<EventTriggerObject, VehicleManager, bool>? Triggered;
 
-    /// <summary>Shows that it is taken, or there again.</summary>
+    /// <summary>Raised when it is claimed, and when it is reset.</summary>
     public event Action<bool>? Claimed;
 
     public bool IsClaimed { get; private set; }

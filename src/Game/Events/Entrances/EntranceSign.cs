@@ -8,7 +8,7 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Events.Entrances;
 
-/// <summary>Says over an event's entrance how well the player has done there, and what is still to be had.</summary>
+/// <summary>Shows above an event's entrance how well the player has done there, and which reward is left.</summary>
 public sealed class EntranceSign : Component
 {
     [Needed] public HologramMergedText Words = null!;
@@ -38,7 +38,7 @@ public sealed class EntranceSign : Component
         int best = Plan.Mode.IsOffline() ? UserDetailsJsonHandler.GetOfflineEventBestStars(Plan.Name) : 0;
         string length = UnitSettingsUtility.FormatDistance(Length * Plan.Laps);
         Words.SetValue("a", best > 0 ? $"{length}, {best} of 3 stars" : length);
-        int last = Plan.Mode.IsOffline() ? OfflineRewardDefinition.MostStars : 1; // against others the first place draws
+        int last = Plan.Mode.IsOffline() ? OfflineRewardDefinition.MostStars : 1; // for races, the reward of the first place
         var reward = default(Reward);
         for (int tier = best + 1; tier <= last; tier++) reward += Plan.RewardOf(tier);
         Words.SetValue("c", reward.ToInlineText());

@@ -12,7 +12,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Entrances;
 
-/// <summary>Where an event begins. Key and kind stand in its object's name unless somebody has set them.</summary>
+/// <summary>The entrance of an event. Key and mode are derived from the object's name unless they are set.</summary>
 public sealed class EventHologram : HologramObject
 {
     const float ReadingDistance = 40; // m in which the card of an event stays open
@@ -56,7 +56,7 @@ public sealed class EventHologram : HologramObject
         (CurrentCharacter, CurrentVehicle) = (null, null);
     }
 
-    /// <summary>Nobody stops on the spot: one reads on while the car rolls out, unless it rolls into a workshop, where Enter answers something else.</summary>
+    /// <summary>Keeps the card open while the car rolls to a stop, unless it rolls into a workshop, where Enter does something else.</summary>
     IEnumerator<Wait> CloseWhenFar(VehicleManager car)
     {
         while (car != null && car.isUsedByLocalPlayer && Vector3.Distance(car.Transform.Position, Transform.Position) < ReadingDistance
@@ -78,7 +78,7 @@ public sealed class EventHologram : HologramObject
         if (closing is not null) Close();
     }
 
-    /// <summary>The player has confirmed.</summary>
+    /// <summary>Called when the player confirms on the card.</summary>
     public bool TryStartEvent()
     {
         bool isKnown = FindController();
@@ -96,7 +96,7 @@ public sealed class EventHologram : HologramObject
     public static EventUIController? ResolveControllerForMode(EventMode mode) =>
         mode.IsOnline() ? OnlineEventUIController.Instance : mode.IsOffline() ? OfflineEventUIController.Instance : null;
 
-    // ---- what a name says
+    // ---- derived from names
 
     public static string DeriveKeyFromName(string? objectName)
     {
@@ -116,6 +116,6 @@ public sealed class EventHologram : HologramObject
             : EventMode.Unknown;
     }
 
-    /// <summary>However somebody has parted the words.</summary>
+    /// <summary>Removes separators and capitals, so that names match however they are written.</summary>
     internal static string Squeeze(string? name) => (name ?? "").Replace("_", "").Replace(" ", "").ToLowerInvariant();
 }

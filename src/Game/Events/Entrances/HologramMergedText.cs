@@ -5,8 +5,7 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Events.Entrances;
 
 /// <summary>
-/// A sign whose words change. Its template has places in braces; it is taken apart once, and from then on only the values are put between
-/// the pieces.
+/// A sign whose text changes. Its template has placeholders in braces; it is split only once, and later only the values are inserted between the pieces.
 /// </summary>
 public sealed class HologramMergedText : Component
 {
@@ -22,7 +21,7 @@ public sealed class HologramMergedText : Component
         """;
 
     public Text? targetText;
-    public WorldCanvas? canvas; // painted anew with each change
+    public WorldCanvas? canvas; // repainted after each change
     public bool applyOnEnable;
 
     public string Template

@@ -23,7 +23,7 @@ public interface IEventCountdownProvider
     void UnregisterCountdownFinishedListener(Action? listener);
 }
 
-/// <summary>Points, and how many of them each star asks for.</summary>
+/// <summary>Points, and how many of them each star requires.</summary>
 public interface IEventScoreProvider
 {
     bool HasScore { get; }
@@ -37,7 +37,7 @@ public interface IEventScoreProvider
     void UnregisterBonusScoreListener(Action<int>? listener);
 }
 
-/// <summary>Gates that are passed in order; listeners hear how many are done, and of how many.</summary>
+/// <summary>Gates that are passed in order. Listeners receive how many have been passed, and the total.</summary>
 public interface ICheckpointProgressProvider
 {
     float CheckpointBonusSeconds { get; }

@@ -5,7 +5,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Events.Frame;
 
-/// <summary>Runs all events of one kind. An entrance knows only a key: the registry tells its kind, and the kind its manager.</summary>
+/// <summary>Runs all events of one kind. An entrance knows only a key: the registry maps it to a kind of event, and each kind has one manager.</summary>
 public abstract class EventManagerBase : Component
 {
     static readonly Dictionary<EventMode, EventManagerBase> s_instances = [];
@@ -34,7 +34,7 @@ public abstract class EventManagerBase : Component
         AbortActiveMode(EventEndReason.Aborted);
     }
 
-    /// <summary>The manager takes over a new run; false refuses it.</summary>
+    /// <summary>Starts a new run; false if the manager refuses it.</summary>
     protected internal abstract bool OnSessionStarted(EventSession session, EventRequestContext context);
 
     // ---- starting

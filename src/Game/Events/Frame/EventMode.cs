@@ -1,9 +1,9 @@
 namespace Kestrava.Game.Events.Frame;
 
-/// <summary>Numbers up to 99 are driven alone, those above with others of the room.</summary>
+/// <summary>Values up to 99 are offline events, higher ones are races against others in the room.</summary>
 public enum EventMode : byte { Unknown = 0, TimeTrial = 1, DriftChallenge = 2, OnlineDragRace = 100, OnlineSpeedRace = 101, OnlineDriftRace = 102 }
 
-/// <summary>A normal finish, a wish of the player, or something that forbade going on.</summary>
+/// <summary>Finished normally, cancelled by the player, or ended for another reason.</summary>
 public enum EventEndReason : byte { Completed, Cancelled, Aborted }
 
 public static class EventModeExtensions

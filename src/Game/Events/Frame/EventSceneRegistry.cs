@@ -7,8 +7,8 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Events.Frame;
 
-/// <summary>Knows what of the loaded map belongs to which event, and shows or hides it.</summary>
-[ExecutionOrder(-60)] // before whoever asks it
+/// <summary>Knows which objects of the loaded map belong to which event, and shows or hides them.</summary>
+[ExecutionOrder(-60)] // before the components that query it
 [OnlyOne(Second.GoesAlone, "[EventSceneRegistry] Duplicate instance detected on '{0}'. Destroying.")]
 public sealed class EventSceneRegistry : Component
 {
@@ -84,7 +84,7 @@ public sealed class EventSceneRegistry : Component
     public void SetNormalObjectsActive(bool active) => Switch(NormalObjectsRoot, active);
     public void SetEventObjectsRootActive(bool active) => Switch(EventObjectsRoot, active);
 
-    /// <summary>Shows an event's things with everything above them, or hides them alone.</summary>
+    /// <summary>Shows an event's objects together with all their parents, or hides only the objects.</summary>
     public void SetEventGroupActive(Binding? binding, bool active)
     {
         if (binding is null || binding.GroupRoot == null) return;
@@ -105,7 +105,7 @@ public sealed class EventSceneRegistry : Component
         if (root != null) root.SetActive(active);
     }
 
-    /// <summary>Joins an event to its things in a map.</summary>
+    /// <summary>Links an event to its objects in a map.</summary>
     public sealed class Binding
     {
         readonly List<SceneObject> defaultStartPoints = [];
@@ -116,7 +116,7 @@ public sealed class EventSceneRegistry : Component
         /// <summary>The course as players know it; events may share one.</summary>
         public string TrackKey { get => field.Length > 0 ? field : EventKey; init; } = "";
 
-        /// <summary>Above everything that appears only while the event runs.</summary>
+        /// <summary>Parent of everything that is shown only during the event.</summary>
         public SceneObject? GroupRoot { get; init; }
 
         /// <summary>What each star pays.</summary>
@@ -139,7 +139,7 @@ public sealed class EventSceneRegistry : Component
             else if (force || OfflineRewardDefinition == null) OfflineRewardDefinition = GroupRoot.FindInChildren<OfflineRewardDefinition>();
         }
 
-        /// <summary>Begins again when there are more cars than places.</summary>
+        /// <summary>Wraps around when there are more cars than start points.</summary>
         public SceneObject? GetStartPointForIndex(int index) =>
             DefaultStartPoints is { Count: > 0 } points ? points[Math.Max(index, 0) % points.Count] : null;
 

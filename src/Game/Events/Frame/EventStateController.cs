@@ -8,10 +8,10 @@ using Kestrava.Game.Interface.Dialogs;
 namespace Kestrava.Game.Events.Frame;
 
 /// <summary>
-/// Owns every running event, one of each kind, and switches the world between its everyday things and those of the event. Everybody who wants to know
-/// of events asks here.
+/// Owns all running events, at most one of each kind, and switches the world between its normal objects and those of the event. Everything that other code
+/// needs to know about events is available here.
 /// </summary>
-[ExecutionOrder(-50)] // screens subscribe when they are enabled, and never again
+[ExecutionOrder(-50)] // before the screens, which subscribe only once, when they are enabled
 [OnlyOne(Second.GoesAlone, "[EventStateController] Duplicate instance detected on '{0}'. Destroying.")]
 public sealed class EventStateController : Component
 {
@@ -24,13 +24,13 @@ public sealed class EventStateController : Component
     public static EventStateController? Instance => Only<EventStateController>.Living;
     public static event Action<EventStateController>? InstanceReady;
 
-    /// <summary>Its manager has taken a run alone, or a race has begun.</summary>
+    /// <summary>A manager has accepted an offline run, or an online race has begun.</summary>
     public event Action<EventSession>? EventActivated;
     public event Action<EventSession, EventEndReason>? EventDeactivated;
 
     static EventStateController() => Statics.ResetWith(static () => InstanceReady = null);
 
-    // ---- questions; some are asked in every frame
+    // ---- queries; some are called in every frame
 
     public int ActiveSessionCount
     {
@@ -45,10 +45,10 @@ public sealed class EventStateController : Component
 
     public bool HasActiveSession => ActiveSessionCount > 0;
 
-    /// <summary>What he has to do first who wants something that nobody can have in an event; null when he is in none.</summary>
+    /// <summary>Tells the player why something is not possible during an event; null outside events.</summary>
     public static string? WhyBusy => Instance?.HasActiveSession != true ? null : Instance.IsHome ? OnlineRaceEventManager.Waits : "Leave the event first.";
 
-    /// <summary>Whoever goes elsewhere gives up his event, and a stake with it.</summary>
+    /// <summary>Asks first if leaving would end an event, and with it lose a stake.</summary>
     public static void AskBeforeLeaving(Action leave)
     {
         if (Instance?.HasActiveSession != true) leave();
@@ -58,7 +58,7 @@ public sealed class EventStateController : Component
         });
     }
 
-    /// <summary>The others still race, and nobody can leave behind the line.</summary>
+    /// <summary>The player has finished a race that others are still driving, and can no longer leave it.</summary>
     bool IsHome
     {
         get
@@ -134,7 +134,7 @@ public sealed class EventStateController : Component
         return true;
     }
 
-    /// <summary>The things of the event appear; those of every day are gone while any event lasts.</summary>
+    /// <summary>Shows the event's objects. The normal ones stay hidden as long as any event is running.</summary>
     public bool ActivateScene(EventSession? session)
     {
         if (session is null || session.IsCompleted)

@@ -6,7 +6,7 @@ using Kestrava.Game.Navigation.RoadLines;
 
 namespace Kestrava.Game.Events.Offline;
 
-/// <summary>A course for points: what one slides counts, and so do the gates that are passed sideways.</summary>
+/// <summary>A course for drift points. Gates that are passed while drifting add some.</summary>
 public sealed class DriftChallengeDefinition : OfflineRewardDefinition
 {
     public Transform? startTransform;
@@ -15,7 +15,7 @@ public sealed class DriftChallengeDefinition : OfflineRewardDefinition
     public SceneObject? runtimeGuidanceRoot;
     public CourseRoadLineRenderer? roadLineRenderer;
     public int scorePerTrigger = 100;
-    public float timeLimitSeconds; // 0: as long as one likes
+    public float timeLimitSeconds; // 0 for no limit
     public int oneStarScore = 1000, twoStarScore = 1500, threeStarScore = 2000;
 
     public int ScorePerTrigger => Math.Max(scorePerTrigger, 0);

@@ -12,7 +12,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Offline;
 
-/// <summary>Points for sliding from the start to the finish: whole combos, and gates in bends that are passed sideways.</summary>
+/// <summary>Points for drifting from the start to the finish: for whole combos, and for gates in bends that are passed while drifting.</summary>
 public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScoreProvider
 {
     readonly List<EventTriggerObject> bonuses = [];
@@ -21,7 +21,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     DriftDetector? driftDetector;
     DriftHud? driftHud;
     int currentScore, liveComboScore, scorePerTrigger; // the combo counts once it ends, or at the finish
-    float awayFirst; // metres from the finish of a round to where one must have been before it counts
+    float awayFirst; // on a closed course: metres that the car must get away from the finish before it counts
     bool isRound;
 
     event Action<int>? onScoreUpdated, BonusScoreAwarded;
@@ -114,7 +114,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         onScoreUpdated?.Invoke(CurrentScore);
     }
 
-    /// <summary>Whoever passes it straight may come back.</summary>
+    /// <summary>A driver who passes it without drifting may come back and try again.</summary>
     bool HandleBonusTriggered(EventTriggerObject bonus, VehicleManager car)
     {
         if (!IsRunning || driftDetector == null || !driftDetector.IsDrifting) return false;
@@ -127,7 +127,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     // ---- the end
 
     /// <summary>
-    /// A round ends where it begins. Whoever rolls back and starts once more has not finished it, nor has who comes by on the other side of the road.
+    /// A closed course ends where it begins. Rolling back and starting once more does not finish it, nor does passing in the opposite direction.
     /// </summary>
     bool IsTooEarly(VehicleManager car) =>
         isRound && (awayFirst > 0 || Vector3.Dot(car.vehicleRigidbody.Velocity, finishCheckpoint!.Transform.Forward) < 0);

@@ -17,12 +17,12 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Events.Offline;
 
-/// <summary>Clock, gates and points count only while it runs.</summary>
+/// <summary>Clock, gates and points count only in the running phase.</summary>
 public enum RunPhase { Staged, Running, Over }
 
 /// <summary>
-/// How every event that one drives alone runs: the car is held and put on the start, three seconds are counted, and then it runs until its
-/// goal, its clock, the player or a journey elsewhere ends it.
+/// Runs all offline events: the car is held and placed at the start, a countdown of three seconds follows, and then the run lasts until the player reaches
+/// the goal, runs out of time, leaves, or teleports elsewhere.
 /// </summary>
 public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvider, IEventCountdownProvider, IEventExitRequestHandler
 {
@@ -36,7 +36,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     NitroSystem? eventNitroSystem;
     SceneObject? runtimeGuidanceRoot;
     Routine? preRaceCountdownRoutine;
-    int startSequenceId; // a staging that was overtaken stops by itself
+    int startSequenceId; // tells a staging task that a newer one has replaced it
     string? whyCarIsGone;
 
     public int preRaceCountdownSeconds = 3;
@@ -51,7 +51,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     protected bool IsRunning => phase == RunPhase.Running;
     public bool IsTimerRunning => IsRunning && HasCountdownTimer;
 
-    /// <summary>What a run that counts for nothing lacks.</summary>
+    /// <summary>Why a run failed, for the player.</summary>
     public string WhyLost => whyCarIsGone ?? (phase == RunPhase.Staged
         ? vehicle == null || !vehicle.isUsedByLocalPlayer ? "Take the wheel first." : "The drive could not begin. Please try again."
         : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish." : "Too few points.");
@@ -77,7 +77,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     // ---- what each kind of event adds
 
-    /// <summary>Lets go of the course after the framework has ended the run.</summary>
+    /// <summary>Releases the course after the run has ended.</summary>
     protected abstract void CleanupSessionState();
 
     // ---- the start
@@ -89,7 +89,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         return CharacterManager.LocalInstance != null ? CharacterManager.LocalInstance.currentVehicle : null;
     }
 
-    /// <summary>Also takes a car out of the endless nitro of an earlier run.</summary>
+    /// <summary>Also ends unlimited nitro that is left from an earlier run.</summary>
     protected void ApplyUnlimitedNosState(bool useUnlimitedNos)
     {
         eventNitroSystem = vehicle != null && vehicle.carManager != null ? vehicle.carManager.nitroSystem : null;
@@ -111,7 +111,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
     protected void FollowCourse(CourseRoadLineRenderer? line) =>
         courseProgress = line != null && line.CourseAsset is not null ? new(line, line.Transform) : null;
 
-    /// <summary>From here on the manager answers for the run.</summary>
+    /// <summary>Makes the session the active one, and holds the car for the start.</summary>
     protected void HoldSession(EventSession session)
     {
         startSequenceId++;
@@ -163,7 +163,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
             return;
         }
         HoldCar(true);
-        vehicle.carManager.carValuesManager.FillNitro(); // each try begins like the first
+        vehicle.carManager.carValuesManager.FillNitro(); // every attempt starts with the same amount
         if (preRaceCountdownSeconds > 0)
         {
             (HasCountdown, CountdownRemaining) = (true, preRaceCountdownSeconds);
@@ -235,7 +235,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         FinishSession(EventEndReason.Aborted);
     }
 
-    /// <summary>Whoever is put back on his wheels may go on; whoever travels has left.</summary>
+    /// <summary>Putting the car back on its wheels is allowed during a run; travelling elsewhere ends it.</summary>
     void HandleVehicleTeleported(VehicleManager teleportedVehicle, VehicleTeleportContext context)
     {
         if (!(IsRunning || HasCountdown) || teleportedVehicle != vehicle) return;
@@ -246,31 +246,33 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         whyCarIsGone = null;
     }
 
-    /// <summary>Also whoever travels on foot; who has swum ashore may go back to his car.</summary>
+    /// <summary>Travelling on foot ends the run as well, unless the player was only brought ashore and can return to the car.</summary>
     void HandleCharacterTeleported(CharacterManager person)
     {
         if ((IsRunning || HasCountdown) && person == CharacterManager.LocalInstance && !GameSpawner.BringsToLand) LeaveForElsewhere();
     }
 
-    /// <summary>A result would hold his car where he has just arrived, and its first button carry him back.</summary>
+    /// <summary>Ends the run and closes its result, which would hold the car where the player has just arrived, and offer a retry back at the start.</summary>
     void LeaveForElsewhere()
     {
         FinishSession(EventEndReason.Cancelled);
         OfflineEventUIController.Instance?.LeaveResult();
     }
 
-    /// <summary>A run belongs to the car that began it. Whoever gets out may come back to that one.</summary>
+    /// <summary>A run belongs to the car that began it. The player may get out and return to it, but not take another one.</summary>
     void HandleCurrentVehicle(VehicleManager? current)
     {
         if (current != null && current != vehicle) FinishSession(EventEndReason.Cancelled);
     }
 
-    /// <summary>Whoever sends his own away has left. Others take it away while his line is broken, and a borrowed one goes with its owner.</summary>
+    /// <summary>
+    /// Players who send their own car away have left the run. It can also disappear because the connection broke, or because its owner took it back.
+    /// </summary>
     void HandleVehicleGone(VehicleManager gone)
     {
         if (gone != vehicle) return;
         whyCarIsGone = !gone.IsOwnedByLocalPlayer ? gone.WhyTakenBack : gone.IsSentAway ? null : "You lost the connection.";
-        bool wasBrokenOff = whyCarIsGone is not null && gone.HasRuntimeStateAuthority // whoever leaves by himself has let a friend's car go
+        bool wasBrokenOff = whyCarIsGone is not null && gone.HasRuntimeStateAuthority // a player who leaves by choice has already released a friend's car
             && NetworkConnectionManager.Instance is { CurrentSessionMode: NetworkConnectionManager.SessionMode.None };
         FinishSession(whyCarIsGone is null ? EventEndReason.Cancelled : EventEndReason.Aborted);
         if (wasBrokenOff) NetworkConnectionManager.Instance!.ReportConnectionError("Your run was broken off and does not count."); // read in the menu

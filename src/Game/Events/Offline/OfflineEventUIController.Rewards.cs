@@ -22,7 +22,7 @@ public sealed partial class OfflineEventUIController
 
     public static Reward ResolveTierReward(EventSceneRegistry.Binding? binding, int tier) => OfflineLevelSelectController.ResolveTierReward(binding, tier);
 
-    /// <summary>What so many stars would still pay.</summary>
+    /// <summary>The part of these stars' rewards that has not been paid yet.</summary>
     public static Reward ResolveDeltaReward(EventSceneRegistry.Binding? binding, int earnedStars)
     {
         var sum = default(Reward);
@@ -40,12 +40,12 @@ public sealed partial class OfflineEventUIController
         PayOpenPrizes();
     }
 
-    // ---- what the open result pays, also when the game dies over it
+    // ---- rewards of the open result, saved in case the game crashes
 
     void KeepPrizesOpen(EventSceneRegistry.Binding binding)
     {
         if (UserDetails.Instance is not { } player) return;
-        player.OpenPrizes.RemoveAll(prize => prize.EventKey == binding.EventKey); // they were worth less before the advert
+        player.OpenPrizes.RemoveAll(prize => prize.EventKey == binding.EventKey); // an advert may have raised them since
         for (int star = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey) + 1; star <= _lastEarnedStars; star++)
         {
             var reward = ResolveTierReward(binding, star).Scaled(_pendingMultiplier, doubleScalesNonCashRewards);
@@ -54,7 +54,7 @@ public sealed partial class OfflineEventUIController
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
-    /// <summary>When the result is left, or as soon as the game is there again.</summary>
+    /// <summary>Called when the result is closed, or at the next start after a crash.</summary>
     public static void PayOpenPrizes()
     {
         if (UserDetails.Instance is not { OpenPrizes: { Count: > 0 } prizes } player) return;
@@ -64,7 +64,7 @@ public sealed partial class OfflineEventUIController
         UserDetailsJsonHandler.SaveUserDetails(player);
     }
 
-    // ---- a film doubles it
+    // ---- doubled by an advert
 
     bool WouldDoubleChangeReward(Reward reward) => !reward.IsEmpty && AdsManager.IsRewardedAdAvailable
         && (reward.Cash >= 1 || doubleScalesNonCashRewards && (reward.Gem >= 1 || reward.Xp > 0));
@@ -86,12 +86,12 @@ public sealed partial class OfflineEventUIController
         completionView.ShowReward(ResolveDeltaReward(binding, _lastEarnedStars).Scaled(_pendingMultiplier, doubleScalesNonCashRewards));
     }
 
-    /// <summary>The room was lost during the film, and the reward paid with it.</summary>
+    /// <summary>For a reward that was already paid because the connection was lost during the advert.</summary>
     void PayOnceMore(Reward reward)
     {
         var rest = doubleScalesNonCashRewards ? reward : new(reward.Cash, 0, 0, 0);
         rest.Apply();
-        if (GameState.IsInMenu) InfoToast.Show($"+{rest.ToInlineText()}"); // on the road it is seen anyway
+        if (GameState.IsInMenu) InfoToast.Show($"+{rest.ToInlineText()}"); // on the road the HUD shows it
     }
 
     bool ScheduleRewardMultiplier(EventSceneRegistry.Binding binding, float requestedMultiplier)

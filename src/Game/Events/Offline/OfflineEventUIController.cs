@@ -18,8 +18,7 @@ using Kestrava.Game.Vehicles.Intangibility;
 namespace Kestrava.Game.Events.Offline;
 
 /// <summary>
-/// The panels of events that one drives alone, before and after a run. Here their rewards are paid and the best stars written down: when the player
-/// leaves the result, each star once.
+/// The panels of offline events, before and after a run. Rewards are paid and the best stars saved when the player leaves the result, once for each star.
 /// </summary>
 [OnlyOne(warning: "[OfflineEventUIController] Duplicate singleton on '{0}'. Destroying.")]
 public sealed partial class OfflineEventUIController : EventUIController
@@ -72,7 +71,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         events.EventDeactivated -= HandleEventDeactivated;
     }
 
-    /// <summary>Whoever closes the window over the result keeps what he has earned.</summary>
+    /// <summary>Pays the reward if the game is closed while the result is shown.</summary>
     protected override void Quitting() => GrantPendingReward(_lastCompletedBinding);
 
     // ---- the entrance
@@ -88,7 +87,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     void PresentEntrance(EventSceneRegistry.Binding binding, EventHologram hologram)
     {
         (_activeBinding, _activeHologram) = (binding, hologram);
-        if (ShowsResult) return; // it would lie beneath the sheet, and not know its stars yet
+        if (ShowsResult) return; // the result would cover the card, and its stars are not saved yet
         entranceView.Present(HeadOf(binding), UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey),
             ResolveDeltaReward(binding, OfflineRewardDefinition.MostStars));
     }
@@ -114,7 +113,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     {
         var (hologram, binding) = (_activeHologram, _activeBinding);
         if (hologram == null || OwnedCarSwitchCoordinator.RefusesRun() || !hologram.TryStartEvent()) return;
-        CanvasElementsManager.Instance?.SetPhoneUI(false); // the mouse reaches the card beside it, and he needs both hands now
+        CanvasElementsManager.Instance?.SetPhoneUI(false); // the phone may still be open beside the card, and would be in the way
         HideEntrance();
         if (binding is not null) EntranceStartConfirmed?.Invoke(binding);
     }
@@ -144,7 +143,7 @@ public sealed partial class OfflineEventUIController : EventUIController
     void HandleEventDeactivated(EventSession session, EventEndReason reason)
     {
         if (!session.Mode.IsOffline() || session.Binding is not { } binding) return;
-        GrantPendingReward(_lastCompletedBinding); // of a run whose result still lies open
+        GrantPendingReward(_lastCompletedBinding); // of an earlier run whose result is still shown
         DetachEventHud(LogDebug);
         _lastCompletedBinding = binding;
         _lastEarnedStars = reason == EventEndReason.Completed ? Math.Clamp(session.EarnedStars, 1, OfflineRewardDefinition.MostStars) : 0;
@@ -173,7 +172,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         }
     }
 
-    /// <summary>A friend on the same course comes over the finish at full speed. Nothing keeps him away from the car that waits behind it.</summary>
+    /// <summary>Makes the waiting car intangible, since another driver on the same course may cross the finish at full speed.</summary>
     protected override void Hold(VehicleManager car, bool isHeld)
     {
         base.Hold(car, isHeld);
@@ -217,7 +216,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         if (_activeBinding is { } binding && _activeHologram != null) PresentEntrance(binding, _activeHologram);
     }
 
-    /// <summary>The player has gone on to something else.</summary>
+    /// <summary>Closes the result when the player goes on to something else.</summary>
     public void LeaveResult()
     {
         if (completionView.IsVisible) LeaveCompletion(CompletionExitRequested);
@@ -259,7 +258,7 @@ public sealed partial class OfflineEventUIController : EventUIController
         PresentEntrancesAround();
     }
 
-    /// <summary>A start that fails has a result of its own.</summary>
+    /// <summary>A failed start needs no handling here, as it shows its own result.</summary>
     static void Start(EventSceneRegistry.Binding binding, bool useUnlimitedNos)
     {
         var player = CharacterManager.LocalInstance;

@@ -5,7 +5,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Events.Offline;
 
-/// <summary>Beside the road, before a run: what the event is, and what it still pays.</summary>
+/// <summary>The card at an event's entrance: what the event is, and which reward is left.</summary>
 public sealed class OfflineEventEntranceView : EventUIPanel
 {
     public event Action? StartClicked;
@@ -18,7 +18,7 @@ public sealed class OfflineEventEntranceView : EventUIPanel
         }));
 }
 
-/// <summary>After a run that reached its goal.</summary>
+/// <summary>The result of a successful run.</summary>
 public sealed class OfflineEventCompletionView : EventUIPanel
 {
     Area? amounts, doubleRewardButton;
@@ -38,7 +38,7 @@ public sealed class OfflineEventCompletionView : EventUIPanel
             else PressExit();
         }));
 
-    /// <summary>What it pays now, after a film.</summary>
+    /// <summary>Shows the higher reward after an advert.</summary>
     public void ShowReward(Reward reward)
     {
         if (amounts != null) amounts.Amounts(reward);
@@ -48,11 +48,11 @@ public sealed class OfflineEventCompletionView : EventUIPanel
     {
         if (doubleRewardButton == null) return;
         doubleRewardButton.Object.SetActive(false);
-        Focus.Set(nextButton); // "Exit" moves into its place
+        Focus.Set(nextButton); // not "Exit", which moves into its place
     }
 }
 
-/// <summary>After a run that did not.</summary>
+/// <summary>The result of a failed run.</summary>
 public sealed class OfflineEventFailureView : EventUIPanel
 {
     public event Action? RetryClicked, TryWithUnlimitedNosClicked;
@@ -67,7 +67,7 @@ public sealed class OfflineEventFailureView : EventUIPanel
                 PressExit();
                 return;
             }
-            Hide(); // first, for the next run may fail at once and open it again
+            Hide(); // first, since the next run may fail at once and show it again
             if (press == EventPress.Retry) RetryClicked?.Invoke();
             else TryWithUnlimitedNosClicked?.Invoke();
         }));

@@ -12,13 +12,13 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Events.Offline;
 
 /// <summary>
-/// All events of one kind as levels, each of which opens once every level before it has a star. The same rules tell the signs in the world which
+/// Shows all events of one kind as levels. A level is unlocked once every level before it has a star. Signs in the world use the same rules to show which
 /// level comes next.
 /// </summary>
 [OnlyOne]
 public sealed class OfflineLevelSelectController : Component
 {
-    /// <summary>Where the player should go on, and what is to be had there.</summary>
+    /// <summary>The level that the player should continue with, and its remaining reward.</summary>
     public readonly record struct RecommendedLevel(int LevelNumber, Reward RemainingReward)
     {
         public bool HasValue => LevelNumber > 0;
@@ -62,7 +62,7 @@ public sealed class OfflineLevelSelectController : Component
         {
             if (string.IsNullOrWhiteSpace(binding.EventKey)) continue;
             int best = UserDetailsJsonHandler.GetOfflineEventBestStars(binding.EventKey);
-            _entryData.Add(new(binding.EventKey, best, isUnlocked || best > 0, // won from its ring on the road
+            _entryData.Add(new(binding.EventKey, best, isUnlocked || best > 0, // may have been won from its entrance on the road
                 ResolveTierReward(binding, 1), ResolveTierReward(binding, 2), ResolveTierReward(binding, 3)));
             isUnlocked &= best > 0;
         }
@@ -154,7 +154,7 @@ public sealed class OfflineLevelSelectController : Component
         MenuClosed?.Invoke();
     }
 
-    /// <summary>The sign has gone, perhaps only for a moment. Whose car rolls out of it reads on.</summary>
+    /// <summary>Closes the menu some time after its sign has disappeared. A car that merely rolls out of the sign does not close it.</summary>
     public void NotifyMenuExited(SceneObject? source)
     {
         if (!IsOpen || _activeMenuSource != null && source != null && _activeMenuSource != source) return;

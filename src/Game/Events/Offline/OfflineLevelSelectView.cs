@@ -11,7 +11,7 @@ namespace Kestrava.Game.Events.Offline;
 /// <summary>The ladder of levels, one card for each; the chosen one can be started.</summary>
 public sealed class OfflineLevelSelectView : EventUIPanel
 {
-    /// <summary>One level: what it has given, and what it still gives.</summary>
+    /// <summary>One level: the stars won so far, and its rewards.</summary>
     public readonly record struct EntryData(string EventKey, int BestStars, bool IsUnlocked, Reward OneStarReward, Reward TwoStarReward, Reward ThreeStarReward)
     {
         public Reward RemainingReward
@@ -50,7 +50,7 @@ public sealed class OfflineLevelSelectView : EventUIPanel
         bool hasPages = showPageButtons && (!isAtHologram || showPageButtonsHologram);
         var cardsToShow = entries.Select(static level => new EventLevel(level.BestStars, level.RemainingReward.ToInlineText(), level.IsUnlocked)).ToArray();
         Draw(screen => cards = EventScreens.AddLevels(screen, title, says, cardsToShow, hasPages, index => SelectEntry(entries[index].EventKey), Press),
-            goesOn: IsVisible && Focus.IsShown); // keys and pad stay on the arrow that turned the page: a second press turns back, and starts nothing
+            goesOn: IsVisible && Focus.IsShown); // the focus stays on the arrow that turned the page: a second press turns back and does not start a level
         SelectEntry(keyToSelect);
         int chosen = entries.FindIndex(level => level.EventKey == SelectedEventKey);
         if (chosen >= 0) ToggleRoot.FindInChildren<ScrollView>()!.Show(cards[chosen].Area, isCentred: true);

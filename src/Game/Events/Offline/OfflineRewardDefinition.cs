@@ -20,10 +20,10 @@ public abstract class OfflineRewardDefinition : Component
 
     // ---- in words and pictures
 
-    /// <summary>What a star asks for.</summary>
+    /// <summary>What a star requires, as text.</summary>
     public abstract string Asks(int tier);
 
-    /// <summary>Where each star stands on the line of the run, 0 to 1.</summary>
+    /// <summary>Position of each star on the bar of the result, 0 to 1.</summary>
     public abstract float[] Limits { get; }
 
     public abstract string ValueOf(EventManagerBase manager);

@@ -6,7 +6,7 @@ using Kestrava.Game.Navigation.RoadLines;
 
 namespace Kestrava.Game.Events.Offline;
 
-/// <summary>A course against the clock. Reaching the finish earns a star; the others ask for time that is left.</summary>
+/// <summary>A course against the clock. Reaching the finish earns one star; the others require time to be left.</summary>
 public sealed class TimeTrialDefinition : OfflineRewardDefinition
 {
     public Transform? startTransform;
@@ -23,7 +23,7 @@ public sealed class TimeTrialDefinition : OfflineRewardDefinition
     public float TwoStarMinTimeRemaining => MathF.Max(twoStarMinTimeRemaining, 0);
     public float ThreeStarMinTimeRemaining => MathF.Max(threeStarMinTimeRemaining, TwoStarMinTimeRemaining);
 
-    /// <summary>More than the clock ever shows to a driver who is as good as the best star asks.</summary>
+    /// <summary>Full length of the result's bar in seconds, more than even a driver with three stars has left.</summary>
     float Whole => MathF.Max(ThreeStarMinTimeRemaining * 1.5f, 1);
 
     public override float[] Limits => [0, TwoStarMinTimeRemaining / Whole, ThreeStarMinTimeRemaining / Whole];

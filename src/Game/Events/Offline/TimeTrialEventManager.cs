@@ -6,7 +6,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Offline;
 
-/// <summary>Gates in a fixed order, lap by lap, before a clock runs out. Each of them but the last gives some seconds back.</summary>
+/// <summary>Gates in a fixed order, lap by lap, against a clock. Each of them but the last adds some seconds.</summary>
 public sealed class TimeTrialEventManager : OfflineEventManager, ICheckpointProgressProvider
 {
     readonly List<EventRaceCheckpoint> checkpoints = [], sequence = []; // each gate once; all of them in the order of passing

@@ -17,31 +17,31 @@ public readonly record struct EventLevel(int Stars, string Reward, bool IsUnlock
 /// <summary>How a panel names an event.</summary>
 public readonly record struct EventHead(Icon Icon, string Title, string Description);
 
-/// <summary>What a star asks for, and pays; nothing when it has paid already.</summary>
+/// <summary>What a star requires and pays; the reward is empty if it has been paid already.</summary>
 public readonly record struct EventGoal(string Asks, Reward Reward);
 
 /// <summary>How a run went.</summary>
 /// <param name="Value">the time that was left, or the points</param>
-/// <param name="Part">the same as a part of the whole line, and where on it each star stands</param>
-/// <param name="Falls">time runs out, points add up</param>
+/// <param name="Part">the value's position on the bar, 0 to 1; Limits are the positions of the stars</param>
+/// <param name="Falls">true for time, which runs out; false for points, which add up</param>
 public sealed record EventResult(int Stars, string Value, float Part, float[] Limits, bool Falls, EventGoal[] Goals, Reward Reward)
 {
-    /// <summary>Why the run counts for nothing.</summary>
+    /// <summary>Why the run does not count.</summary>
     public string Why { get; init; } = "";
 
-    /// <summary>The event that begins when one goes on.</summary>
+    /// <summary>The event that starts when the player continues.</summary>
     public string Next { get; init; } = "";
 }
 
-/// <summary>What a panel of an event can be asked to do.</summary>
+/// <summary>The buttons on the panels of an event.</summary>
 public enum EventPress { Start, Exit, Continue, DoubleReward, Retry, RetryWithNitro, PreviousPage, NextPage }
 
-/// <summary>Events that one drives alone: at the start, at the end, and the ladder of all levels.</summary>
+/// <summary>Screens of offline events: entrance, result, and the ladder of all levels.</summary>
 public static class EventScreens
 {
     const float LevelWidth = 176, LevelHeight = 172;
 
-    // ---- at the start: a card beside the road, for one can also drive on
+    // ---- the entrance: a card beside the road, since the player may also drive on
 
     /// <param name="reward">that can still be earned; empty when everything is collected</param>
     public static void AddEntrance(Area screen, EventHead head, int stars, Reward reward, Action<EventPress> pressed)
@@ -53,7 +53,7 @@ public static class EventScreens
         AddAnswers(panel, "Start", Icons.Play, () => pressed(EventPress.Start), () => pressed(EventPress.Exit));
     }
 
-    /// <summary>What an event's hologram opens: left of the road, where nothing else stands before a run.</summary>
+    /// <summary>The card that an event's hologram opens, on the left, where nothing else is shown before a run.</summary>
     public static Area AddCard(Area screen, EventHead head)
     {
         var panel = screen.Panel("Entrance", padding: 16, gap: 10);
@@ -68,9 +68,9 @@ public static class EventScreens
         return panel;
     }
 
-    const float Patience = 0.3f; // s for which a pad's button is held that also signals a turn
+    const float Patience = 0.3f; // s; the gamepad button must be held, as a short press signals a turn
 
-    /// <summary>The card leaves the arrows to the car: one can also drive on. Only its own key starts.</summary>
+    /// <summary>The arrow keys keep steering the car while the card is shown. Only the card's own key starts the event.</summary>
     public static Button AddAnswers(Area panel, string go, Icon icon, Action start, Action exit)
     {
         var row = panel.Row(8);
@@ -84,11 +84,11 @@ public static class EventScreens
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
         var close = row.Press("", exit, 48, 48, Icons.Close);
-        close.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (close, Key.Escape)); // on a pad B drives
+        close.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (close, Key.Escape)); // none on a gamepad, where B is used for driving
         return button;
     }
 
-    /// <summary>A button that does one thing. Width 0: what the row leaves.</summary>
+    /// <summary>A button with its action. Width 0 fills the rest of the row.</summary>
     static Button Press(this Area row, string label, Action does, float width, float height,
         Icon? icon = null, ButtonKind kind = ButtonKind.Quiet, Hint hint = default)
     {
@@ -98,7 +98,7 @@ public static class EventScreens
         return button;
     }
 
-    /// <summary>What the stars that are still to be won ask for and pay.</summary>
+    /// <summary>What the stars that are still to be won require and pay.</summary>
     static void Goals(this Area panel, int won, EventGoal[] goals)
     {
         var list = panel.Column(6, "Goals");
@@ -140,7 +140,7 @@ public static class EventScreens
         if (reward.Xp > 0) yield return $"<sprite=3> {reward.Xp:N0}";
     }
 
-    // ---- at the end: a sheet over the left, the car beside it
+    // ---- the result: a sheet on the left, with the car beside it
 
     public static void AddFailure(Area screen, EventHead head, EventResult result, bool hasNitro, Action<EventPress> pressed)
     {
@@ -178,7 +178,7 @@ public static class EventScreens
         button.AddEscape();
     }
 
-    /// <returns>the button that doubles the reward, if it is worth a film</returns>
+    /// <returns>the row of amounts, the main button, and the one that doubles the reward for an advert, if it is offered</returns>
     public static (Area Amounts, Button Next, Area? Doubles) AddCompletion(Area screen, EventHead head, EventResult result, bool canDouble,
         Action<EventPress> pressed)
     {
@@ -224,7 +224,7 @@ public static class EventScreens
         back.AddEscape();
 
         var head = screen.Row(16, name: "Page").Band(0, 64, Surfaces.Margin, Surfaces.Margin, 22 + LevelHeight + 20);
-        if (hasPages) // side by side, or the second would stand elsewhere after each title
+        if (hasPages) // side by side, so that the second does not move with the length of the title
         {
             head.Press("", () => pressed(EventPress.PreviousPage), 48, 48, Icons.Back);
             head.Press("", () => pressed(EventPress.NextPage), 48, 48, Icons.Next);

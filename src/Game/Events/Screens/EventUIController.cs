@@ -16,7 +16,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Events.Screens;
 
-/// <summary>Brings what the manager of the running event tells to the instruments over the road.</summary>
+/// <summary>Shows on the HUD what the running event's manager reports: time, countdown, points and checkpoints.</summary>
 public abstract class EventUIController : Component
 {
     const float CheckpointFlashSeconds = 1;
@@ -34,7 +34,7 @@ public abstract class EventUIController : Component
     public EventScoreHud? scoreHud;
 
     VehicleManager? heldCar;
-    protected EventHologram? _activeHologram; // whose card lies open
+    protected EventHologram? _activeHologram; // whose card is open
 
     protected EventUIController()
     {
@@ -47,7 +47,7 @@ public abstract class EventUIController : Component
     public abstract ControllerKind Kind { get; }
     protected abstract EventUIPanel Entrance { get; }
 
-    /// <summary>A result is being read, on a sheet over the left.</summary>
+    /// <summary>A result is shown, on a sheet on the left.</summary>
     public static bool ShowsResult { get; private set; }
 
     static EventUIController() => Statics.ResetWith(static () => ShowsResult = false);
@@ -56,39 +56,42 @@ public abstract class EventUIController : Component
 
     public virtual void HandleHologramEnter(EventHologram hologram) { }
 
-    /// <summary>Some entrances lie close by, and the driver was perhaps about to answer the card of the other one, or a line of the chat.</summary>
+    /// <summary>
+    /// Replaces whatever the driver was reading: the card of another entrance close by, or the chat. The new card ignores input for a moment, as the driver
+    /// may have been about to answer the other one.
+    /// </summary>
     public void TakeOver(EventHologram hologram, EventUIController? other)
     {
         bool hasReadAnother = ChatUIController.IsOpen || ShowsAnother(hologram) || other != null && other.ShowsAnother(hologram);
         if (other != null) other.HandleHologramExit(null);
-        EmojiPickerUI.Instance?.HidePanel(); // it would lie over the card, and take its Enter
+        EmojiPickerUI.Instance?.HidePanel(); // it would cover the card and take its Enter key
         HandleHologramEnter(hologram);
         if (Entrance.IsVisible) ChatUIController.Instance?.MakeWay();
         if (hasReadAnother) Entrance.ToggleRoot.Shield(DoubleClick.Unread);
     }
 
-    bool ShowsAnother(EventHologram than) => Entrance.IsVisible && _activeHologram != than; // or it offers a rematch
+    bool ShowsAnother(EventHologram than) => Entrance.IsVisible && _activeHologram != than; // or a card that offers a rematch
 
     public virtual void HandleHologramExit(EventHologram? hologram) { }
     public virtual void HandleStartConfirmed(EventHologram? hologram) { }
 
-    /// <summary>A drive may end, or have begun, where the car stands in the light of an entrance. Its card waits until the result is read.</summary>
+    /// <summary>The car may stand at an entrance when a run ends. The card of that entrance is shown once the result has been closed.</summary>
     public virtual void PresentEntranceAround() { }
 
-    /// <summary>Events alone and against others share their courses.</summary>
+    /// <summary>For offline and online events, as they share their courses.</summary>
     protected static void PresentEntrancesAround()
     {
         foreach (var mode in (EventMode[])[EventMode.TimeTrial, EventMode.OnlineSpeedRace])
             if (EventHologram.ResolveControllerForMode(mode) is var screens && screens != null) screens.PresentEntranceAround();
     }
 
-    /// <summary>While a result is read nobody drives. Whoever gets out meanwhile finds his car free again.</summary>
+    /// <summary>Holds the car while a result is shown. It is released afterwards even if the player has got out meanwhile.</summary>
     protected void HoldCar(bool isHeld)
     {
         if (isHeld)
         {
             CanvasElementsManager.Instance?.ClearRoad();
-            Focus.Rest(); // handbrake and drift mode are no answers
+            Focus.Rest(); // keys held for handbrake or drift mode must not press a button
         }
         ShowsResult = isHeld;
         if (heldCar != null) Hold(heldCar, false);

@@ -4,7 +4,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Events.Screens;
 
-/// <summary>A panel of an event. It is drawn anew each time it opens, for every run has something else to say.</summary>
+/// <summary>A panel of an event. It is rebuilt each time it opens, since every run has different content.</summary>
 public abstract class EventUIPanel : Component
 {
     bool _visibilityRequested;
@@ -39,8 +39,8 @@ public abstract class EventUIPanel : Component
 
     protected virtual void OnExitButtonPressed() => Hide();
 
-    /// <summary>An empty screen to draw on; the panel shows once it is filled, so that the keys find its buttons.</summary>
-    /// <param name="goesOn">it is the same screen with news: keys and pad stay where they stand</param>
+    /// <summary>Clears the panel and fills it again. It is shown only afterwards, so that the focus finds its buttons.</summary>
+    /// <param name="goesOn">the same screen with new content: the focus stays where it is</param>
     protected void Draw(Action<Area> draw, bool goesOn = false)
     {
         bool isNew = !IsVisible;
