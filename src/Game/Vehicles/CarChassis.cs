@@ -6,7 +6,7 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>What a car's physics must know of its shape, in the car's axes: metres from the ground midway between the axles.</summary>
+/// <summary>The shape of a car as its physics needs it, in the car's axes: metres from the point on the ground midway between the axles.</summary>
 public sealed record CarChassis(
     Vector3[] WheelMiddles, // at rest: front left, front right, rear left, rear right
     float[] Wings, // how high tyres may reach, from narrow to wide: those of the front axle, then of the rear one
@@ -16,8 +16,8 @@ public sealed record CarChassis(
     public float Wheelbase => WheelMiddles[0].Z - WheelMiddles[2].Z;
     public float MassCentreZ => WheelMiddles[2].Z + Wheelbase * FrontShare;
 
-    const float Clearance = 0.25f; // m; as far as the springs give way, the floor must not touch the road
-    const float Approach = 0.15f; // by which nose and tail rise from the axles, so that a car that is low at one end climbs a kerb
+    const float Clearance = 0.25f; // m; the floor must not touch the road when the springs are fully compressed
+    const float Approach = 0.15f; // rise of nose and tail for each metre beyond the axles, so that a low car can climb a kerb
 
     public static CarChassis Of(CarScriptableData model) => CarContent.HasCar(model.carId) ? Baked(model, CarContent.Describe(model.carId)) : Plain(model);
 
@@ -35,7 +35,7 @@ public sealed record CarChassis(
         return raised.Y >= height ? [raised] : [raised with { Y = height }, raised with { Z = MathF.CopySign(axle, point.Z) }];
     }
 
-    /// <summary>A middling car, for a model without a baked body.</summary>
+    /// <summary>An average car, for a model without a baked body.</summary>
     static CarChassis Plain(CarScriptableData model)
     {
         const float HalfBase = 1.33f, HalfTrack = 0.79f, WingRoom = 0.08f;
@@ -48,7 +48,7 @@ public sealed record CarChassis(
     }
 
     /// <summary>
-    /// Where the struts hang on the body, in the order of the wheels: so high that the car stands level on the springs that it leaves the factory with.
+    /// Where the struts are attached to the body, in the order of the wheels: at the height at which the car stands level on its stock springs.
     /// </summary>
     public List<WheelSpawnAnchor> HangWheels(CarScriptableData model)
     {
@@ -65,7 +65,7 @@ public sealed record CarChassis(
         return anchors;
     }
 
-    /// <summary>Engines sit in front, unless the car is electric; what drives the rear wheels weighs there.</summary>
+    /// <summary>Engines are in front, except in electric cars; with rear-wheel drive more weight is at the rear.</summary>
     static float FrontShareOf(CarScriptableData model) =>
         model.vehicleType == VehicleType.EV ? 0.49f : model.driveTrain switch { 0 => 0.6f, 1 => 0.52f, _ => 0.55f };
 

@@ -5,7 +5,9 @@ using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>Cars take part in the lowest shader level, too. Their parts come and go, so a car is looked through anew whenever some have arrived.</summary>
+/// <summary>
+/// Applies the lowest shader level to cars as well. Their parts are loaded at any time, so a car is registered again whenever new ones have arrived.
+/// </summary>
 public static class CarShaderDowngradeBinder
 {
     public static void Init()
@@ -17,7 +19,7 @@ public static class CarShaderDowngradeBinder
     static void Track(VehicleManager? vehicle)
     {
         if (vehicle == null || vehicle.carManager.carContentLoader is var loader && loader == null) return;
-        loader.OnExteriorLoaded -= HandleContentLoaded; // it may be known
+        loader.OnExteriorLoaded -= HandleContentLoaded; // may already be subscribed
         loader.OnInteriorLoaded -= HandleContentLoaded;
         loader.OnExteriorLoaded += HandleContentLoaded;
         loader.OnInteriorLoaded += HandleContentLoaded;
@@ -29,7 +31,7 @@ public static class CarShaderDowngradeBinder
         if (loader.Object.IsActive) loader.StartRoutine(LookThrough(loader));
     }
 
-    /// <summary>A frame later everything has its material.</summary>
+    /// <summary>Waits for a frame, until every part has its material.</summary>
     static IEnumerator<Wait> LookThrough(CarContentLoader loader)
     {
         yield return Wait.NextFrame;

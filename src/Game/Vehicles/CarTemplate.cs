@@ -33,16 +33,16 @@ public static class CarTemplate
 {
     // ---- the body, with each car's own figures from its model
     static readonly Vector3 Inertia = new(1.45f, 1.6f, 0.42f); // m², times the mass: about pitch, yaw and roll
-    const float LowestMassCentre = 0.42f, HighestMassCentre = 0.56f; // m; a pickup that stood as high as its model would tip over
+    const float LowestMassCentre = 0.42f, HighestMassCentre = 0.56f; // m; with the value from its model, a pickup would tip over
     const float BodyFriction = 0.35f;
-    const float HandbrakeTorque = 4900; // N·m that mean to lock a wheel
-    const float CommonLoad = 560; // kg·m, weight times wheel radius, that brakes manage without being bigger
-    const float FullPowerHeat = 2; // whoever never lifts his foot pays for it after a minute or so
-    const float DownshiftHysteresis = 1000; // rpm; with less a slow clutch shifts back and forth for ever
+    const float HandbrakeTorque = 4900; // N·m, enough to lock a wheel
+    const float CommonLoad = 560; // kg·m, weight times wheel radius, up to which the standard brakes are strong enough
+    const float FullPowerHeat = 2; // constant full throttle overheats the engine after about a minute
+    const float DownshiftHysteresis = 1000; // rpm; with less, a slow clutch would keep shifting back and forth
 
     public static string NameOf(string carId) => $"car/{carId}";
 
-    /// <summary>Makes every model known to the rooms of this peer. Whoever looks at nothing may leave out the looks.</summary>
+    /// <summary>Registers a template for every model on this peer. Without a picture, the looks can be left out.</summary>
     public static void Register(CarRegistry registry, bool areSeen = true)
     {
         CarContent.RegisterContent();
@@ -123,12 +123,12 @@ public static class CarTemplate
         }
     }
 
-    /// <summary>It steers with full gas as it is, and needs all its drive to hold a drift.</summary>
+    /// <summary>Such a car can be steered at full throttle without help, and needs all its power to hold a drift.</summary>
     internal static bool IsWeak(CarScriptableData model) => model.vehicleType != VehicleType.EV && model.iceSystem.peakPowerHp < 200;
 
     /// <summary>
-    /// Who goes first at the limit gives a car its temper: with driven front wheels nose and tail go together, with driven rear wheels the tail goes well
-    /// before, unless air presses it down.
+    /// Sideways grip of the front and rear tyres. Which end slides first gives a car its character: with front-wheel drive both go together; with
+    /// rear-wheel drive the rear goes well before, unless downforce holds it.
     /// </summary>
     static (float Front, float Rear) SideHoldOf(CarScriptableData model) => model.driveTrain switch
     {
@@ -195,7 +195,7 @@ public static class CarTemplate
         hub.carInternalState.carManager = hub;
     }
 
-    /// <summary>What reads the local player's input runs only in the car that he drives.</summary>
+    /// <summary>The scripts that read the local player's input. They run only in the car that the player drives.</summary>
     static void AddLocalScripts(SceneObject car, CarManager hub, CarScriptableData model)
     {
         if (model.vehicleType == VehicleType.EV) hub.engineCalculator = car.Add<EVTorqueCalculator>(motor => motor.carManager = hub);

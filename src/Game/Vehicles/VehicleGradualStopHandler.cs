@@ -5,7 +5,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>Lets a car roll out that everybody left while it was moving.</summary>
+/// <summary>Lets a car roll to a stop if everyone has left it while it was moving.</summary>
 public sealed partial class VehicleGradualStopHandler : NetworkedComponent
 {
     [Needed] public VehicleManager vehicleManager = null!;
@@ -20,7 +20,7 @@ public sealed partial class VehicleGradualStopHandler : NetworkedComponent
 
     bool IsStill => GetCurrentSpeed() <= stopThresholdSpeed && !IsTipping;
 
-    /// <summary>Let go now, it would hang in the air for ever.</summary>
+    /// <summary>If released now, the car would hang in the air for ever.</summary>
     bool IsTipping => vehicleManager.carManager.carRolloverRecovery.IsRighting || vehicleManager.vehicleRigidbody.AngularVelocity.Length() > TurnsOver;
 
     bool IsOccupied => vehicleManager.PassengerCount > 0;

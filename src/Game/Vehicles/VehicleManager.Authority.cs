@@ -10,17 +10,17 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>
-/// Which peer simulates the car: the driver's, else that of the first who rides along. A car that everybody left rolls out and belongs to nobody.
-/// Each peer acts only for itself, whenever somebody sits down, gets up, comes or goes.
+/// Decides which peer has authority over the car and simulates it: the driver's, else the first passenger's. An empty car rolls to a stop and is then
+/// released. Each peer acts only for itself, whenever someone gets in or out, joins the room or leaves it.
 /// </summary>
 public sealed partial class VehicleManager
 {
-    bool suppressEmptyParkRelease; // whoever brought the car keeps it until somebody sat in it
-    bool isAbandoned; // whoever simulated it left the room without letting go
+    bool suppressEmptyParkRelease; // the peer that spawned the car keeps it until someone has sat in it
+    bool isAbandoned; // the peer with authority left the room without releasing the car
 
     public event Action<VehicleManager>? OnStateAuthorityChangedEvent;
 
-    /// <summary>Nobody simulates the car, or somebody who has left the room.</summary>
+    /// <summary>No peer has authority over the car, or one that has left the room.</summary>
     bool IsSaClaimable => !RoomRunner.IsHere(NetworkedObject.StateAuthority);
 
     /// <summary>The player who should simulate the car, or none.</summary>
@@ -31,11 +31,14 @@ public sealed partial class VehicleManager
         return PlayerRef.None;
     }
 
-    /// <summary>Somebody is about to sit down, or the car is being sold, or its owner has locked it and answers for it.</summary>
+    /// <summary>
+    /// Reasons for this peer to hold an empty car: the player is about to get in, is trading it, owns it and has locked it, or is about to hit it; or its
+    /// last driver has vanished.
+    /// </summary>
     bool IsWantedEmpty => pendingDriver != null || Insists(Sign) || Insists(Ownership) || (IsForSale || IsLocked) && IsOwnedByLocalPlayer
         || isInTheWay || NeedsCare;
 
-    /// <summary>Its last driver has vanished, and can neither park it nor end its being a ghost.</summary>
+    /// <summary>The peer of its last driver has vanished, so another one must park the car and end its intangibility.</summary>
     bool NeedsCare => isAbandoned && HasRuntimeStateAuthority
         || RoomRunner.IsMaster && IsSaClaimable && (isAbandoned || IsIntangible && !IntangibilityUtility.HasReason(this));
 
@@ -68,7 +71,7 @@ public sealed partial class VehicleManager
         else if (!isWanted && MayBeLetGo) ReleaseVehicle();
     }
 
-    /// <summary>It stands, and nothing is underway that only this peer can end.</summary>
+    /// <summary>It stands still, and nothing is running that only this peer can finish.</summary>
     bool MayBeLetGo => !isUsedByLocalPlayer && !suppressEmptyParkRelease && !gradualStop.IsGradualStopping && !IntangibilityUtility.IsInPhase(this);
 
     void ParkAbandoned()
@@ -87,8 +90,8 @@ public sealed partial class VehicleManager
     const float LooksAgain = 1; // s
 
     /// <summary>
-    /// People come, go and change seats while the car changes hands. Should an answer be lost in between, nobody may sit in a dead car. Nor does anybody
-    /// tell when the last reason ends for which an empty one is a ghost.
+    /// Checks again every second. Players come, go and change seats while the authority changes, and a lost message must not leave them in a car that
+    /// nobody simulates. Nor is there an event when the last reason for an empty car to be intangible ends.
     /// </summary>
     IEnumerator<Wait> KeepDriven()
     {
@@ -105,7 +108,7 @@ public sealed partial class VehicleManager
 
     VehicleGradualStopHandler gradualStop => carManager.gradualStopHandler;
 
-    /// <summary>The car goes on at somebody else's, as fast as it is.</summary>
+    /// <summary>Hands the car to another peer, where it continues at the same speed.</summary>
     void TryReleaseHeldStateAuthorityForHandoff(PlayerRef next)
     {
         GameLog.Info($"[VehicleManager] Releasing state authority: handing off to {next}. car='{Name}'");
@@ -123,13 +126,13 @@ public sealed partial class VehicleManager
         NetworkedObject.ReleaseAuthority();
     }
 
-    // ---- a car that belongs to nobody would stand like a wall
+    // ---- a car that no peer simulates would be as solid as a wall
 
     const float LooksAhead = 1, PassesBy = 6; // s, m between the middles of two cars
 
     bool isInTheWay; // of the car that the local player drives
 
-    /// <summary>Who stands beside somebody's car leaves it to its owner, and to whoever comes next.</summary>
+    /// <summary>A driver who only stands beside another car leaves it to its owner, or to anyone who wants to get in.</summary>
     bool IsUnderway => carManager.gasInput > 0 || gradualStop.ShouldUseGradualStop();
 
     bool IsDrivenAt
@@ -144,7 +147,7 @@ public sealed partial class VehicleManager
         }
     }
 
-    /// <summary>Whoever drives at it simulates it by the time he hits it, and until it has rolled out.</summary>
+    /// <summary>Takes authority over an empty car that the local player is about to hit, and keeps it until the car has rolled to a stop.</summary>
     IEnumerator<Wait> GiveWay()
     {
         while (true)
@@ -160,10 +163,10 @@ public sealed partial class VehicleManager
         }
     }
 
-    const float PressesFor = 1, TimeToEnter = 2; // s of gas against it; s until he who asked for way is inside
+    const float PressesFor = 1, TimeToEnter = 2; // s of accelerating against it; s in which the other driver can enter its space
     const float Nowhere = 0.3f; // m
 
-    /// <summary>The local player's car drives towards this one, which somebody else keeps.</summary>
+    /// <summary>The local player's car pushes against this empty one, which another peer simulates.</summary>
     bool IsPressed
     {
         get
@@ -176,7 +179,7 @@ public sealed partial class VehicleManager
         }
     }
 
-    /// <summary>A car that its owner has locked would bar a narrow road.</summary>
+    /// <summary>Asks for a way through when the player is stuck behind this car: a locked one could block a narrow road.</summary>
     IEnumerator<Wait> AskForWay()
     {
         while (true)
@@ -188,7 +191,7 @@ public sealed partial class VehicleManager
         }
     }
 
-    /// <summary>Somebody can neither push this empty car aside nor get past it: he drives through it.</summary>
+    /// <summary>Another driver can neither push this empty car aside nor get past it, and may now drive through it.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestWay()
     {
@@ -209,8 +212,8 @@ public sealed partial class VehicleManager
         if (HasRuntimeStateAuthority) TakeOver();
         else
         {
-            isAbandoned &= IsSaClaimable; // else somebody sees to it
-            activeTrade = null; // the next referee is asked again
+            isAbandoned &= IsSaClaimable; // otherwise the new authority takes care of it
+            activeTrade = null; // the buyer sends the request again, to the new authority
             DisableLocalDriverMode();
             SetLocalScriptsState(false, true);
         }
@@ -225,7 +228,7 @@ public sealed partial class VehicleManager
         TryInitializeOwnedCarIfNeeded();
         SyncDrivingPhysics();
         carManager.motionSync.GoOn();
-        gradualStop.CancelGradualStop(); // whoever let it roll out is gone
+        gradualStop.CancelGradualStop(); // the peer that let it roll out no longer simulates it
         EnsureCarInternalStateAuthority();
         if (IsIntangible) IntangibilityUtility.RequestPhaseFor(this, GhostAtWheel, GhostGrace);
         if (!HasDriver) carManager.carController.LeaveVehicle(); // it comes to a stop with its passengers
@@ -233,7 +236,7 @@ public sealed partial class VehicleManager
         else if (pendingDriver != null && Values.IsReadyForConsumers) AssignPassengerToSeat(pendingDriver, DriverSeatIndex);
     }
 
-    /// <summary>Sees that the local player has the wheel exactly while his person sits at it and this peer simulates the car.</summary>
+    /// <summary>Gives the local player control exactly while their character is at the wheel and this peer simulates the car.</summary>
     void EvaluateLocalDriverControl()
     {
         var player = CharacterManager.LocalInstance;

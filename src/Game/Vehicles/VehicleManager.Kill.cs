@@ -8,15 +8,17 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>How a car leaves the room: its owner wants it, or he is gone. Whoever holds it takes it out; who doesn't, claims it or asks.</summary>
+/// <summary>
+/// Removes a car from the room when its owner sends it away or has left. The peer with authority despawns it; any other claims the car, or asks that peer.
+/// </summary>
 public sealed partial class VehicleManager
 {
     public enum KillReason { None, OwnerCommand, OwnerGone }
 
     KillReason killReason;
-    PlayerRef killRpcEpochHolder; // was asked to take the car out; once each
+    PlayerRef killRpcEpochHolder; // the peer that was last asked to despawn the car, so that each is asked once
 
-    /// <summary>The car is being taken out of the world: nobody gets in any more.</summary>
+    /// <summary>The car is being removed: nobody can get in any more.</summary>
     public bool IsKilling => killReason != KillReason.None;
 
     /// <summary>Its owner has sent it away.</summary>
@@ -26,8 +28,8 @@ public sealed partial class VehicleManager
     public static event Action<VehicleManager>? OnVehicleDespawned;
 
     /// <summary>
-    /// Without the car somebody would lose his race and what he paid for it: it stays until that is over, also when its owner leaves, or when the racer has
-    /// got out for a moment.
+    /// Another player is racing in this car, and without it would lose the race and the stake. It stays until that is over, even if its owner leaves or the
+    /// racer has got out for a moment.
     /// </summary>
     public bool IsLentToRacer => lastAtWheel is var racer && racer != null && !IsOwnedBy(racer)
         && (racer.IsInOwnEvent || RaceSessionTracker.Instance?.IsRacing(racer.NetworkedObject.InputAuthority) == true);
@@ -75,7 +77,7 @@ public sealed partial class VehicleManager
         else RPC_RequestDespawnVehicle();
     }
 
-    /// <summary>The owner came back before his car was gone.</summary>
+    /// <summary>The owner came back before the car was removed.</summary>
     void DisarmKillToLive()
     {
         GameLog.Info($"[VehicleManager] Despawn cancelled: owner is present again. car='{Name}' hasSA={HasRuntimeStateAuthority}");
@@ -90,7 +92,10 @@ public sealed partial class VehicleManager
     public bool IsOwnerHere => IsHere(VehicleOwnerUserId);
     public static bool IsHere(string userId) => GetPlayerFromUserId(userId) is { IsNone: false };
 
-    /// <summary>For whoever had borrowed it. While his line was broken, the room gave it to somebody else, and nobody took it away.</summary>
+    /// <summary>
+    /// Tells the player who had borrowed it. If the car was lost without being removed, this player's connection was down, and the room has given it to
+    /// another peer.
+    /// </summary>
     public string WhyTakenBack => HasRuntimeStateAuthority && !IsKilling ? "You lost the connection."
         : IsOwnerHere ? BackWithOwner : LeftWithOwner;
 
@@ -101,7 +106,7 @@ public sealed partial class VehicleManager
         return PlayerRef.None;
     }
 
-    /// <summary>Only the owner takes his car away. If he has just come, he cannot know yet that somebody races in it.</summary>
+    /// <summary>Only the owner can have the car removed. An owner who has just joined cannot know that someone is racing in it.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestDespawnVehicle(CallInfo call)
     {
@@ -116,7 +121,7 @@ public sealed partial class VehicleManager
         ArmKill(KillReason.OwnerCommand);
     }
 
-    /// <summary>Anybody may notice that the owner is gone; whether it is so is looked up here.</summary>
+    /// <summary>Any peer may report that the owner has left; this one checks it.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void DespawnDueToOwnerLeft()
     {

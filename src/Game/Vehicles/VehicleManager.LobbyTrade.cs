@@ -11,16 +11,16 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>
-/// A car goes from hand to hand. Whoever simulates it is the referee: he asks the seller to send the car's document to the buyer, and the seller
-/// what came of it. Who pays and who owns is settled by <see cref="CarDeals"/>, also when one of them leaves in the middle.
+/// A car is sold directly to another player in the room. The peer that simulates it is the referee: it asks the seller to send the car's data to the buyer,
+/// and later asks the seller for the result. Payment and ownership are settled by <see cref="CarDeals"/>, even if one of the two leaves in the middle.
 /// </summary>
 public sealed partial class VehicleManager
 {
     const int LobbyTradeChunkChars = 256;
-    const int MostChunks = 4096; // a megabyte of text; no car is that long
+    const int MostChunks = 4096; // a megabyte of text, more than any car needs
     const float UsualTradePatience = 20; // seconds
 
-    /// <summary>Seconds that the referee waits for a buyer, and then for the seller's word on it.</summary>
+    /// <summary>Seconds that the referee waits for the buyer, and then for the seller to report the result.</summary>
     public static float TradePatience { get; set; } = UsualTradePatience;
 
     // ---- the referee
@@ -34,7 +34,7 @@ public sealed partial class VehicleManager
     void RequestLobbyTradePurchase(int agreedPrice, CallInfo call)
     {
         string seller = VehicleOwnerUserId, buyer = RoomRunner.UserIdOf(call.Sender);
-        if (!HasRuntimeStateAuthority || activeTrade is not null) return; // he is being served, or asks again: the one before him may not take it
+        if (!HasRuntimeStateAuthority || activeTrade is not null) return; // a trade is in progress, with this buyer or another; the request is repeated
         string refusal = !IsForSale ? "Vehicle is not for sale."
             : SaleListingId.Length > 0 ? "Vehicle has an online listingId; lobby trade ignored."
             : agreedPrice != MarketPriceCash ? "The price has changed."
@@ -60,7 +60,7 @@ public sealed partial class VehicleManager
         yield return Wait.Seconds(TradePatience);
         if (activeTrade is { } trade && trade.Id == id) RPC_LobbyTrade_SellerCleanup(trade.Seller, id);
         yield return Wait.Seconds(TradePatience);
-        if (activeTrade?.Id == id) activeTrade = null; // the seller is gone as well
+        if (activeTrade?.Id == id) activeTrade = null; // the seller has left as well
     }
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
@@ -80,13 +80,13 @@ public sealed partial class VehicleManager
         RPC_LobbyTrade_SellerCleanup(trade.Seller, tradeId);
     }
 
-    /// <summary>The owner gives his car to somebody. Whoever simulates it by now need not have heard of the trade.</summary>
+    /// <summary>The owner hands the car to the buyer. The authority may have changed, so this peer need not know of the trade.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void LobbyTrade_SellerSold(string buyerUserId, CallInfo call)
     {
         if (!IsOwnedBy(call.Sender) || GetPlayerFromUserId(buyerUserId).IsNone) return;
         activeTrade = null;
-        suppressEmptyParkRelease = false; // it is no longer the seller's to look after
+        suppressEmptyParkRelease = false; // the seller's peer no longer has to keep it
         HandTo(buyerUserId);
     }
 
@@ -96,22 +96,22 @@ public sealed partial class VehicleManager
         if (IsForSale && SaleListingId.Length == 0 && activeTrade is null && IsOwnedBy(call.Sender)) WriteSale(false);
     }
 
-    // ---- the seller. He gives away only what he has offered himself, once, and for the price that was agreed.
+    // ---- the seller, who hands over only a car that is on offer, once, and for the agreed price
 
     readonly record struct Sending(int TradeId, CarDeal Deal, PlayerRef Buyer, string BuyerUserId);
 
     Sending? sending;
 
-    /// <summary>By the local player, who has not heard yet what came of it.</summary>
+    /// <summary>The local player is selling the car, and does not know the result yet.</summary>
     public bool IsBeingSold => sending is not null;
 
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void LobbyTrade_SellerBeginSend(int tradeId, string ownedCarKey, PlayerRef buyer, int priceCash)
     {
         string buyerUserId = RoomRunner.UserIdOf(buyer);
-        if (sending?.BuyerUserId == buyerUserId) return; // the car has another referee now, and he was asked again
+        if (sending?.BuyerUserId == buyerUserId) return; // a new referee has received the same request again
         bool isOffered = sending is null && IsOwnedByLocalPlayer && IsForSale && SaleListingId.Length == 0 && offered == (priceCash, ownedCarKey)
-            && !HasDriver && pendingDriver == null; // he is taking it back
+            && !HasDriver && pendingDriver == null; // with someone at the wheel, the owner is taking it back
         if (isOffered && CarJsonHandler.TryReadRawCarSaveJson(ownedCarKey, out string? json))
         {
             sending = new(tradeId, new(CarDeal.NewId(VehicleOwnerUserId, priceCash, ownedCarKey), ownedCarKey, priceCash, IsSale: true), buyer, buyerUserId);
@@ -141,7 +141,7 @@ public sealed partial class VehicleManager
         StartRoutine(SettleAlone(sale));
     }
 
-    /// <summary>The referee may have handed the car on, and nobody asks the seller any more what became of it.</summary>
+    /// <summary>Settles the sale if no referee asks for the result any more, because the car has changed hands.</summary>
     IEnumerator<Wait> SettleAlone(Sending sale)
     {
         yield return Wait.Seconds(TradePatience);
@@ -170,12 +170,12 @@ public sealed partial class VehicleManager
             Values.ownedCarKey = "";
             if (HasItFromGarage(sale)) DespawnWithOccupantCleanup();
             else Insist("give away", () => VehicleOwnerUserId == sale.BuyerUserId, () => RPC_LobbyTrade_SellerSold(sale.BuyerUserId),
-                givenUp: () => DespawnWithOccupantCleanup()); // the buyer has left, and it stands in his garage
+                givenUp: () => DespawnWithOccupantCleanup()); // the buyer has left, with the car already in their garage
         }
         else RPC_LobbyTrade_SellerFailed(sale.TradeId);
     }
 
-    /// <summary>The car is gone for the seller, but perhaps not his money.</summary>
+    /// <summary>The car has despawned, but the seller may still have to be paid.</summary>
     void SettleDespawned()
     {
         if (sending is { } sale) _ = CarDeals.Settle(sale.Deal, isWanted: false);
@@ -183,28 +183,28 @@ public sealed partial class VehicleManager
     }
 
     /// <summary>
-    /// The seller was away for so long that the buyer has taken what he bought out of his garage, or the buyer left: when he starts again, he brings it.
+    /// The buyer has already brought the same car from their own garage, or has left the room and will bring it next time. The one here must then go.
     /// </summary>
     static bool HasItFromGarage(Sending sale) => GetPlayerFromUserId(sale.BuyerUserId) != sale.Buyer
         || IsFromGarage(CharacterManager.FindByUserId(sale.BuyerUserId), sale.Deal.OwnedCarKey);
 
     static bool IsFromGarage(CharacterManager? buyer, string ownedCarKey) => buyer != null && buyer.SpawnedOwnedCarKeys.ToArray().Contains(ownedCarKey);
 
-    // ---- the buyer. He takes only what he has asked for, and pays what he was shown.
+    // ---- the buyer, who accepts only the requested car, and pays the price that was shown
 
     sealed record Receiving(int TradeId, string OwnedCarKey, string?[] Chunks);
 
-    (int Price, string OwnedCarKey, Worth Worth)? askedFor; // what the sign said, and what stood below it
+    (int Price, string OwnedCarKey, Worth Worth)? askedFor; // price and car on the sign, and how the car looked then
     Receiving? receiving;
-    bool isBeingPaid; // its seller may hear first that it is sold, and hand it over
+    bool isBeingPaid; // the seller may learn of the sale first, and hand the car over
 
-    /// <summary>On the buyer's own peer: the car is his, and paid at this price.</summary>
+    /// <summary>Raised on the buyer's own peer once the car is paid, with its price.</summary>
     public static event Action<VehicleManager, int>? BoughtByLocalPlayer;
 
-    /// <summary>On the buyer's own peer: nothing came of it. With what the server had against it, if that is known.</summary>
+    /// <summary>Raised on the buyer's own peer if the purchase has failed, with the server's reason if it is known.</summary>
     public static event Action<VehicleManager, string>? PurchaseRefused;
 
-    /// <summary>The local player has said that he wants it, and has no answer yet.</summary>
+    /// <summary>The local player has asked to buy the car, and has no answer yet.</summary>
     public bool IsBeingBought => askedFor is not null || isBeingPaid;
     public static bool IsAnyBeingBought => registered.Exists(static car => car.IsBeingBought);
 
@@ -215,7 +215,7 @@ public sealed partial class VehicleManager
         Insist("buy", () => askedFor is null, () =>
         {
             if (IsOwnerHere) RPC_RequestLobbyTradePurchase(price);
-            else LobbyTrade_Refused(); // he left before he had sent it
+            else LobbyTrade_Refused(); // the seller left before sending the car
         }, TradePatience, LobbyTrade_Refused);
     }
 
@@ -232,7 +232,7 @@ public sealed partial class VehicleManager
     {
         bool isWanted = askedFor?.OwnedCarKey == ownedCarKey && IsOwnedBy(call.Sender) && jsonChunks is >= 1 and <= MostChunks;
         if (isWanted) receiving = new(tradeId, ownedCarKey, new string?[jsonChunks]);
-        else if (IsOwnedBy(call.Sender)) RPC_LobbyTrade_BuyerAck(tradeId, false); // the seller need not wait, and nobody else speaks for him
+        else if (IsOwnedBy(call.Sender)) RPC_LobbyTrade_BuyerAck(tradeId, false); // so that the seller does not wait; only the owner is answered
     }
 
     [RemoteCall(Senders.Anyone, Receivers.OnePlayer)]
@@ -272,7 +272,7 @@ public sealed partial class VehicleManager
             return;
         }
         Values.ownedCarKey = deal.OwnedCarKey;
-        if (HasRuntimeStateAuthority) TryInitializeOwnedCarIfNeeded(); // its seller was faster than the server
+        if (HasRuntimeStateAuthority) TryInitializeOwnedCarIfNeeded(); // the seller handed it over before the server had answered
         BoughtByLocalPlayer?.Invoke(this, deal.PriceCash);
         StartRoutine(TakeFromWhoeverLeft());
         StartRoutine(UnlockWhenDriven());
@@ -291,7 +291,7 @@ public sealed partial class VehicleManager
         }
     }
 
-    /// <summary>How good a car is, and how finely dressed.</summary>
+    /// <summary>How good a car is, and the price of its cosmetic parts.</summary>
     readonly record struct Worth(int Score, long Looks);
 
     Worth LiveWorth => new(Values.CalculateLiveScore(),
@@ -300,9 +300,10 @@ public sealed partial class VehicleManager
     public bool IsDescribedBy(string ownedCarKey, CarValuesData papers) => IsDescribedBy(ownedCarKey, papers, LiveWorth);
 
     /// <summary>
-    /// The papers must be those of the car that stands here: the same model, as good and as finely dressed, and no better than any workshop makes it.
+    /// The data must be those of the car that stands here: the same model, with the same score, cosmetic parts that cost no less, and nothing better than
+    /// any workshop can make.
     /// </summary>
-    /// <param name="worth">as the buyer saw it when he said yes</param>
+    /// <param name="worth">as it was when the buyer agreed</param>
     bool IsDescribedBy(string ownedCarKey, CarValuesData papers, Worth worth)
     {
         bool isSame = CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _) && model == Values.carId && CarDriveReady.IsReady(papers)
@@ -313,7 +314,7 @@ public sealed partial class VehicleManager
         return isSame;
     }
 
-    /// <summary>A seller who is gone can no longer hand it over.</summary>
+    /// <summary>Claims the car for the buyer if the seller has left and can no longer hand it over.</summary>
     IEnumerator<Wait> TakeFromWhoeverLeft()
     {
         yield return Wait.Until(() => IsOwnedByLocalPlayer || IsSaClaimable);

@@ -5,7 +5,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>The car that the local player drives. Only there the scripts run that read his input.</summary>
+/// <summary>The car that the local player drives. Scripts that read the player's input run only there.</summary>
 public sealed partial class VehicleManager : IWorldShiftListener
 {
     [Needed] public SceneObject localScripts = null!; // run where the local player drives the car
@@ -15,7 +15,7 @@ public sealed partial class VehicleManager : IWorldShiftListener
     /// <summary>The car that the local player drives, or null.</summary>
     public static VehicleManager? UsedInstance { get; private set; }
 
-    /// <summary>The local player's person sits at the wheel, and his pedals belong to this car.</summary>
+    /// <summary>The local player's character is at the wheel, and the player's input controls this car.</summary>
     public bool isUsedByLocalPlayer => UsedInstance == this;
 
     public void SetLocalScriptsState(bool state, bool setPhysicsState)
@@ -26,12 +26,12 @@ public sealed partial class VehicleManager : IWorldShiftListener
         if (setPhysicsState) carManager.SetLocalPhysicsState(state);
     }
 
-    /// <summary>The player has the wheel of this car, and of no other. A car that cannot be driven refuses him.</summary>
+    /// <summary>Gives the player control over this car and over no other, unless it cannot be driven.</summary>
     public void EnableLocalDriverMode()
     {
         if (isUsedByLocalPlayer || !Values.IsLiveDriveReady) return;
         if (UsedInstance != null) UsedInstance.DisableLocalDriverMode();
-        if (vehicleRigidbody.IsKinematic) SyncDrivingPhysics(); // it had rolled out and stood still
+        if (vehicleRigidbody.IsKinematic) SyncDrivingPhysics(); // physics were off since it rolled to a stop
         carManager.OnVehicleEnter();
         SetLocalScriptsState(true, false);
         UsedInstance = this;
@@ -42,7 +42,7 @@ public sealed partial class VehicleManager : IWorldShiftListener
     public void DisableLocalDriverMode()
     {
         if (!isUsedByLocalPlayer) return;
-        StopHorn(); // nobody hears the button being let go any more
+        StopHorn(); // the release of the button would no longer be noticed
         SetLocalScriptsState(false, false);
         UsedInstance = null;
     }

@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>What whoever brings somebody's own car into the room says to it.</summary>
+/// <summary>Used by the peer that spawns a player's own car.</summary>
 public sealed partial class VehicleManager
 {
     public const int LongestOwnerId = 8; // characters
@@ -12,13 +12,13 @@ public sealed partial class VehicleManager
     /// <summary>On every peer, when a car comes into the room.</summary>
     public static event Action<NetworkedObject, VehicleManager>? OnVehicleRegistered;
 
-    /// <summary>Whose it is, and which of his.</summary>
+    /// <summary>Sets the owner, and which of their cars this is.</summary>
     public void InitializeOwnedCarForSpawn(string ownerUserId, string ownedCarKey)
     {
         if (ownerUserId.Length > LongestOwnerId)
         {
             GameLog.Error($"[VehicleManager] The owner's id is {ownerUserId.Length} characters long; '{Name}' holds {LongestOwnerId}.");
-            killReason = KillReason.OwnerCommand; // it goes as soon as it is there: nobody could ever call it his
+            killReason = KillReason.OwnerCommand; // removed as soon as it has spawned, since no player could own it
             return;
         }
         VehicleOwnerUserId = ownerUserId;
@@ -31,7 +31,7 @@ public sealed partial class VehicleManager
         if (PassengerCount > 0) HearSeats();
     }
 
-    /// <summary>Keeps the wheel for somebody who is about to sit down.</summary>
+    /// <summary>Reserves the wheel for a player who is about to get in.</summary>
     public void ArmPendingDriverForOwnedSpawn(CharacterManager driver)
     {
         pendingDriver = driver;

@@ -6,8 +6,8 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Vehicles;
 
 /// <summary>
-/// Whether the car is for sale, and for how much. Only whoever simulates it writes that, after looking who asks. A listing of the server has a number;
-/// one without is a sale from hand to hand in this room.
+/// Whether the car is for sale, and for how much. Only the peer with authority writes this, after checking who asks. A car with a listing id is on the
+/// server's market; one without is sold directly to another player in the room.
 /// </summary>
 public sealed partial class VehicleManager
 {
@@ -17,7 +17,7 @@ public sealed partial class VehicleManager
     [Replicated, Characters(8)] public partial string MarketSellerUserId { get; private set; }
     [Replicated, Characters(32)] public partial string MarketOwnedCarKey { get; private set; }
 
-    // they can be read at any time
+    // safe to read even while the car is in no room
     public bool IsForSale => HasSpawned && MarketIsForSale;
     public int SalePriceCash => HasSpawned ? MarketPriceCash : 0;
     public string SaleListingId => HasSpawned ? MarketListingId : "";
@@ -27,13 +27,13 @@ public sealed partial class VehicleManager
     /// <summary>On every peer, when the car is offered, sold or taken back.</summary>
     public event Action<VehicleManager>? OnSaleStateChanged;
 
-    /// <summary>The owner drives off in a car that he still offers.</summary>
+    /// <summary>The owner drives off in a car that is still for sale.</summary>
     public static event Action<VehicleManager>? ListedCarTaken;
 
     void OnMarketSaleChanged()
     {
         OnSaleStateChanged?.Invoke(this);
-        if (!IsForSale && IsLeftBehind) ArmKill(KillReason.OwnerCommand); // it came too late, and waits in the buyer's garage
+        if (!IsForSale && IsLeftBehind) ArmKill(KillReason.OwnerCommand); // handed over too late: the buyer already has it in the garage
         else TickVehicle();
     }
 
@@ -42,13 +42,13 @@ public sealed partial class VehicleManager
         if (IsForSale && IsOwnedByLocalPlayer) ListedCarTaken?.Invoke(this);
     }
 
-    // ---- what the seller and the buyer want, whoever simulates the car
+    // ---- requests of the seller and the buyer, whichever peer simulates the car
 
     const string Sign = "sign", Ownership = "ownership";
 
-    (int PriceCash, string OwnedCarKey) offered; // on the owner's own peer: whoever simulates the car could write anything on the sign
+    (int PriceCash, string OwnedCarKey) offered; // kept on the owner's peer, since the peer with authority could change the replicated values
 
-    /// <summary>The owner offers his car, in the room or, with the number of a listing, through the server.</summary>
+    /// <summary>Offers the owner's car for sale: in the room or, with a listing id, through the server.</summary>
     public void Offer(int priceCash, string listingId, string ownedCarKey)
     {
         offered = (priceCash, ownedCarKey);
@@ -59,7 +59,7 @@ public sealed partial class VehicleManager
 
     public void TakeSignAway() => AskReferee(Sign, () => !IsForSale, () => RPC_SetMarketSaleState(false, 0, "", "", ""));
 
-    /// <summary>After a trade that is underway.</summary>
+    /// <summary>Ends an offer in the room, but not before a trade in progress is over.</summary>
     public void TakeBackFromLobbyTrade() => AskReferee(Sign, () => !IsForSale, () => RPC_RequestLobbyTradeDelist());
 
     /// <summary>The local player has bought the car from the server's market.</summary>
@@ -69,14 +69,14 @@ public sealed partial class VehicleManager
         StartRoutine(UnlockWhenDriven());
     }
 
-    /// <summary>Until it is so. A car that nobody simulates is claimed first.</summary>
+    /// <summary>Repeats a request to the peer with authority until it has taken effect. If there is none, this peer claims the car first.</summary>
     void AskReferee(string wish, Func<bool> isSo, Action ask) => Insist(wish, isSo, () =>
     {
         if (IsSaClaimable) TickVehicle();
         else ask();
     });
 
-    // ---- what others ask
+    // ---- requests from other peers
 
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void SetMarketSaleState(bool isForSale, int priceCash, string listingId, string sellerUserId, string ownedCarKey, CallInfo call)
@@ -87,7 +87,7 @@ public sealed partial class VehicleManager
             + $"source={call.Sender} isForSale={isForSale} seller='{sellerUserId}'");
     }
 
-    /// <summary>Only the owner offers his car, and only in his own name. Once it is sold, its seller may still take the sign away.</summary>
+    /// <summary>Only the owner can offer the car, and only under their own id. After the sale, the seller may still remove the sign.</summary>
     bool CanRpcSetMarketSaleState(bool requestedForSale, string requestedSellerUserId, string sender)
     {
         if (sender.Length == 0) return false;
@@ -103,23 +103,23 @@ public sealed partial class VehicleManager
         TickVehicle();
     }
 
-    /// <summary>It stays locked until its new owner sits at the wheel: its seller stands nearer.</summary>
+    /// <summary>The car stays locked until its new owner is at the wheel, as the seller may be standing closer.</summary>
     void HandTo(string newOwnerUserId)
     {
         if (VehicleOwnerUserId == newOwnerUserId) return;
         VehicleOwnerUserId = newOwnerUserId;
         WriteSale(false, isSold: true);
-        TryInitializeOwnedCarIfNeeded(); // who rides in it as he buys it simulates it already
+        TryInitializeOwnedCarIfNeeded(); // a buyer who was a passenger may already simulate it
     }
 
-    /// <summary>On the buyer's own peer.</summary>
+    /// <summary>Runs on the buyer's own peer.</summary>
     IEnumerator<Wait> UnlockWhenDriven()
     {
         yield return Wait.Until(() => isUsedByLocalPlayer);
         IsLocked = false;
     }
 
-    /// <summary>For whoever has bought the car from the server's market. A sale from hand to hand changes the owner by itself.</summary>
+    /// <summary>Called by the buyer of a car from the server's market. A direct sale changes the owner by itself.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void SetOwner(string ownerUserId, CallInfo call)
     {

@@ -9,11 +9,11 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>Who sits where. Only the peer that simulates the car writes it; everybody else asks him, and he looks who is asking.</summary>
+/// <summary>Who sits where. Only the peer with authority writes it; the others send requests, and it checks the sender.</summary>
 public sealed partial class VehicleManager
 {
     public const int DriverSeatIndex = 0, SeatSlots = 8;
-    const float GhostAtWheel = 0.5f, GhostGrace = 0.15f; // s; whoever takes the wheel of a ghost gets his own time to drive clear
+    const float GhostAtWheel = 0.5f, GhostGrace = 0.15f; // s; the driver who takes over an intangible car has time to drive clear
 
     /// <summary>Who sits on each seat; the driver on the first.</summary>
     [Replicated, Capacity(SeatSlots)] public partial ReplicatedArray<NetworkedObject?> NetworkPassengers { get; }
@@ -26,15 +26,15 @@ public sealed partial class VehicleManager
 
     public readonly record struct SeatOccupant(int SeatIndex, CharacterManager Character);
 
-    /// <summary>The local player's person, who waits for this car to be his before he sits down at the wheel.</summary>
+    /// <summary>The local player's character, who waits for the authority over this car before taking the wheel.</summary>
     public CharacterManager? pendingDriver { get; private set; }
 
-    const string Seat = "seat"; // what the local player wants of the car: to sit in it, on another seat, or no more
+    const string Seat = "seat"; // the pending request of the local player: to get in, to change seats, or to get out
     const float PatienceForSeat = 2.5f; // s
 
     CarSeats? seats;
-    NetworkedObject? lastDriver; // whom the listeners know
-    CharacterManager? lastAtWheel; // until he drives another car
+    NetworkedObject? lastDriver; // as last reported to listeners
+    CharacterManager? lastAtWheel; // kept until that player drives another car
 
     public int SeatCapacity => seats == null ? SeatSlots : Math.Min(SeatSlots, seats.Seats.Count);
     public NetworkedObject? DriverNetworkObject => HasSpawned ? NetworkPassengers[DriverSeatIndex] : null;
@@ -64,10 +64,10 @@ public sealed partial class VehicleManager
         return occupants;
     }
 
-    /// <summary>Somebody who has left the room takes no seat.</summary>
+    /// <summary>A player who has left the room takes no seat.</summary>
     public bool IsSeatTaken(int seat) => HasSpawned && NetworkPassengers[seat] is var person && person != null && RoomRunner.IsHere(person.InputAuthority);
 
-    /// <summary>−1 when he does not sit in this car.</summary>
+    /// <summary>−1 if the character is not in this car.</summary>
     public int GetSeatIndex(CharacterManager? character)
     {
         for (int seat = 0; HasSpawned && character != null && seat < SeatCapacity; seat++)
@@ -93,28 +93,28 @@ public sealed partial class VehicleManager
     public bool IsOwnedBy(CharacterManager? character) => character != null && IsOwnedBy(character.NetworkedObject.InputAuthority);
     bool IsOwnedBy(PlayerRef player) => RoomRunner.UserIdOf(player) is { Length: > 0 } user && user == VehicleOwnerUserId;
 
-    // ---- may he get in?
+    // ---- permission to get in
 
     public bool CanEnter(CharacterManager? character, int preferredSeatIndex) => CanEnter(character, preferredSeatIndex, out _);
 
     public bool CanEnter(CharacterManager? character, int preferredSeatIndex, out int assignedSeat)
     {
         assignedSeat = -1;
-        if (!HasSpawned || IsKilling || IsBeingSold || character == null) return false; // while it is being paid, its seller keeps out too
+        if (!HasSpawned || IsKilling || IsBeingSold || character == null) return false; // during a sale, the seller is kept out too
         assignedSeat = FindAvailableSeat(preferredSeatIndex);
         if (assignedSeat < 0 || IsLocked && !IsOwnedBy(character)) return false;
         if (assignedSeat != DriverSeatIndex) return HasDriver && !IsSaClaimable;
         bool isClaimedFirst = IsSaClaimable && GetDesignatedStateAuthorityPlayer() is { IsNone: false } next && next != RoomRunner.LocalPlayer;
-        if (isClaimedFirst) return false; // by an occupant
+        if (isClaimedFirst) return false; // an occupant claims the car first
         return (pendingDriver == null || pendingDriver == character) && (Values.IsReadyForConsumers || IsOwnedByLocalPlayer);
     }
 
     /// <summary>The local player gets in, or asks to. False when he cannot.</summary>
     public bool GetOnVehicle(CharacterManager character, int preferredSeatIndex)
     {
-        bool isStillListed = GetSeatIndex(character) >= 0; // he has just got out, and whoever simulates the car has not heard of it
+        bool isStillListed = GetSeatIndex(character) >= 0; // the player has just got out, and the peer with authority does not know yet
         if (isStillListed || !CanEnter(character, preferredSeatIndex, out int seat)) return false;
-        if (seat == DriverSeatIndex) pendingDriver = character; // whatever becomes of the answer: a car that is let go meanwhile is claimed
+        if (seat == DriverSeatIndex) pendingDriver = character; // even if no answer comes: the car is claimed if it is released meanwhile
         Insist(Seat, () => GetSeatIndex(character) >= 0, () => AskForSeat(character, seat), PatienceForSeat, () => GiveUpSeat(character));
         return true;
     }
@@ -159,7 +159,7 @@ public sealed partial class VehicleManager
 
     static void LogEntry(string how) => GameLog.Info($"[VehicleManager] Entering {how}");
 
-    /// <summary>Gets up, or asks to; whoever only waited for the wheel waits no more.</summary>
+    /// <summary>Gets out, or asks to. A player who only waited for the wheel stops waiting.</summary>
     public void GetOffVehicle(CharacterManager character)
     {
         if (pendingDriver == character) pendingDriver = null;
@@ -184,7 +184,7 @@ public sealed partial class VehicleManager
         }
     }
 
-    /// <summary>To another seat of the same car. An occupied one means that the two change places.</summary>
+    /// <summary>To another seat of the same car. If it is occupied, the two swap seats.</summary>
     public bool MovePassengerToSeat(CharacterManager passenger, int targetSeatIndex)
     {
         int seat = GetSeatIndex(passenger);
@@ -196,7 +196,7 @@ public sealed partial class VehicleManager
         return true;
     }
 
-    // ---- at the peer that simulates the car
+    // ---- on the peer with authority
 
     public void AssignPassengerToSeat(CharacterManager character, int seatIndex)
     {
@@ -209,8 +209,8 @@ public sealed partial class VehicleManager
     }
 
     /// <summary>
-    /// The player changes cars, and whoever rides with him comes along. While the new car is being spawned: so everybody hears of both at once, and nobody
-    /// stands in the road in between.
+    /// Seats the player, and everyone who rides along, in the car that replaces the old one. Called while it is being spawned, so that other peers receive
+    /// both at once and never see anyone standing in the road.
     /// </summary>
     public bool ForceAssignOccupantForSwitch(CharacterManager? character, int seatIndex)
     {
@@ -232,7 +232,7 @@ public sealed partial class VehicleManager
     void ProcessGetOffVehicle(int seat)
     {
         NetworkPassengers[seat] = null;
-        if (seat == DriverSeatIndex || PassengerCount == 0) carManager.OnVehicleExit(); // the last one may have left a rolling car
+        if (seat == DriverSeatIndex || PassengerCount == 0) carManager.OnVehicleExit(); // the last passenger may have left a rolling car
         if (seat == DriverSeatIndex) DisableLocalDriverMode();
         HearSeats();
     }
@@ -240,18 +240,18 @@ public sealed partial class VehicleManager
     void ProcessSeatSwap(int from, int to)
     {
         (NetworkPassengers[from], NetworkPassengers[to]) = (NetworkPassengers[to], NetworkPassengers[from]);
-        if (!HasDriver) carManager.OnVehicleExit(); // he has slid over, and his foot is off the gas
+        if (!HasDriver) carManager.OnVehicleExit(); // the driver has moved over, so nobody is at the pedals
         HearSeats();
     }
 
-    /// <summary>People who have left the room sit nowhere.</summary>
+    /// <summary>Frees the seats of players who have left the room.</summary>
     void StripStaleSeatOccupants()
     {
         for (int seat = 0; seat < SeatSlots; seat++)
             if (NetworkPassengers[seat] != null && !IsSeatTaken(seat)) ProcessGetOffVehicle(seat);
     }
 
-    /// <summary>At once here, and with the next frame for everybody who reads it.</summary>
+    /// <summary>Called at once on the peer that has changed the seats, and in the next frame on all others.</summary>
     void HearSeats()
     {
         if (GetSeatIndex(pendingDriver) >= 0) pendingDriver = null;
@@ -274,7 +274,7 @@ public sealed partial class VehicleManager
         TickVehicle();
     }
 
-    // ---- what others ask. Nobody asks for a person who is not his.
+    // ---- requests from other peers, only for the sender's own character
 
     static bool TryResolvePassengerRequest(NetworkedObject? passenger, CallInfo call, out CharacterManager character)
     {
@@ -313,7 +313,7 @@ public sealed partial class VehicleManager
         else AssignPassengerToSeat(character, DriverSeatIndex);
     }
 
-    /// <summary>Somebody wants to drive an empty car away that this peer still holds.</summary>
+    /// <summary>Another player wants to drive an empty car over which this peer still has authority.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestReleaseVehicle(CallInfo call)
     {
@@ -336,22 +336,22 @@ public sealed partial class VehicleManager
     void RequestSeatMove(NetworkedObject? passenger, int targetSeatIndex, CallInfo call)
     {
         if (IsKilling || !HasRuntimeStateAuthority || !TryResolvePassengerRequest(passenger, call, out var character)) return;
-        bool takesWheel = targetSeatIndex == DriverSeatIndex && (HasDriver || IsLocked && !IsOwnedBy(call.Sender)); // nobody pushes the driver aside
+        bool takesWheel = targetSeatIndex == DriverSeatIndex && (HasDriver || IsLocked && !IsOwnedBy(call.Sender)); // the driver cannot be pushed aside
         if (!takesWheel) MovePassengerToSeat(character, targetSeatIndex);
     }
 
     void Refuse(CallInfo call, string why)
     {
         GameLog.Info($"[VehicleManager] {why} player={call.Sender} car='{Name}'");
-        if (HasRuntimeStateAuthority) RPC_RespondToBoardingRequest(call.Sender); // else the sender hears that the car is free
+        if (HasRuntimeStateAuthority) RPC_RespondToBoardingRequest(call.Sender); // otherwise the sender sees that the authority has changed
     }
 
-    /// <summary>Only a refusal needs an answer: who may sit down sees it by the seats.</summary>
+    /// <summary>Only a refusal needs an answer: a successful request shows in the seats.</summary>
     [RemoteCall(Senders.StateAuthority, Receivers.OnePlayer)]
     void RespondToBoardingRequest()
     {
         GameLog.Info($"[VehicleManager] Boarding was refused. car='{Name}'");
-        Withdraw(Seat); // he may sit elsewhere by the time this one is free
+        Withdraw(Seat); // the player may be in another car by the time this one is free
         pendingDriver = null;
         var player = CharacterManager.LocalInstance;
         if (player != null && player.IsPendingEnterFor(this)) player.ClearVehicleActionPending();
@@ -359,7 +359,7 @@ public sealed partial class VehicleManager
 
     // ---- getting out while it rolls
 
-    /// <summary>Also a car that somebody else drives must be slow enough to leave.</summary>
+    /// <summary>A car that another player drives must be slow enough, too.</summary>
     public bool AllowsVoluntaryExit(float maxSpeed, out float speed)
     {
         bool isKnown = carManager.motionSync.TryGetTrustedSpeed(out speed);

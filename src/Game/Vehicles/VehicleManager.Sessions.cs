@@ -5,7 +5,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>What becomes of cars when people leave the room.</summary>
+/// <summary>What happens to cars when players leave the room.</summary>
 public sealed partial class VehicleManager
 {
     static readonly List<VehicleManager> registered = new(32); // all cars in the room
@@ -21,7 +21,7 @@ public sealed partial class VehicleManager
     public static VehicleManager? FindVehicleOwnedBy(string userId, VehicleManager? except = null) =>
         userId.Length == 0 ? null : registered.Find(car => car.VehicleOwnerUserId == userId && car != except && !car.IsKilling);
 
-    /// <summary>The car in which somebody sits, whoever knows him; rather one that he drives than one that claims him.</summary>
+    /// <summary>The car in which a character sits. One that the character's own peer simulates comes first, since any other could list them falsely.</summary>
     public static bool TryFindSeatedVehicle(CharacterManager character, out VehicleManager vehicle, out int seat)
     {
         foreach (var car in registered.OrderByDescending(car => car.NetworkedObject.StateAuthority == character.NetworkedObject.InputAuthority))
@@ -37,7 +37,7 @@ public sealed partial class VehicleManager
 
     // ---- the local player leaves
 
-    /// <summary>Takes the player's own cars out of the room. The answer names those whose end is still to come.</summary>
+    /// <summary>Removes the player's own cars from the room. Returns those that are still there.</summary>
     public static List<uint> PrepareForLocalLeave_DespawnOwnedVehicles(string userId)
     {
         var underway = new List<uint>();
@@ -52,7 +52,7 @@ public sealed partial class VehicleManager
         return underway;
     }
 
-    /// <summary>Gets out of other people's cars and hands them on. The answer names those that are still held.</summary>
+    /// <summary>Gets out of other players' cars and releases them. Returns those that this peer still holds.</summary>
     public static List<uint> PrepareForLocalLeave_ReleaseForeignVehicles(string userId)
     {
         var player = CharacterManager.LocalInstance;
@@ -62,7 +62,7 @@ public sealed partial class VehicleManager
             if (userId.Length == 0 || car.VehicleOwnerUserId == userId) continue;
             (car.pendingDriver, car.isInTheWay) = (null, false);
             if (player != null && car.GetSeatIndex(player) >= 0) car.GetOffVehicle(player);
-            bool rollsOn = car.PassengerCount == 0 && car.gradualStop.ShouldUseGradualStop(); // the others park it once he has gone
+            bool rollsOn = car.PassengerCount == 0 && car.gradualStop.ShouldUseGradualStop(); // the others park it after this player has left
             if (!car.HasRuntimeStateAuthority || rollsOn) continue;
             car.gradualStop.CancelGradualStop();
             car.AllowEmptyParkRelease();
@@ -79,7 +79,7 @@ public sealed partial class VehicleManager
             if (userId.Length > 0 && car.VehicleOwnerUserId == userId) car.ArmKill(KillReason.OwnerGone);
     }
 
-    /// <summary>His seats are free, and what he drove for others goes on at somebody who sits in it.</summary>
+    /// <summary>Frees the player's seats. A car that their peer simulated is taken over by someone who sits in it.</summary>
     public static void OnRemotePlayerLeft_ClearSeats(PlayerRef player)
     {
         foreach (var car in registered.ToArray())
@@ -89,7 +89,7 @@ public sealed partial class VehicleManager
         }
     }
 
-    /// <summary>At the master client: cars whose owners are gone go too. The room proves everybody's id, so the sweep always knows them all.</summary>
+    /// <summary>On the master client: removes cars whose owners have left. The room verifies every user id, so no owner who is present is overlooked.</summary>
     public static bool RunMasterClientOrphanSweep()
     {
         if (!RoomRunner.IsMaster) return false;

@@ -2,11 +2,11 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>What the screens show of a car's switches.</summary>
+/// <summary>The state of a car's switches, for the screens.</summary>
 public readonly record struct VehicleStateForUI(
     bool IsLocked, bool leftSignal, bool rightSignal, bool hazardLight, bool headlight, bool rearLight, bool ignitionOn);
 
-/// <summary>What the driver switches at his dashboard. Each answer is how it stands afterwards.</summary>
+/// <summary>The switches that the driver uses. Each method returns the state after the change.</summary>
 public sealed partial class VehicleManager
 {
     public VehicleStateForUI GetVehicleStateForUI()
@@ -15,7 +15,7 @@ public sealed partial class VehicleManager
         return new(HasSpawned && IsLocked, left, right, hazard, head, rear, ignition);
     }
 
-    /// <summary>Only the owner locks his car.</summary>
+    /// <summary>Only the owner can lock the car.</summary>
     public bool ChangeLockState()
     {
         if (IsOwnedByLocalPlayer && HasRuntimeStateAuthority) IsLocked = !IsLocked;

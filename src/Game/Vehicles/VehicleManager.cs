@@ -13,7 +13,7 @@ using Kestrava.Game.Vehicles.Intangibility;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>A car as an object of the room: whose it is, who sits in it, and which peer simulates it.</summary>
+/// <summary>A car as an object of the room: its owner, its occupants, and the peer that simulates it.</summary>
 [Costly]
 public sealed partial class VehicleManager : NetworkedComponent, IGhost
 {
@@ -25,7 +25,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     [Replicated, Characters(8)] public partial string VehicleOwnerUserId { get; set; }
     [Replicated] public partial bool IsLocked { get; private set; }
 
-    /// <summary>It drives through other cars and people.</summary>
+    /// <summary>The car passes through other cars and characters.</summary>
     [Replicated(OnChanged = nameof(OnIntangibleChanged))] public partial bool IsIntangible { get; set; }
     [Replicated] internal partial uint InternalStateId { get; set; }
 
@@ -44,13 +44,13 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         carManager.chunkPresentationController.OnPresentationActiveChanged += FollowGround;
         carManager.motionSync.Jumped += HandleJump;
         SyncDrivingPhysics();
-        if (HasRuntimeStateAuthority && !HasDriver) carManager.carController.LeaveVehicle(); // it was perhaps called to a hillside by somebody on foot
+        if (HasRuntimeStateAuthority && !HasDriver) carManager.carController.LeaveVehicle(); // brakes it: a player on foot may have called it to a hillside
         OnVehicleRegistered?.Invoke(NetworkedObject, this);
         GameLog.Info($"[VehicleManager] Spawned. car='{Name}' id={NetworkedObject.NetworkId} hasSA={HasRuntimeStateAuthority} "
             + $"sa={NetworkedObject.StateAuthority} owner='{VehicleOwnerUserId}' pending={NameOf(pendingDriver)}");
         OnIntangibleChanged();
         EnsureCarInternalStateAuthority();
-        if (PassengerCount > 0 && !HasRuntimeStateAuthority) HearSeats(); // whoever brings it makes its values good first
+        if (PassengerCount > 0 && !HasRuntimeStateAuthority) HearSeats(); // the peer that spawns it loads its values first
         if (IsLeftBehind && !HasRuntimeStateAuthority) ArmKill(KillReason.OwnerCommand);
         else TickVehicle();
         StartRoutine(KeepDriven());
@@ -59,7 +59,9 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         StartRoutine(KeepOutOfReach());
     }
 
-    /// <summary>The player brought it before his game broke off. He comes with another one, and nobody knows any more which of his it was.</summary>
+    /// <summary>
+    /// The local player's car from before the game crashed. The player returns with another one, and it is no longer known which of their cars this was.
+    /// </summary>
     bool IsLeftBehind => IsOwnedByLocalPlayer && Values.ownedCarKey.Length == 0 && !isBeingPaid;
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
@@ -73,13 +75,13 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
     {
         bool isGhost = IsIntangible || isOutOfReach;
         IntangibilityUtility.ApplyLocal(this, isGhost);
-        if (!isGhost && CharacterManager.LocalInstance is var walker && walker != null) walker.WalkOutOfOthers(); // whoever drives it cannot feel him
+        if (!isGhost && CharacterManager.LocalInstance is var walker && walker != null) walker.WalkOutOfOthers(); // a remote car does not push the player out
     }
 
     /// <summary>
-    /// Pictures come late: whoever has just driven out of somebody, and is no ghost any more, may still be seen in him.
-    /// When a line breaks in a race, nobody runs into the pictures of those in front. Nor does a changed game hurl anybody off the road, or a stranger
-    /// spoil a race, be it with a car that he has left on its course. An event that one drives alone is a race against the clock.
+    /// The local player passes through this car if it is intangible, if its shown position cannot be trusted, or if only one of the two takes part in a
+    /// race or offline event; that includes cars left on the course. Since cars are shown late, one that is no longer intangible may still overlap another
+    /// here.
     /// </summary>
     bool IsNoObstacle => IsIntangible || carManager.motionSync.IsAstray
         || RaceSessionTracker.Instance?.AreApart(RoomRunner.LocalPlayer, HasDriver ? NetworkedObject.StateAuthority : PlayerRef.None) == true
@@ -87,9 +89,9 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     bool IsInOwnEvent => currentDriver is var driver && driver != null && driver.IsInOwnEvent;
 
-    bool isOutOfReach; // on this peer only
+    bool isOutOfReach; // intangible on this peer only
 
-    /// <summary>Its picture may have leapt into somebody, and would hurl him away.</summary>
+    /// <summary>The car may have been shown suddenly inside another one, and would throw it aside.</summary>
     void HandleJump()
     {
         isOutOfReach = true;
@@ -113,7 +115,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     CarValuesManager Values => carManager.carValuesManager;
 
-    /// <summary>An owner who could not load the car before does so with the authority.</summary>
+    /// <summary>Loads the values of the owner's car, if that was not possible before this peer had the authority.</summary>
     void TryInitializeOwnedCarIfNeeded()
     {
         var values = Values;
@@ -127,7 +129,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         }
     }
 
-    /// <summary>Whoever simulates the car switches its body on once the values are good, everybody else switches it off.</summary>
+    /// <summary>Enables the car's physics on the peer with authority, once its values are loaded, and disables it on all others.</summary>
     public void SyncDrivingPhysics()
     {
         var values = Values;
@@ -137,13 +139,13 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
         if (simulates) carManager.carSuspensionManager.RefreshCurrentSuspensionContext();
     }
 
-    /// <summary>A car whose owner went far away without it waits there, or it would fall once the ground is gone.</summary>
+    /// <summary>Pauses a car whose owner has gone far away without it: it would fall once the ground is unloaded.</summary>
     void FollowGround(bool isThere)
     {
         if (HasRuntimeStateAuthority) SyncDrivingPhysics();
     }
 
-    // ---- the telemetry has a holder of its own, who must be the car's
+    // ---- the telemetry object has an authority of its own, which must be the car's
 
     public void RegisterCarInternalStateId(uint networkId)
     {
@@ -154,7 +156,7 @@ public sealed partial class VehicleManager : NetworkedComponent, IGhost
 
     public void OnCarInternalStateAuthorityChanged() => EnsureCarInternalStateAuthority();
 
-    /// <summary>Not by its number: whoever held the car before may have written any.</summary>
+    /// <summary>Ignores the replicated id, which a previous authority could have set to anything.</summary>
     void EnsureCarInternalStateAuthority()
     {
         if (HasRuntimeStateAuthority) carManager.carInternalState.NetworkedObject.RequestAuthority();

@@ -5,13 +5,13 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Vehicles;
 
-/// <summary>The horn. Whoever drives the car sounds it for everybody in the room, for as long as the button is held.</summary>
+/// <summary>The horn. Everyone in the room hears it for as long as the driver holds the button.</summary>
 public sealed partial class VehicleSoundManager : NetworkedComponent
 {
     public AudioClip? hornClip;
     public AudioSource? source;
 
-    /// <summary>The driver's hand is on it.</summary>
+    /// <summary>The driver is holding the button.</summary>
     [Replicated(OnChanged = nameof(SoundHorn))] public partial bool IsHornHeld { get; private set; }
 
     public void HornDown() => HoldHorn(true);
@@ -21,7 +21,7 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
     {
         if (!HasStateAuthority) return;
         IsHornHeld = isHeld;
-        SoundHorn(); // who holds the button hears it at once
+        SoundHorn(); // the driver hears it at once
     }
 
     CarManager? car;
@@ -33,14 +33,14 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
         SoundHorn();
     }
 
-    /// <summary>Whoever held the button has gone.</summary>
+    /// <summary>The driver who held the button has left the car or the room.</summary>
     protected override void AuthorityChanged()
     {
         if (HasStateAuthority) IsHornHeld = false;
         SoundHorn();
     }
 
-    /// <summary>Of a hand that nothing is heard of any more nobody knows what it does.</summary>
+    /// <summary>Silences the horn while the driver's connection is down, since the button may have been released.</summary>
     protected override void Frame()
     {
         if (HasSpawned && IsHornHeld && car != null && car.motionSync.IsSilent != wasSilent) SoundHorn();

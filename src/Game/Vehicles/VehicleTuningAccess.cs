@@ -9,11 +9,13 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>Who may do what to a car.</summary>
 public static class VehicleTuningAccess
 {
-    /// <summary>Filling up, washing, changing the oil: whoever drives it. Nothing goes into a car that may belong to its buyer already.</summary>
+    /// <summary>
+    /// Filling up, washing, changing the oil: for anyone who drives the car. Not while a sale is open, as the car may already belong to the buyer.
+    /// </summary>
     public static bool CanDriverService(VehicleManager? vehicle) => ValuesOf(vehicle) is var values && values != null && !CarDeals.IsOpen(values.ownedCarKey)
         && (GameState.IsInMenu || IsDriven(vehicle!));
 
-    /// <summary>Changing the car itself: its owner, while he drives it. Not while a sale is open: its buyer gets it as it was when they agreed.</summary>
+    /// <summary>Changing the car itself: only for its owner, while driving it. Not while a sale is open, as the buyer must get the car as agreed.</summary>
     public static bool CanOwnerTune(VehicleManager? vehicle)
     {
         var values = ValuesOf(vehicle);

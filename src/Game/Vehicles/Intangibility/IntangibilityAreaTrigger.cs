@@ -6,14 +6,14 @@ using Kestrava.Game.Characters;
 
 namespace Kestrava.Game.Vehicles.Intangibility;
 
-/// <summary>Whoever is inside is a ghost: where everybody arrives or stops, nobody is in the way.</summary>
+/// <summary>Makes everything inside it intangible, so that nobody is in the way where many players arrive or stop.</summary>
 public sealed class IntangibilityAreaTrigger : Component, ITriggerListener
 {
     public bool makeVehiclesIntangible = true, makeCharactersIntangible = true;
 
-    readonly Dictionary<Collider, NetworkedComponent> inside = []; // whose it was when it came: who gets into a car goes as a part of it
+    readonly Dictionary<Collider, NetworkedComponent> inside = []; // the owner at the time of entering: a character who gets into a car leaves as a part of it
 
-    /// <summary>Of a size in metres, on the ground at a place.</summary>
+    /// <summary>Adds an area with a size in metres, which stands on the ground at a place.</summary>
     public static void AddTo(SceneObject place, Vector3 size) => new SceneObject("ghosts", place).Add<IntangibilityAreaTrigger>(area =>
         area.Object.Add<BoxCollider>(box => (box.IsTrigger, box.Size, box.Centre) = (true, size, new(0, size.Y / 2, 0))));
 
@@ -31,7 +31,7 @@ public sealed class IntangibilityAreaTrigger : Component, ITriggerListener
         if (inside.Remove(other, out var owner) && !inside.ContainsValue(owner)) IntangibilityUtility.RemoveIntangibilitySource(owner, this);
     }
 
-    /// <summary>Nobody tells when a collider ends in here: of somebody who sat down, or of a car that was called away.</summary>
+    /// <summary>There is no exit event for a collider that is disabled in here, because a character got into a car or a car was removed.</summary>
     void ForgetSwitchedOff()
     {
         foreach (var collider in inside.Keys)

@@ -8,18 +8,18 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Vehicles.Intangibility;
 
-/// <summary>A car or somebody on foot: whoever simulates it decides whether it is a ghost, and every peer lets it be one.</summary>
+/// <summary>A car or a character on foot. The peer with authority decides whether it is intangible, and every peer applies that.</summary>
 public interface IGhost
 {
     bool IsIntangible { get; set; }
 
-    /// <summary>People in cars are none of their own.</summary>
+    /// <summary>False for characters in a car, as the state of the car applies to them.</summary>
     bool CanHaunt { get; }
 }
 
 /// <summary>
-/// Ghosts drive and walk on the ground, but through cars and people: whoever has just arrived, and whoever stands where nobody shall be hit. One
-/// remains a ghost as long as any reason holds, and after that until nobody is inside him.
+/// Intangible cars and characters stay on the ground, but pass through each other: just after they have arrived, or in places where nobody should be hit.
+/// They remain intangible as long as there is any reason, and then until they overlap nothing.
 /// </summary>
 public static class IntangibilityUtility
 {
@@ -29,7 +29,7 @@ public static class IntangibilityUtility
     sealed class IntangibilityState
     {
         public readonly HashSet<int> activeSourceIds = [];
-        public int phaseRequestId; // 0: no phase keeps him a ghost
+        public int phaseRequestId; // 0 while no timed phase is running
 
         public bool ShouldBeIntangible => phaseRequestId != 0 || activeSourceIds.Count > 0;
     }
@@ -41,14 +41,14 @@ public static class IntangibilityUtility
 
     public static int IntangibleMask { get; } = Layers.Mask("Car", "Character", "Paint", "LicensePlate", "Window", "Ignore Raycast");
 
-    // ---- reasons. Every peer knows where a car stands; what follows from it is decided where it is simulated.
+    // ---- reasons. Every peer collects them; the one with authority decides what follows.
 
     public static bool HasReason(NetworkedComponent owner) => s_states.TryGetValue(owner, out var state) && state.ShouldBeIntangible;
 
-    /// <summary>Whoever simulates him must keep him until it is over.</summary>
+    /// <summary>A timed phase is running: the peer with authority must keep the object until it is over.</summary>
     public static bool IsInPhase(NetworkedComponent owner) => s_states.TryGetValue(owner, out var state) && state.phaseRequestId != 0;
 
-    /// <summary>For at least so long, and then until nothing overlaps him for the grace.</summary>
+    /// <summary>Lasts at least for the given time, and then until nothing has overlapped the owner for the grace time.</summary>
     public static void RequestPhaseFor(NetworkedComponent owner, float minDuration, float graceSeconds)
     {
         if (CanUseOwner(owner)) StartTimedPhase(owner, StateOf(owner), minDuration, graceSeconds);
@@ -69,7 +69,7 @@ public static class IntangibilityUtility
         else ApplyResolvedState(owner, state);
     }
 
-    /// <summary>No reason counts any more.</summary>
+    /// <summary>Drops all reasons.</summary>
     public static void ClearIntangibility(NetworkedComponent owner)
     {
         if (s_states.Remove(owner, out var state)) state.phaseRequestId = 0;
@@ -78,7 +78,7 @@ public static class IntangibilityUtility
         ApplyLocal(owner, false);
     }
 
-    /// <summary>He leaves the room: his state would keep him in memory.</summary>
+    /// <summary>Called when the owner leaves the room, so that its state does not stay in memory.</summary>
     public static void Forget(NetworkedComponent owner) => s_states.Remove(owner);
 
     static bool CanUseOwner(NetworkedComponent owner) => owner != null && owner.HasStateAuthority && ((IGhost)owner).CanHaunt;
@@ -92,7 +92,7 @@ public static class IntangibilityUtility
         owner.StartRoutine(Haunt(owner, state, minDuration, graceSeconds));
     }
 
-    /// <summary>A later request takes over. However this one ends, he is no ghost because of it any more.</summary>
+    /// <summary>Stops when a later request has replaced it. However it ends, it no longer counts as a reason.</summary>
     static IEnumerator<Wait> Haunt(NetworkedComponent owner, IntangibilityState state, float minDuration, float graceSeconds)
     {
         int request = state.phaseRequestId;
@@ -125,7 +125,7 @@ public static class IntangibilityUtility
         ApplyLocal(owner, isGhost);
     }
 
-    // ---- what it means, on every peer
+    // ---- the effect, on every peer
 
     public static void ApplyLocal(NetworkedComponent owner, bool on)
     {
@@ -134,14 +134,14 @@ public static class IntangibilityUtility
         foreach (var solid in solids) solid.ExcludedLayers = excluded;
     }
 
-    /// <summary>Another car or person is where he is.</summary>
+    /// <summary>Another car or character overlaps this one.</summary>
     public static bool HasActorOverlap(NetworkedComponent owner)
     {
         bool hasBody = GroundedPlacementUtility.TryGetColliderBounds(owner.Object, solids, out var bounds) && bounds.Size != Vector3.Zero;
         if (!hasBody) return false; // it is just leaving the scene
         var (middle, half, rotation) = (bounds.Center, bounds.Size / 2, Quaternion.Identity);
         if (owner is VehicleManager car && GroundedPlacementUtility.TryGetOwnBox(car.vehicleRigidbody, out var centre, out var ownHalf))
-            (middle, half, rotation) = (car.Transform.TransformPoint(centre), ownHalf, car.Transform.Rotation); // whoever stands askew is no wider
+            (middle, half, rotation) = (car.Transform.TransformPoint(centre), ownHalf, car.Transform.Rotation); // the bounds of a rotated car are too wide
         int count = PhysicsWorld.OverlapBox(middle, half, rotation, s_overlapHits, IntangibleMask);
         for (int i = 0; i < count; i++)
             if (!solids.Contains(s_overlapHits[i])) return true;

@@ -14,12 +14,12 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Vehicles.OwnedCars;
 
-/// <summary>Brings one of the player's own cars into the room: on its wheels, with the values that he has saved, and his from the first moment.</summary>
+/// <summary>Spawns one of the player's own cars in the room: standing on its wheels, with its saved values, and owned by the player from the start.</summary>
 public static class OwnedCarSpawnService
 {
     const string Tag = "[OwnedCarSpawnService]";
 
-    /// <summary>Reads what the car looks like while there is still time. False when there is no such car.</summary>
+    /// <summary>Loads the car's looks in advance. False if there is no such car.</summary>
     public static async Task<bool> PreloadOwnedCarAsync(string ownedCarKey)
     {
         if (!TryResolveModelData(ownedCarKey, out var model)) return false;
@@ -27,10 +27,10 @@ public static class OwnedCarSpawnService
         return true;
     }
 
-    /// <param name="owner">gets the wheel when a seat is reserved; the local player's person if there is none</param>
-    /// <param name="spawnIntangible">as a ghost that its bringer keeps until he lets it go</param>
-    /// <param name="replaces">whoever sits in this car has the same seat in the new one from its first moment</param>
-    /// <returns>null when it could not be brought</returns>
+    /// <param name="owner">the driver if a seat is reserved; by default the local player's character</param>
+    /// <param name="spawnIntangible">the car is intangible at first, and this peer keeps it until it is released</param>
+    /// <param name="replaces">the car whose occupants get the same seats in the new one from the start</param>
+    /// <returns>null if it could not be spawned</returns>
     public static async Task<VehicleManager?> SpawnOwnedCarAsync(
         string ownedCarKey, Vector3 worldPosition, Quaternion rotation, CharacterManager? owner = null, bool registerOwnedCarKey = false,
         bool reserveDriverSeat = false, bool spawnIntangible = false, VehicleManager? replaces = null, CancellationToken cancellation = default)

@@ -4,34 +4,34 @@ using Kestrava.Engine.Numbers;
 namespace Kestrava.Game.Vehicles.Sync;
 
 /// <summary>
-/// Makes smooth motion of snapshots that arrive late and irregularly: it shows them as much later than their owner's time as this road needs. All
-/// times are seconds of the local physics.
+/// Turns snapshots that arrive late and irregularly into smooth motion, by showing them with as much delay as the connection needs. All times are seconds
+/// of the local physics.
 /// </summary>
 public sealed class DelayedMotion
 {
     const int Remembered = 64;
     const double TickLength = 1 / 60.0;
 
-    // How long snapshots are underway. The estimate keeps to the fastest ones; it moves slowly, because every millisecond is 4 cm at 40 m/s.
+    // How long snapshots take to arrive. The estimate follows the fastest ones, and changes slowly, because every millisecond is 4 cm at 40 m/s.
     const double ownerDelayDownDriftRatePerSecond = 0.005, ownerDelayUpDriftRatePerSecond = 0.001; // s for each second
-    const double ownerDelayWarmupBoost = 50, ownerDelayWarmupSeconds = 2; // at first it moves faster, for so many seconds
-    const double Astray = 0.15, MostAstray = 0.5; // s off, and for how long, until it begins anew: one of the two games stood still for a while
+    const double ownerDelayWarmupBoost = 50, ownerDelayWarmupSeconds = 2; // at first it changes faster, for this many seconds
+    const double Astray = 0.15, MostAstray = 0.5; // s of error, and for how long, until the estimate starts again: one of the two games was suspended
 
-    // How much later they are shown, so that the next one is nearly always there
+    // Additional delay, so that the next snapshot has nearly always arrived
     const double minBacktime = 0.025, maxBacktimeAtRest = 0.4, maxBacktimeAtTopSpeed = 0.1; // s
     const float TopSpeed = 120; // m/s
     const float jitterStddevMultiplier = 2;
     const double backtimeEmaTauSeconds = 1; // s
 
-    // The present of a body: the room's clock tells its owner's, but is set right now and then
+    // Prediction of the present: the owner's time follows from the room's clock, which is corrected now and then
     const double LeadSettles = 0.5; // s
     const int BrakingSeenIn = 6; // snapshots
-    const float Steady = 0.03f, Unsteady = 0.04f; // s by which its news come sooner or later than usual
-    const float SteadyAgainIn = 1; // s; the body goes some metres ahead meanwhile, and must not leap there
+    const float Steady = 0.03f, Unsteady = 0.04f; // s by which the arrival of snapshots varies
+    const float SteadyAgainIn = 1; // s; the body moves some metres ahead meanwhile, and must not jump there
 
     const double maxExtrapolationSeconds = 0.08; // s past the newest snapshot; then the body waits there
     const double LongestRoll = 1; // s without any owner
-    const double LongestSilence = 0.3, LongestStillness = 1; // s; whoever drives is heard many times a second, and whoever stands five times
+    const double LongestSilence = 0.3, LongestStillness = 1; // s; a moving body is heard of many times a second, and a resting one five times
     const float Walking = 2; // m/s
     const float LongestTangent = 3; // of the way between two snapshots; with more the curve would swing past them
 
@@ -58,10 +58,10 @@ public sealed class DelayedMotion
         lastShown = double.NaN;
     }
 
-    /// <summary>It was too far from its place to glide there, as after a silence: it is there at once, whoever stands there.</summary>
+    /// <summary>The body was too far off to glide to its place, for example after a silence. It has jumped there, even if someone is in the way.</summary>
     public bool HasLeapt { get; private set; }
 
-    /// <summary>Somebody else drives the body now, from where it is.</summary>
+    /// <summary>Another peer simulates the body now, starting from where it is.</summary>
     public void ChangeOwner(in Snapshot body, double now)
     {
         snapshotRing.Clear();
@@ -69,7 +69,7 @@ public sealed class DelayedMotion
         (shown, lastShown, rollsUntil) = (body, now, now + LongestRoll);
     }
 
-    /// <summary>As its owner had it last, even if the body already waits for news of him. Whoever waits long stands.</summary>
+    /// <summary>The last velocity from the owner, even if the body is already waiting for the next snapshot; zero after a long wait.</summary>
     public (Vector3 Straight, Vector3 Turning) SpeedAt(double now)
     {
         if (now >= (HasHeard ? lastArrival + LongestRoll : rollsUntil)) return default;
@@ -81,7 +81,7 @@ public sealed class DelayedMotion
         && now - lastArrival > (snapshotRing[0].Rest.HasFlag(RestFlags.FLAG_AT_POS_REST) ? LongestStillness : LongestSilence);
 
     /// <summary>
-    /// It was underway when its owner fell silent, and waits where he no longer is; or it is faster than any car, and would hurl away whoever it meets.
+    /// It was moving when its owner fell silent, so it is no longer where it is shown; or it is faster than any car, and would throw others aside.
     /// </summary>
     public bool IsAstray(double now) => HasHeard && snapshotRing[0].Velocity.Length() > (IsSilent(now) ? Walking : TopSpeed);
 
@@ -89,7 +89,7 @@ public sealed class DelayedMotion
     public void Hear(in NetSnapshot net, Vector3 position, double now, int lastRoomTick)
     {
         int last = HasHeard ? snapshotRing[0].OwnerTick : (ushort)net.OwnerTick;
-        int tick = last + (short)(net.OwnerTick - last); // the wire carries its lower half
+        int tick = last + (short)(net.OwnerTick - last); // only the lower half is sent
         var snapshot = new Snapshot
         {
             OwnerTick = tick, OwnerTimeSec = tick * TickLength, Rest = (RestFlags)net.Flags,
@@ -122,7 +122,7 @@ public sealed class DelayedMotion
         lastArrival = now;
     }
 
-    /// <param name="presence">1 where it is by now, as far as that can be guessed, 0 where it was</param>
+    /// <param name="presence">1 for the predicted present position, 0 for the delayed one</param>
     public Snapshot At(double now, float presence = 0)
     {
         HasLeapt = false;
@@ -144,7 +144,7 @@ public sealed class DelayedMotion
         return shown;
     }
 
-    /// <summary>1 when its news come as evenly as on most lines, 0 on a bad one.</summary>
+    /// <summary>1 if snapshots arrive as regularly as on most connections, 0 on a bad one.</summary>
     public float Steadiness { get; private set; }
 
     Snapshot Guess(double now) => GuessedMotion.Continue(snapshotRing[0], snapshotRing[Math.Min(BrakingSeenIn, snapshotRing.Count - 1)],
@@ -207,7 +207,7 @@ public sealed class DelayedMotion
         }
     }
 
-    /// <summary>A wrong guess is not taken back at once: the body goes on as it should, and the mistake fades.</summary>
+    /// <summary>A wrong position is not corrected at once: the body moves on as it should, and the error fades out.</summary>
     Snapshot ApplyRenderTimePrediction(in Snapshot target, float seconds)
     {
         if (seconds <= 0) return shown;

@@ -4,8 +4,8 @@ using Kestrava.Engine.Physics;
 namespace Kestrava.Game.Vehicles.Sync;
 
 /// <summary>
-/// Where a body is now, as far as its last word tells: it goes on turning and braking as it did, keeps to the ground that is here, flies on where that
-/// ends, and no wall lets it through.
+/// Predicts where a body is now from its last snapshots. It goes on turning and braking as before, follows the ground as it is here, flies on where that
+/// drops away, and stops at walls.
 /// </summary>
 static class GuessedMotion
 {
@@ -14,10 +14,10 @@ static class GuessedMotion
     const float HardestBraking = 15; // m/s²
     const float HalfLength = 2, BumperHeight = 0.6f; // m
     const float Reach = 3; // m above and below, in which the ground is looked for
-    const float Steepest = 0.5f; // height of a normal; what is steeper is a wall
+    const float Steepest = 0.5f; // vertical part of a surface normal; anything steeper is a wall
     const int Solid = 1 << Layers.Default;
 
-    /// <param name="before">a little older than the last word</param>
+    /// <param name="before">slightly older than the last snapshot</param>
     public static Snapshot Continue(in Snapshot last, in Snapshot before, float seconds)
     {
         seconds = Math.Clamp(seconds, 0, Longest);

@@ -2,7 +2,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Vehicles.Sync;
 
-/// <summary>How well the motion of one body has arrived lately, for whoever wants to know why a car jumps.</summary>
+/// <summary>How well the motion of one body has arrived lately, for finding out why a car jumps.</summary>
 public sealed class MotionMetrics
 {
     // ---- snapshots

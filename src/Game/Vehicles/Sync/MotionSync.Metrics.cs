@@ -2,12 +2,12 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Vehicles.Sync;
 
-// What the console's "logmotion" tells.
+// Output of the console command "logmotion".
 public sealed partial class MotionSync
 {
     static readonly List<MotionSync> live = [];
 
-    /// <summary>Of every body in the room. The next report counts from here.</summary>
+    /// <summary>For every body in the room. The next report counts from here.</summary>
     public static void LogAllMetrics()
     {
         foreach (var motion in live)

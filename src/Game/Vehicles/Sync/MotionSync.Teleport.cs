@@ -7,10 +7,10 @@ namespace Kestrava.Game.Vehicles.Sync;
 
 public sealed partial class MotionSync
 {
-    /// <summary>What becomes of a body's motion when it is put elsewhere.</summary>
+    /// <summary>What happens to the velocity of a body when it is teleported.</summary>
     public enum TeleportMotionPolicy { Keep, Zero }
 
-    /// <summary>Puts the body elsewhere at once, and tells everybody not to let it fly there.</summary>
+    /// <summary>Moves the body at once, and tells the other peers not to show it flying there.</summary>
     public void Teleport(Vector3 worldPosition, Quaternion rotation, TeleportMotionPolicy motionPolicy)
     {
         if (!HasStateAuthority) return;
@@ -23,7 +23,7 @@ public sealed partial class MotionSync
         Jump();
     }
 
-    /// <summary>The origin goes with the local player's car, or with him on foot.</summary>
+    /// <summary>The world's origin follows the local player's car, or the player on foot.</summary>
     bool IsFollowed => References.CurrentVehicle.VehicleManager is var vehicle && vehicle != null ? vehicle.vehicleRigidbody == body
         : WorldTrackedTargetResolver.LocalWalker is Component walker && walker.Object == Object;
 }

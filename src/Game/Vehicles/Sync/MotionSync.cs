@@ -10,15 +10,15 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Vehicles.Sync;
 
 /// <summary>
-/// Keeps a body where the peer that simulates it has it. That one writes its pose on every tick, and each packet carries the newest. Everybody
-/// else moves the body through what arrived, a little behind its owner's time.
+/// Synchronises the motion of a body. The peer that simulates it writes its pose on every tick, and each packet carries the newest one. All others move the
+/// body along the poses they receive, a little behind the owner's time.
 /// </summary>
-[ExecutionOrder(-100)] // before whatever asks where the body is
+[ExecutionOrder(-100)] // before components that read the position of the body
 public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 {
     const double RestInterval = 0.2; // s between two snapshots of a body that lies still
     const float RestSpeed = 0.05f, RestTurn = 0.0087f; // m/s, rad/s
-    const float Slack = 0.5f; // m/s, rad/s; a corrected picture comes back to its place faster, but is no blow to the car beside it
+    const float Slack = 0.5f; // m/s, rad/s; a body that catches up with its true position moves faster, but does not push other cars harder than this
 
     const float Touching = 8, Apart = 20; // m from the middle of one car to that of another
 
@@ -33,12 +33,12 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     (Vector3 Straight, Vector3 Turning) lastVelocity;
     bool wasSimulatedHere;
 
-    /// <summary>The body is elsewhere at once: whoever simulates it has put it there, or nothing was heard of him for a while.</summary>
+    /// <summary>The body has jumped: it was teleported, or nothing had arrived from its owner for a while.</summary>
     public event Action? Jumped;
 
     /// <summary>
-    /// Others are drawn where they are by now, not where they were: for races, in which inches count. What they do meanwhile is a guess, so strollers and
-    /// films are better without it.
+    /// Shows other cars where they must be by now, instead of where they were. For races, in which centimetres count: the prediction can be wrong, so
+    /// everyone else is better off without it.
     /// </summary>
     public static bool ShowsPresent { get; set; }
 
@@ -50,7 +50,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 
     static int Tick => (int)Math.Round(Clock.FixedTime / Clock.FixedStep);
 
-    // ---- where it is simulated
+    // ---- on the peer that simulates the body
 
     protected override void Announcing() => WriteSnapshot();
 
@@ -63,7 +63,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         if (!isStill || Clock.FixedTime - lastWritten >= RestInterval) WriteSnapshot();
     }
 
-    /// <summary>The body was put elsewhere: nobody must see it fly there.</summary>
+    /// <summary>Called after the body was teleported, so that no other peer shows it flying there.</summary>
     public void Jump()
     {
         if (!HasStateAuthority) return;
@@ -71,7 +71,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         WriteSnapshot();
     }
 
-    /// <summary>It has been stopped for good: nobody sees it roll on once it belongs to no one.</summary>
+    /// <summary>The body has stopped for good. Without this, others would see it roll on after it has been released.</summary>
     public void PublishRestStateNow()
     {
         if (!HasStateAuthority) return;
@@ -96,12 +96,12 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         };
     }
 
-    // ---- everywhere else
+    // ---- on all other peers
 
     protected override void Spawned()
     {
         live.Add(this);
-        WorldOriginManager.Subscribe(this); // also while it is switched off: it may hear then where its owner stands next
+        WorldOriginManager.Subscribe(this); // also while disabled: the owner's next position may arrive then
         wasSimulatedHere = HasStateAuthority;
         if (!HasStateAuthority) Hear();
     }
@@ -115,7 +115,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     void Hear()
     {
         var net = Net;
-        bool isOld = !IsEnabled && net.TeleportSeq == teleportSeq; // it was still underway when he sat down
+        bool isOld = !IsEnabled && net.TeleportSeq == teleportSeq; // sent before the character got into a car
         if (HasStateAuthority || !net.HasInitialSnapshot || isOld) return;
         bool jumps = net.TeleportSeq != teleportSeq && !motion.IsNew;
         if (net.TeleportSeq != teleportSeq) motion.Reset();
@@ -138,8 +138,8 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
     }
 
     /// <summary>
-    /// Two cars that touch are for both where they are by now: who rams a picture of the past hits nothing that the other one feels. Further away, or with
-    /// news that come at odd times, the past is better: a guess would tremble.
+    /// Cars that touch are shown to both drivers where they are by now: a driver who hit a delayed picture would touch nothing on the other's screen.
+    /// Further away, or if snapshots arrive irregularly, the delayed position is better, as a prediction would jitter.
     /// </summary>
     float Presence
     {
@@ -152,7 +152,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         }
     }
 
-    /// <summary>Each owner counts his own time. Until the next one is heard, the body goes on as everybody saw it go.</summary>
+    /// <summary>Each owner has its own clock. Until the new one's first snapshot arrives, the body continues as everyone saw it move.</summary>
     protected override void AuthorityChanged()
     {
         lastVelocity = wasSimulatedHere ? (body.Velocity, body.AngularVelocity) : motion.SpeedAt(Clock.FixedTime);
@@ -164,14 +164,14 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         }, Clock.FixedTime);
     }
 
-    /// <summary>This peer simulates the body now: it is as fast as it was.</summary>
+    /// <summary>This peer simulates the body now, which continues at the same speed.</summary>
     public void GoOn()
     {
         body.Wake();
         if (!body.IsKinematic) (body.Velocity, body.AngularVelocity) = lastVelocity;
     }
 
-    /// <summary>False as long as nobody simulates the body, or nothing is heard of whoever does while it may drive on.</summary>
+    /// <summary>False if no peer simulates the body, or if nothing arrives from the one that does and the body may still be moving.</summary>
     public bool TryGetTrustedSpeed(out float speed)
     {
         bool isKnown = HasSpawned && RoomRunner.IsHere(NetworkedObject.StateAuthority) && (HasStateAuthority || motion.HasHeard && !IsAstray);
@@ -179,12 +179,12 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
         return isKnown;
     }
 
-    /// <summary>Its picture waits here for news, while the body itself drives on somewhere, or moves as no car can.</summary>
+    /// <summary>The body is shown waiting for snapshots while it really drives on, or it moves faster than any car can.</summary>
     public bool IsAstray => !HasStateAuthority && motion.IsAstray(Clock.FixedTime);
 
-    /// <summary>Nothing is heard of whoever simulates it, not even that it stands: his line is broken.</summary>
+    /// <summary>Nothing arrives from the peer that simulates it, not even that the body stands still: the connection is down.</summary>
     public bool IsSilent => !HasStateAuthority && motion.IsSilent(Clock.FixedTime);
 
-    protected override void Disabled() => motion.Reset(); // whoever gets out of a car is elsewhere than where he got in
+    protected override void Disabled() => motion.Reset(); // a character gets out of a car at another place than where they got in
     public void OnWorldShifted(Vector3 delta) => motion.Shift(delta); // the car moves its own transform
 }

@@ -3,7 +3,7 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.Vehicles.Sync;
 
-/// <summary>Keeps the wheels of a car that somebody else drives on the road, and turns the one in his hands.</summary>
+/// <summary>Keeps the wheels on the road and turns the steering wheel in cars that other players drive.</summary>
 public sealed class RemoteWheelController : Component
 {
     [Needed] public CarManager carManager = null!;

@@ -5,7 +5,7 @@ namespace Kestrava.Game.Vehicles.Sync;
 /// <param name="hysteresisFactor">how far beside the threshold, as a share of it</param>
 public sealed class RestDetector(float threshold, float hysteresisTime = 0.1f, float hysteresisFactor = 0.25f)
 {
-    float timeSinceCandidate; // s that it has seemed otherwise
+    float timeSinceCandidate; // s for which the speed has suggested the other state
 
     public bool IsAtRest { get; private set; }
 

@@ -18,8 +18,8 @@ public record struct Snapshot
 }
 
 /// <summary>
-/// A snapshot as it travels, some 200 bits when everything changed. Places are offsets inside a cell of the world, so they are as exact at its
-/// border as in the middle.
+/// A snapshot as it is sent, some 200 bits if everything has changed. Positions are offsets inside a cell of the world, so that they are as exact at the
+/// world's border as in its middle.
 /// </summary>
 public struct NetSnapshot
 {
@@ -43,9 +43,9 @@ public struct NetSnapshot
     [Replicated(Bits = 10, Step = SpeedStep)] public float SpinY;
     [Replicated(Bits = 10, Step = SpeedStep)] public float SpinZ;
     [Replicated(Bits = 16)] public uint OwnerTick; // its lower half
-    [Replicated(Bits = 16)] public uint Ahead; // of it, the room's tick at the same moment: both sides know the room's
+    [Replicated(Bits = 16)] public uint Ahead; // the room's tick minus the owner's at the same moment: both sides know the room's
     [Replicated(Bits = 2)] public uint Flags; // at rest or not
-    public byte TeleportSeq; // whoever sees another count leaps there instead of gliding
+    public byte TeleportSeq; // when it changes, the body jumps there instead of gliding
     public bool HasInitialSnapshot;
 
     public static NetSnapshot Of(in Snapshot body, Vector3 worldPosition, float cellSize)
