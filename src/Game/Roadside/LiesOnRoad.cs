@@ -5,12 +5,12 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Roadside;
 
-/// <summary>A mark on the road: it leans with it, uphill and in bends, as soon as that road has come.</summary>
+/// <summary>A mark on the road. It is tilted to match the surface as soon as that road is loaded.</summary>
 public sealed class LiesOnRoad : Component
 {
     const float LooksEvery = 0.5f;          // s
 
-    public float Reach = 1.5f; // metres above and below where it was put, between which the ground lies
+    public float Reach = 1.5f; // metres above and below its place in which the ground is searched
 
     Quaternion upright;
 

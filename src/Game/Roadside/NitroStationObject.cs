@@ -5,7 +5,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Roadside;
 
-/// <summary>Fills the nitro of whoever drives through, as often as he likes.</summary>
+/// <summary>Refills the nitro of the player's car whenever it drives through.</summary>
 public sealed class NitroStationObject : HologramObject
 {
     public bool completeFill = true;

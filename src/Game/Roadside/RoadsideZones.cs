@@ -15,9 +15,9 @@ namespace Kestrava.Game.Roadside;
 public static class RoadsideZones
 {
     const int Gifts = 50, GiftCash = 200, InSet = 12;
-    const float Reach = 2.2f; // metres within which one takes a thing
+    const float Reach = 2.2f; // metres within which a thing is collected
 
-    /// <summary>What lies scattered, what each of them pays, and what all together do.</summary>
+    /// <summary>The sets of things to find, with the cash for each piece and the prize for all of them.</summary>
     static readonly (string Thing, string Title, int Cash, RewardGrant Prize)[] sets =
     [
         ("spark plug", "Spark plugs", 250, new() { kind = RewardKind.Gold, amount = 25 }),
@@ -105,7 +105,7 @@ public static class RoadsideZones
         return (isOnLane ? lane.corridor.Y - lane.location.t : usual) + shoulder;
     }
 
-    /// <summary>Armed on the ramp; the landing counts.</summary>
+    /// <summary>The zone on the ramp prepares the measurement, and the landing completes it.</summary>
     static JumpTrapObject AddJumpTrap(PlacedPose pose, int number, SceneObject parent)
     {
         var place = PlaceOnly($"jump {number + 1}", pose, parent);

@@ -17,7 +17,7 @@ namespace Kestrava.Game.Roadside;
 
 public enum TuningHologramType { Customize, Upgrade, Suspension, Maintenance }
 
-/// <summary>A place where a car is served: filled up, washed, repaired, tuned. Its panel opens for whoever drives in, and closes when he leaves.</summary>
+/// <summary>A place where a car is filled up, washed, repaired or tuned. Its panel opens when a player drives in, and closes when they leave.</summary>
 public sealed class TuningHologram : HologramObject
 {
     public Building? associatedBuilding;
@@ -40,7 +40,7 @@ public sealed class TuningHologram : HologramObject
         if (vehicle != null) arrival = StartRoutine(ServeOnceReady(vehicle));
     }
 
-    /// <summary>Whoever still climbs in would look out of the car afterwards, and not at it.</summary>
+    /// <summary>A player who is still getting in must wait: the camera would afterwards change to the driver's view, and no longer show the car.</summary>
     static bool IsSeated => InputManager.Instance == null || InputManager.Instance.playerStateManager is var state && (state == null || state.IsDriver);
 
     static bool IsReady(VehicleManager vehicle) => GameBuildingEnterManager.Instance != null && vehicle.isUsedByLocalPlayer
@@ -49,8 +49,8 @@ public sealed class TuningHologram : HologramObject
         && (CanvasElementsManager.Instance == null || CanvasElementsManager.Instance.ShowsRoad) && !EventUIController.ShowsResult;
 
     /// <summary>
-    /// The car may stand inside before anybody has its wheel, or before its driver looks up from the map or a result. Who has locked it is told so, and
-    /// served as soon as it is open.
+    /// Waits until the car can be served: it may be in the zone before it has a driver, or while the player looks at the map or a result. If it is locked,
+    /// the player is told so, and is served once it is open.
     /// </summary>
     IEnumerator<Wait> ServeOnceReady(VehicleManager vehicle)
     {
@@ -92,17 +92,17 @@ public sealed class TuningHologram : HologramObject
         else CanvasElementsManager.Instance?.CloseSuspensionPanel();
     }
 
-    /// <summary>Being moved inside takes the car out of the zone for a moment.</summary>
+    /// <summary>The car leaves the zone for a moment when it is moved into the building.</summary>
     bool ShouldIgnoreExitBecauseVehicleEnteredBuilding =>
         associatedBuilding != null && GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
 
-    /// <summary>While a car is washed or repaired its driver may change his mind.</summary>
+    /// <summary>The player has driven off while the car was being washed or repaired.</summary>
     bool HasDrivenOff(VehicleManager? vehicle) =>
         tuningType == TuningHologramType.Maintenance && associatedBuilding != null && vehicle != null
         && GameBuildingEnterManager.Instance is { isInsideBuilding: true } buildings && buildings.currentVehicle == vehicle
         && !associatedBuilding.Holds(vehicle);
 
-    /// <summary>On the present map, as the crow flies; null where there is none.</summary>
+    /// <summary>On the current map, by straight distance; null if there is none.</summary>
     public static TuningHologram? FindNearestFuelStation(Vector3 localPosition)
     {
         var layout = MapRegistry.ActiveLayout;

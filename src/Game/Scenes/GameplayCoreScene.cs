@@ -25,7 +25,7 @@ using Kestrava.Game.World.Spawning;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>What every world needs, whatever its map: cameras that follow the car, instruments, and who brings the player in.</summary>
+/// <summary>What every world needs, whatever its map: cameras that follow the car, the HUD, and the services that bring in the player.</summary>
 public static class GameplayCoreScene
 {
     public const string Name = "GameplayCore";
@@ -59,7 +59,7 @@ public static class GameplayCoreScene
         NavDebugHud.New(Canvas.New("Navigation for developers").Area);
     }
 
-    /// <summary>Cameras that follow the car, instruments, and pedals for fingers.</summary>
+    /// <summary>Cameras that follow the car, the HUD, and pedals for touch screens.</summary>
     public static CanvasElementsManager AddDriversView()
     {
         var screen = Canvas.New("Instruments").Area;
@@ -68,7 +68,7 @@ public static class GameplayCoreScene
         var eye = new SceneObject("cameras");
         var camera = eye.Add<Camera>();
         var system = eye.Add<UnifiedCameraSystem>(system => (system.cam, system.volumeEffects) = (camera, eye.Add<CameraVolumeEffects>()));
-        var follow = eye.Add<VehicleCameraMode>(view => (view.screenFill, view.heightScale) = (0.27f, 0.95f)); // one sees the road over the roof
+        var follow = eye.Add<VehicleCameraMode>(view => (view.screenFill, view.heightScale) = (0.27f, 0.95f)); // high enough to show the road over the roof
         var fixedView = eye.Add<StaticCameraMode>();
         eye.Add<CameraManager>(cameras =>
             (cameras.unifiedCameraSystem, cameras.vehicleCameraMode, cameras.staticCameraMode) = (system, follow, fixedView));

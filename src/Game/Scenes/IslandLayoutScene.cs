@@ -8,7 +8,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>What stands on the island besides the land: loaded next to the scene of the world.</summary>
+/// <summary>Everything that stands on the island, without the land itself. It is loaded together with the scene of the world.</summary>
 public static class IslandLayoutScene
 {
     public const string Name = "Island layout";

@@ -19,7 +19,7 @@ public static class IslandWorldScene
 {
     public const string Name = "Island world";
 
-    /// <summary>Of the day, when the scene is built.</summary>
+    /// <summary>The time of day with which the scene starts.</summary>
     public static float Hour { get; set; } = 7.4f;
 
     public static void Build()
@@ -31,7 +31,7 @@ public static class IslandWorldScene
         AddForRoom<RoomFlash>(RoomFlash.SceneKey).minPlayersToStart = 2;
     }
 
-    /// <summary>Land, sea and sky, streamed around whoever is there.</summary>
+    /// <summary>Land, sea and sky, streamed around the player.</summary>
     public static WorldChunkStreamingManager AddWorld()
     {
         var world = new SceneObject("world");
@@ -55,7 +55,7 @@ public static class IslandWorldScene
         return streaming;
     }
 
-    /// <summary>One for the whole room, which comes with the scene.</summary>
+    /// <summary>Adds a component that the whole room shares. It comes with the scene.</summary>
     static T AddForRoom<T>(string key) where T : NetworkedComponent, new()
     {
         var made = new SceneObject(key);

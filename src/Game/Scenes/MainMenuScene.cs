@@ -19,7 +19,7 @@ public static class MainMenuScene
 {
     public const string Name = "MainMenu";
 
-    // which lies over which; the balances also lie over the lasting interface's screens, but under its head
+    // drawing order; the balances are also above the screens of the persistent interface, but below its head
     const int Panels = 0, Frame = 150, News = 160;
 
     public static void Build()
@@ -53,7 +53,7 @@ public static class MainMenuScene
 
     static SceneObject Panel(string name, Action<Area> build) => MenuPanel.Build(name, Panels, build);
 
-    /// <summary>The car is still on its way to the stage; everything else works already.</summary>
+    /// <summary>Shown while the car is still loading; everything else works already.</summary>
     static SceneObject BuildPlaceholder()
     {
         var canvas = Canvas.New("Car on its way", Panels);

@@ -25,7 +25,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>What the whole game relies on and nobody sees: the player's account, the catalogues, the driver's hands.</summary>
+/// <summary>Services that the whole game relies on and that have no screen: the player's account, the catalogues, the input.</summary>
 public static class PersistentServicesScene
 {
     public const string Name = "PersistentServices";
@@ -74,7 +74,7 @@ public static class PersistentServicesScene
         RoomRunner.AddTemplate(RaceSessionInstance.Template, RaceSessionInstance.Build);
     }
 
-    /// <summary>The menu replaces this scene; what stands in it stays.</summary>
+    /// <summary>Keeps a service when the menu replaces this scene.</summary>
     static void Keep<T>(string name, Action<T>? prepare = null) where T : Component, new()
     {
         var service = new SceneObject(name);

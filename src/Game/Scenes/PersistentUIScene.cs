@@ -24,7 +24,7 @@ public static class PersistentUIScene
 {
     public const string Name = "PersistentUI";
 
-    // which lies over which; the menus of a scene have less, the loading screen more
+    // drawing order; the menus of a scene have lower numbers, the loading screen has a higher one
     const int Panels = 100, Question = 150, Head = 200, FrameRate = 500, Dialogs = 600, Won = 650, Adverts = 680, Toasts = 700, Console = 2000;
 
     static SceneObject shell = null!;

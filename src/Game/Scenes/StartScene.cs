@@ -4,7 +4,7 @@ using Kestrava.Game.Menus.Loading;
 
 namespace Kestrava.Game.Scenes;
 
-/// <summary>The first thing that is there: a loading screen, and who brings up the rest behind it.</summary>
+/// <summary>The first scene: a loading screen, and the component that loads everything else behind it.</summary>
 public static class StartScene
 {
     public const string Name = "Start";

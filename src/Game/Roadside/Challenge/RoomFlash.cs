@@ -5,8 +5,8 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Roadside.Challenge;
 
 /// <summary>
-/// Every few minutes the room gets a challenge: everybody tries to be the best at one thing until the time is up. Whoever holds the object starts the
-/// rounds and keeps the scores; when he leaves, the next one goes on with the same round.
+/// Every few minutes the room gets a challenge: all players try to be the best at one thing until the time is up. The peer with authority starts the rounds
+/// and keeps the scores; when it leaves, the next one continues the same round.
 /// </summary>
 public sealed partial class RoomFlash : NetworkedComponent
 {
@@ -45,11 +45,11 @@ public sealed partial class RoomFlash : NetworkedComponent
     public int minPlayersToStart = 6;
     public float roundDurationSeconds = 300, cooldownSeconds = 60;
 
-    const float ListensFor = 1.5f;     // s; what the last holder did not hear, or this one while he was cut off, is said again by then
-    const float HeirComesWithin = 20;  // s; a dead game keeps its seat for a while
-    const float PrizesTake = 3;        // s; prizes wait while the room waits for players, and are paid before the next round
+    const float ListensFor = 1.5f;     // s; by then the others have repeated what the previous authority, or this peer while cut off, did not receive
+    const float HeirComesWithin = 20;  // s; a crashed game keeps its seat, and with it the authority, for a while
+    const float PrizesTake = 3;        // s; no prizes are paid while the room waits for players, so they need this time before the next round
 
-    (int RoundId, int Score, string Name) own; // of this player
+    (int RoundId, int Score, string Name) own; // of the local player
     double listensUntil, paysUntil;
 
     public static RoomFlash? Instance { get; private set; }
@@ -60,7 +60,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     [Replicated] public partial FlashState State { get; private set; }
     [Replicated] public partial FlashObjective Objective { get; private set; }
 
-    /// <summary>Of the running round, or of the last one. The next begins a while after it, whoever holds the challenge then.</summary>
+    /// <summary>Of the current round, or of the last one. The next round is timed from it, whichever peer has authority by then.</summary>
     [Replicated] public partial float EndTime { get; private set; }
     [Replicated] public partial float RoundDuration { get; private set; }
     [Replicated] public partial int RoundId { get; private set; }
@@ -68,7 +68,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     [Replicated, Capacity(MAX_PLAYERS)] public partial ReplicatedDictionary<PlayerRef, FlashScoreEntry> Scores { get; }
     [Replicated, Capacity(Places)] public partial ReplicatedArray<FlashWinnerEntry> Winners { get; }
 
-    // ---- what the screen asks
+    // ---- queries for the screen
 
     static RoomFlash? Live => Instance != null && Instance.HasSpawned ? Instance : null;
 
@@ -102,7 +102,7 @@ public sealed partial class RoomFlash : NetworkedComponent
         return true;
     }
 
-    /// <summary>Of equals, the same one is always first.</summary>
+    /// <summary>With equal scores the user id decides, so that the order does not change.</summary>
     static bool IsBetter(int score, string? userId, int than, string? thanUserId) =>
         score != than ? score > than : string.CompareOrdinal(userId, thanUserId) > 0;
 
@@ -113,7 +113,7 @@ public sealed partial class RoomFlash : NetworkedComponent
         Instance = this;
         RoomRunner.PlayerLeft += ForgetPlayer;
         if (HasStateAuthority && State == FlashState.Inactive) EndTime = (float)RoomRunner.SimulationTime;
-        SnapshotChanged?.Invoke(); // a newcomer sees what runs
+        SnapshotChanged?.Invoke(); // players who have just joined see the current round
     }
 
     protected override void Despawned()
@@ -126,14 +126,14 @@ public sealed partial class RoomFlash : NetworkedComponent
     {
         if (!HasStateAuthority) return;
         ListenFirst();
-        EndTime = MathF.Min(EndTime, (float)RoomRunner.SimulationTime + roundDurationSeconds); // whoever held it before wrote what he liked
+        EndTime = MathF.Min(EndTime, (float)RoomRunner.SimulationTime + roundDurationSeconds); // the previous authority could have written anything
         ForgetWhoIsGone();
     }
 
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {
         if (properties is not [nameof(Scores)]) SnapshotChanged?.Invoke();
-        TellScore(); // who was missed for a while has been struck off
+        TellScore(); // the room removes the scores of players whose connection is down for a while
     }
 
     protected override void NetworkTick()
@@ -142,7 +142,7 @@ public sealed partial class RoomFlash : NetworkedComponent
         if (RoomRunner.IsCutOff)
         {
             ListenFirst();
-            return; // the others may begin another round meanwhile
+            return; // the others may start another round meanwhile
         }
         bool isWaiting = RoomRunner.Players.Count < minPlayersToStart;
         if (isWaiting != WaitingForPlayers)
@@ -174,7 +174,7 @@ public sealed partial class RoomFlash : NetworkedComponent
 
     float SecondsLeft => MathF.Max(0, EndTime - (float)RoomRunner.SimulationTime);
 
-    /// <summary>A score that grows with every metre is told twice a second.</summary>
+    /// <summary>Some scores grow with every metre, so they are sent no more than twice a second.</summary>
     public void TrySubmitLocalScore(int score, string userId, string displayName)
     {
         if (score <= 0 || userId.Length == 0 || !HasSpawned || State != FlashState.Active || SecondsLeft <= 0) return;
@@ -191,7 +191,7 @@ public sealed partial class RoomFlash : NetworkedComponent
     bool IsScoreKnown() => State != FlashState.Active || RoundId != own.RoundId
         || Scores.TryGetValue(RoomRunner.LocalPlayer, out var known) && known.score >= own.Score;
 
-    /// <summary>A player can only speak for himself, and only get better.</summary>
+    /// <summary>Players can report only their own score, and only a better one.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void SubmitScore(int roundId, int score, string displayName, CallInfo call)
     {
@@ -207,7 +207,7 @@ public sealed partial class RoomFlash : NetworkedComponent
         if (HasStateAuthority && Scores.Remove(player)) RecomputeWinners();
     }
 
-    /// <summary>Who held the scores could not strike himself off when he left.</summary>
+    /// <summary>Removes those who have left, including the previous authority, which could not remove itself.</summary>
     void ForgetWhoIsGone()
     {
         var gone = new List<PlayerRef>();

@@ -12,14 +12,14 @@ using static Kestrava.Game.Roadside.Challenge.RoomFlash;
 
 namespace Kestrava.Game.Roadside.Challenge;
 
-/// <summary>Watches the car that the local player drives, and tells the room's challenge when he gets better at it.</summary>
+/// <summary>Measures how the local player drives, and reports every improvement to the room's challenge.</summary>
 public sealed class RoomFlashReporter : Component
 {
     const float DamageMinImpact = 2.5f; // m/s along the normal of the contact
     const float ReverseMinSpeed = 1, NoBrakeMinSpeed = 20, ConstantMinSpeed = 12, ConstantSpeedBand = 2; // m/s
     const float BrakePressedThreshold = 0.05f;
 
-    /// <summary>What the present round has seen so far.</summary>
+    /// <summary>What was measured in the current round so far.</summary>
     struct Round
     {
         public int bestScore, damageScore, spins;
@@ -118,7 +118,7 @@ public sealed class RoomFlashReporter : Component
         return round.constantTimer = 0;
     }
 
-    /// <summary>Whole turns; turning back takes away what was begun.</summary>
+    /// <summary>Counts whole turns. Turning back undoes one that was begun.</summary>
     int CountSpins(float yaw)
     {
         round.spinAccum += Maths.DeltaAngle(round.lastYaw ?? yaw, yaw);

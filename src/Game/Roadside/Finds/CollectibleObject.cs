@@ -13,7 +13,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Roadside.Finds;
 
-/// <summary>One of a set.</summary>
+/// <summary>One item of a set of things to find.</summary>
 public sealed class CollectibleObject : HologramObject
 {
     public CollectibleSet? set;
@@ -60,7 +60,7 @@ public sealed class CollectibleManager : Component
 
     /// <summary>How many the player has now, and how many complete the set.</summary>
     public static event Action<CollectibleSet, int, int>? OnProgress;
-    /// <summary>With what the player has won.</summary>
+    /// <summary>With the prize that the player has won.</summary>
     public static event Action<CollectibleSet, RewardGrant>? OnCompleted;
 
     static CollectibleManager() => Statics.ResetWith(static () => (OnProgress, OnCompleted) = (null, null));
@@ -102,10 +102,12 @@ public sealed class CollectibleManager : Component
         var prize = set.completionReward.Due;
         bool isGiven = true;
         if (FirstTimes.TryPay(FirstTimes.Set, set.id, () => isGiven = GrantIfValid(prize))) OnCompleted?.Invoke(set, prize);
-        else if (!isGiven) InfoToast.Show(InfoToast.ToastId.ActionFailed); // it is tried again when he next comes to the road
+        else if (!isGiven) InfoToast.Show(InfoToast.ToastId.ActionFailed); // tried again the next time the player is on the road
     }
 
-    /// <summary>Two devices had some of it each, so that none found the last one. The player is paid where he sees it.</summary>
+    /// <summary>
+    /// For a set that was collected on two devices, so that neither of them found the last item. The prize is given where the player can see it.
+    /// </summary>
     internal void CompleteOnTheRoad(CollectibleSet set)
     {
         if (IsComplete(set) && UserDetails.Instance?.Data.CompletedCollectibleSetIds.Contains(set.id) == false) StartRoutine(CompleteLater(set));
@@ -117,7 +119,7 @@ public sealed class CollectibleManager : Component
         Complete(set);
     }
 
-    /// <summary>False when there is something that could not be given.</summary>
+    /// <summary>False if there is a reward that could not be granted.</summary>
     static bool GrantIfValid(RewardGrant grant)
     {
         bool hasReward = grant.kind switch

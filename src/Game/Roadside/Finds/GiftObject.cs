@@ -11,7 +11,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside.Finds;
 
-/// <summary>A gift that lies beside the road, for each player once.</summary>
+/// <summary>A gift beside the road, which each player can collect once.</summary>
 public sealed class GiftObject : HologramObject
 {
     public string giftId = "";
@@ -25,7 +25,7 @@ public sealed class GiftObject : HologramObject
         if (!IsCollected && GiftManager.Instance?.TryCollectGift(this) == true) GameLog.Info($"Gift collected: {Name}");
     }
 
-    /// <summary>Taken now it flies up; taken long ago it is simply not there.</summary>
+    /// <summary>A gift that is being taken flies up; one that was taken earlier is simply hidden.</summary>
     public void SetCollected(bool animate)
     {
         IsCollected = true;

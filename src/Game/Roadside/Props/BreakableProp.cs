@@ -14,7 +14,7 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
     const float ToppleBounceDamping = 0.22f, ToppleSettleSpeed = 0.7f;        // share that is left, radians per second
 
     const float LampReach = 3; // metres from the post to its light
-    const float LandingForce = 0.3f; // of the blow; it has only fallen over
+    const float LandingForce = 0.3f; // share of the original hit, as it has only fallen over
 
     PropDebris? _activeDebris;
     Lamp? light;
@@ -32,7 +32,7 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
         if (Kind.IsLit) PutOut();
     }
 
-    /// <summary>The light of a street lamp belongs to the land around it.</summary>
+    /// <summary>Switches off the light of a street lamp, which belongs to the landscape.</summary>
     void PutOut()
     {
         light = Lamp.Above(WorldOriginManager.LocalFromWorld(Middle), LampReach);
@@ -68,10 +68,10 @@ public sealed class BreakableProp(PropKind kind, InstancedMesh field, int index,
         PropImpactManager.Instance!.Falling.Add(this);
     }
 
-    /// <summary>False once it lies there.</summary>
+    /// <summary>False once it has fallen.</summary>
     public bool FallFurther(float time)
     {
-        if (!IsTriggered) return false; // it stands again
+        if (!IsTriggered) return false; // it has been restored
         float length = MathF.Max(Half.Y * 2, 1);
         angularSpeed += time * 1.5f * ToppleGravity / length * MathF.Sin(angle * Maths.Radians);
         angularSpeed = Math.Clamp(angularSpeed, -MaxToppleAngularSpeed, MaxToppleAngularSpeed);

@@ -4,7 +4,7 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.Roadside.Props;
 
 /// <summary>How a car met a thing by the road.</summary>
-/// <param name="hitDirection">the way the car moves there</param>
+/// <param name="hitDirection">the direction in which the car moves there</param>
 /// <param name="impactSpeed">m/s</param>
 /// <param name="impactScale">0 to 1</param>
 public readonly record struct PropImpactHit(Vector3 hitPoint, Vector3 hitDirection, Vector3 relativeVelocity, float impactSpeed, float impactScale)
@@ -39,7 +39,7 @@ public abstract class ImpactProp
 
     public bool IsTriggered { get; private set; }
 
-    /// <summary>What it pays beside being counted.</summary>
+    /// <summary>Whether breaking it pays a reward.</summary>
     public virtual bool AwardsImpactReward => false;
 
     protected Matrix4x4 InScene(Matrix4x4 place) => place * field.Transform.LocalToWorld;
@@ -55,7 +55,7 @@ public abstract class ImpactProp
 
     protected abstract void ApplyImpact(in PropImpactHit hit);
 
-    /// <summary>It stands again as if nothing had been.</summary>
+    /// <summary>Puts the prop back as it was.</summary>
     public virtual void RestorePropState()
     {
         IsTriggered = false;

@@ -19,7 +19,7 @@ public sealed class PropDebris : Component
     MeshRenderer[] looks = [];
     double _spawnTime, _lastVisibleTime;
 
-    /// <summary>The prop whose pieces these are, or none while they wait for one.</summary>
+    /// <summary>The prop that has broken into these pieces; null while they are unused.</summary>
     public ImpactProp? Owner { get; private set; }
 
     public static PropDebris Make(PropKind kind, SceneObject container)
@@ -46,7 +46,7 @@ public sealed class PropDebris : Component
         return made;
     }
 
-    /// <summary>As whole as the thing was.</summary>
+    /// <summary>Puts the pieces together where the whole prop stood.</summary>
     public void Assemble(ImpactProp owner, Matrix4x4 place, Vector4 tint)
     {
         (Owner, _spawnTime, _lastVisibleTime) = (owner, Clock.Time, Clock.Time);
@@ -61,7 +61,7 @@ public sealed class PropDebris : Component
         }
     }
 
-    /// <param name="force">1 for a blow by a car</param>
+    /// <param name="force">1 for a direct hit by a car</param>
     public void Break(in PropImpactHit hit, float force)
     {
         float strength = MathF.Max(hit.impactSpeed / Kind.breakStrength, 1) * force;
@@ -82,11 +82,11 @@ public sealed class PropDebris : Component
         Spin(body, hit.hitDirection, Kind.pushImpulse * hit.impactScale * 0.6f);
     }
 
-    /// <summary>Tumbles along its way.</summary>
+    /// <summary>Makes a piece tumble in the direction of its flight.</summary>
     static void Spin(Rigidbody piece, Vector3 way, float speed) =>
         piece.AngularVelocity = Maths.SafeNormalize(Vector3.Cross(Vector3.UnitY, way)) * MathF.Min(speed, MaxAngularVelocity);
 
-    /// <summary>Looked at twice a second: pieces go when nobody has seen them for a while. What was only pushed stays.</summary>
+    /// <summary>Checked twice a second. Pieces disappear when they have been out of view for a while; a prop that was only pushed stays.</summary>
     public bool IsOver(PropImpactManager manager)
     {
         if (Kind.IsPushed) return false;

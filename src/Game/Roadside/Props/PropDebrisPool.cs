@@ -7,10 +7,10 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Roadside.Props;
 
-/// <summary>Pieces of broken things, kept for the next one that breaks. It stands below what moves with the world.</summary>
+/// <summary>A pool of pieces for props that break. They are children of the world, and so move with its origin.</summary>
 public static class PropDebrisPool
 {
-    const int OfEachKind = 8, OfEachPole = 3; // then the oldest pieces make room
+    const int OfEachKind = 8, OfEachPole = 3; // when all are in use, the oldest pieces are taken
     const int Voices = 6;
     const float MinBreakAudioImpactScale = 0.35f;
 
@@ -20,7 +20,7 @@ public static class PropDebrisPool
     static SceneObject? _container;
     static int nextVoice;
 
-    /// <summary>Before the drive, so that no blow waits for its pieces.</summary>
+    /// <summary>Creates the pieces before the drive, so that no hit has to wait for them.</summary>
     public static void Prewarm(SceneObject world, IEnumerable<PropKind> kinds)
     {
         ResetStatics();

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.Roadside.Props;
 
-/// <summary>Where all things stand that give way, by squares of the world. A thing stands in every square that it reaches into.</summary>
+/// <summary>All props that give way to cars, by squares of the world. Each is listed in the square of its middle.</summary>
 public sealed class PropGrid
 {
     const float Square = 16; // metres
@@ -17,7 +17,7 @@ public sealed class PropGrid
         there.Add(prop);
     }
 
-    /// <summary>Adds what may touch a circle; things are at most as wide as a square.</summary>
+    /// <summary>Adds every prop that may touch a circle. No prop reaches further from its middle than a quarter of a square.</summary>
     public void FindNear(Vector2 middle, float reach, List<ImpactProp> into)
     {
         const float Widest = Square / 4;
@@ -38,7 +38,7 @@ readonly record struct FlatBox(Vector2 Middle, Vector2 Half, Vector2 Right)
 
     Vector2 Forward => new(-Right.Y, Right.X);
 
-    /// <summary>Unless one of the four sides parts them.</summary>
+    /// <summary>Two boxes touch unless one of their four axes separates them.</summary>
     public bool Touches(in FlatBox other)
     {
         var between = other.Middle - Middle;

@@ -16,18 +16,18 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Roadside.Props;
 
 /// <summary>
-/// Finds what cars run into. Nothing by the road ever touches a car: each physics step looks which boxes the car's own box sweeps over, tells the
-/// thing, and takes a little speed. Every peer does so for all cars that it sees.
+/// Detects props that cars run into. No prop collides with a car: each physics step finds the boxes that the car's own box sweeps over, breaks or pushes
+/// these props, and slows the car a little. Every peer does so for all cars that it shows.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class PropImpactManager : Component
 {
-    const float SweepMinSpeed = 0.5f;          // m/s; a parked car touches nothing anew
+    const float SweepMinSpeed = 0.5f;          // m/s; a parked car hits nothing new
     const float MaxCarSweepDistance = 5;       // metres in one step
-    const float MaxCarSpeedLoss = 3;        // m/s; nothing stops a car
-    const float RewardDelay = 0.4f;         // seconds in which rewards are paid as one
+    const float MaxCarSpeedLoss = 3;        // m/s; no prop can stop a car
+    const float RewardDelay = 0.4f;         // seconds in which rewards are added up before they are paid
     const float HouseKeeping = 0.5f;        // seconds
-    const float RestoreDistance = 220;      // metres; nobody sees things stand up
+    const float RestoreDistance = 220;      // metres; nobody sees the props reappear
     const float SightDistance = 250;
 
     /// <summary>A car, and the box round it in its own axes.</summary>
@@ -38,7 +38,7 @@ public sealed class PropImpactManager : Component
     [Needed] public PropGrid Grid = null!;
     public readonly List<BreakableProp> Falling = new(64);
 
-    readonly List<ImpactProp> near = new(256), triggered = new(256); // growing would be garbage on the road
+    readonly List<ImpactProp> near = new(256), triggered = new(256); // large enough not to allocate memory while driving
     Reward due;
     double rewardAt, houseKeepingAt;
 
@@ -49,7 +49,7 @@ public sealed class PropImpactManager : Component
     public static void RegisterCarManager(CarManager car) => RegisteredCars.Add(new(car, default, default));
     public static void UnregisterCarManager(CarManager car) => RegisteredCars.RemoveAll(entry => ReferenceEquals(entry.manager, car));
 
-    /// <summary>As the car is when it first moves: then all its parts are on.</summary>
+    /// <summary>Called when the car first moves, since all its parts are attached by then.</summary>
     static RegisteredCar Measure(CarManager car)
     {
         var body = car.carRigidbody;
@@ -141,7 +141,7 @@ public sealed class PropImpactManager : Component
         return multiplier > 0 && cash > 0 ? Reward.WithDerivedXp(multiplier * cash, 0, 0) : default;
     }
 
-    /// <summary>Who drives through a row of crates is paid once: each payment writes a save.</summary>
+    /// <summary>The reward for a whole row of crates is paid at once, as each payment writes a save.</summary>
     void Owe(Reward reward)
     {
         if (reward.IsEmpty) return;
@@ -160,7 +160,7 @@ public sealed class PropImpactManager : Component
     protected override void Disabled() => ApplyReward();
     protected override void Quitting() => ApplyReward();
 
-    // ---- what goes on
+    // ---- falling props, rewards, cleaning up
 
     protected override void Frame()
     {

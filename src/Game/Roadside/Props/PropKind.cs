@@ -3,9 +3,7 @@ using Kestrava.Engine.Sound;
 
 namespace Kestrava.Game.Roadside.Props;
 
-/// <summary>
-/// How things of one name take a hit. Impulses are told for each kilogramme, in metres per second, so that light and heavy pieces fly alike.
-/// </summary>
+/// <summary>How props of one name react to a hit. Impulses are per kilogramme, in metres per second, so that light and heavy pieces fly alike.</summary>
 public sealed record PropKind(string Name, string Sound, int rewardMultiplier, float carSpeedLoss)
 {
     const float Headroom = 2; // metres; no car is higher
@@ -13,7 +11,7 @@ public sealed record PropKind(string Name, string Sound, int rewardMultiplier, f
     public float minImpactSpeed;      // m/s; 0 gives way to any touch
     public float fullImpactSpeed = 8; // m/s
 
-    public bool IsLit;                // at night, by a light that stands with the land
+    public bool IsLit;                // at night, by a light that belongs to the landscape
 
     // what breaks
     public bool topple;               // falls in one piece, unless it is hit slowly
@@ -56,7 +54,10 @@ public sealed record PropKind(string Name, string Sound, int rewardMultiplier, f
     public PropModel Model => model ??= PropModel.Of(Name);
     public AudioClip BreakSound => clip ??= AudioClip.Baked($"sounds/props/{Sound}");
 
-    /// <summary>Where cars meet it, in its own axes: as high as the whole thing, but no wider than up to their roofs. They pass below a lamp's arm.</summary>
+    /// <summary>
+    /// The part that cars can hit, in the prop's own axes: as high as the whole prop, but only as wide as it is below the height of a car's roof, so that
+    /// cars can pass below the arm of a lamp.
+    /// </summary>
     public (Vector3 Low, Vector3 High) Box
     {
         get

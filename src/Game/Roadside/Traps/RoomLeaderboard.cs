@@ -4,7 +4,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Roadside.Traps;
 
-/// <summary>Somebody's best at one trap: km/h, or decimetres.</summary>
+/// <summary>A player's best result at one trap, in km/h or decimetres.</summary>
 public struct LeaderboardEntry
 {
     public int score;
@@ -13,7 +13,7 @@ public struct LeaderboardEntry
 
     public readonly bool IsValid => score >= 1 && !string.IsNullOrEmpty(playerUserId);
 
-    /// <summary>Of equals, the same one is always first.</summary>
+    /// <summary>With equal scores the user id decides, so that the order does not change.</summary>
     public readonly bool IsBetterThan(in LeaderboardEntry other) =>
         score != other.score ? score > other.score : string.CompareOrdinal(playerUserId, other.playerUserId) > 0;
 }
@@ -25,8 +25,8 @@ public struct LeaderboardList
 }
 
 /// <summary>
-/// The room's bests at all traps. Everybody reports his own, and again when somebody else keeps them; that one knows them all and shows the best two.
-/// Who leaves takes his along.
+/// The best results in the room at all traps. Every peer reports those of its own player, and does so again when the authority changes. The peer with
+/// authority knows them all and publishes the best two. The results of players who leave are removed.
 /// </summary>
 public sealed partial class RoomLeaderboard : NetworkedComponent
 {
@@ -36,8 +36,8 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     static readonly Dictionary<string, ushort> _trapKeyToId = new(StringComparer.Ordinal);
     static readonly Dictionary<ushort, string> _trapIdToKey = [];
 
-    readonly Dictionary<ushort, Dictionary<string, LeaderboardEntry>> _contributions = []; // by user, at the holder alone
-    readonly Dictionary<ushort, LeaderboardEntry> own = []; // of this player
+    readonly Dictionary<ushort, Dictionary<string, LeaderboardEntry>> _contributions = []; // by user; only on the peer with authority
+    readonly Dictionary<ushort, LeaderboardEntry> own = []; // of the local player
 
     public static RoomLeaderboard? Instance { get; private set; }
 
@@ -52,11 +52,11 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
     protected override void AuthorityChanged()
     {
         _contributions.Clear();
-        if (HasStateAuthority) RoomBests.Clear(); // whoever kept them wrote what he liked; everybody reports his own again
+        if (HasStateAuthority) RoomBests.Clear(); // the previous authority could have written anything; every peer reports again
         foreach (ushort trapId in own.Keys) Report(trapId);
     }
 
-    /// <summary>Who was missed for a while has been struck off, and is back.</summary>
+    /// <summary>Reports again if a result is missing: the room removes players whose connection is down for a while.</summary>
     protected override void StateChanged(ReadOnlySpan<string> properties)
     {
         foreach (var (trapId, best) in own)
@@ -73,7 +73,7 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
         _trapIdToKey.Clear();
     }
 
-    // ---- traps have names here and numbers on the wire
+    // ---- traps have names here and numbers in messages
 
     /// <summary>The same on every peer, unless two names happen to give one number. 0 is no trap.</summary>
     public static ushort GetTrapId(string? trapKey)
@@ -110,7 +110,7 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
 
     void Report(ushort trapId) => RPC_ReportBest(trapId, own[trapId].score, own[trapId].playerUserId, own[trapId].playerDisplayName);
 
-    /// <summary>Nobody reports for somebody else.</summary>
+    /// <summary>Players can report only their own results.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void ReportBest(ushort trapId, int score, string userId, string displayName, CallInfo call)
     {
@@ -121,7 +121,7 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
         UpdateRoomBest(trapId, contributors);
     }
 
-    /// <summary>Invented ones would take the places of the others. While the island is still loading, all are believed.</summary>
+    /// <summary>Invented traps would use up the space for real ones. While the island is still loading, all are accepted.</summary>
     static bool Exists(ushort trapId)
     {
         var island = MapRegistry.ActiveLayout;

@@ -13,19 +13,19 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Roadside.Traps;
 
-/// <summary>One pass through a trap. Tiers are stars; the old one is that of the best before.</summary>
+/// <summary>One pass through a trap. Tiers are stars; the old tier is that of the previous best.</summary>
 public sealed record TrapPassResult(
     string trapKey, string displayValue, string unitLabel, int rawScore, int passTier, int previousBest, int newBest, int sessionBest,
     bool isNewBest, int oldTier, int newTier, double time);
 
 /// <summary>
-/// Keeps the player's bests at all traps of one kind: for ever in his document, and since he came into the world for the room's table.
+/// Keeps the player's best results at all traps of one kind: permanently in the save, and since entering the world for the room's leaderboard.
 /// </summary>
 public abstract class TrapManager : Component
 {
     readonly Dictionary<string, int> bestByTrap = [], sessionBestByTrap = [];
 
-    /// <summary>Of all managers: the screens over the road are there before the traps.</summary>
+    /// <summary>Shared by all managers, since the HUD is there before the traps are.</summary>
     public static event Action<TrapPassResult>? OnPassEvaluated;
 
     static TrapManager() => Statics.ResetWith(static () => OnPassEvaluated = null);
@@ -64,7 +64,7 @@ public abstract class TrapManager : Component
         }
     }
 
-    /// <summary>With those that were won on another device of the player.</summary>
+    /// <summary>Includes stars that the player has won on another device.</summary>
     static int StarsOf(TrapObject trap, int best)
     {
         int stars = trap.ComputeTier(best);
@@ -78,7 +78,7 @@ public abstract class TrapManager : Component
 
     // ---- a pass
 
-    /// <param name="previousBest">when the car came, if there was one; the stars of that are paid already</param>
+    /// <param name="previousBest">the best result before this pass, if there was one; its stars have been paid already</param>
     protected void Score(TrapObject trap, int score, int? previousBest, string value, string unit)
     {
         string key = trap.GetTrapKey();
@@ -134,7 +134,7 @@ public sealed class SpeedTrapManager : TrapManager
     {
         if (vehicle.vehicleRigidbody == null) return;
         int speed = UnitSettingsUtility.GetReadKph(vehicle.vehicleRigidbody.Velocity.Length());
-        if (speed < SlowestPass) return; // he got in where it stands, or was put back on the road there
+        if (speed < SlowestPass) return; // the player got into a parked car here, or was put back on the road here
         if (vehicle.isUsedByLocalPlayer)
         {
             StatisticsTracker.AddSpeedTrapHit();
@@ -168,7 +168,7 @@ public sealed class JumpTrapManager : TrapManager
         foreach (var car in listeners.Keys.ToArray()) StopListening(car);
     }
 
-    /// <summary>The next landing beyond the ramp counts here, and nowhere else.</summary>
+    /// <summary>The next landing beyond the ramp counts for this trap only.</summary>
     public void RecordPass(JumpTrapObject trap, VehicleManager vehicle)
     {
         if (vehicle.carManager == null || vehicle.carManager.jumpDetector == null) return;
@@ -189,7 +189,7 @@ public sealed class JumpTrapManager : TrapManager
     {
         var jump = pendingByVehicle[vehicle];
         bool counts = jump.trap != null && Clock.Time - jump.time <= PendingWindowSeconds;
-        if (counts && !jump.trap!.IsPassedBy(vehicle)) return; // on the ramp a fast car hops
+        if (counts && !jump.trap!.IsPassedBy(vehicle)) return; // a fast car hops while it is still on the ramp
         StopListening(vehicle);
         if (!counts) return;
         if (vehicle.isUsedByLocalPlayer) StatisticsTracker.AddJumpTrapUsed();

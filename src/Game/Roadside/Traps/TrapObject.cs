@@ -21,7 +21,7 @@ public abstract class TrapObject : HologramObject
     /// <summary>The stars that a result earns.</summary>
     public abstract int ComputeTier(int score);
 
-    /// <summary>From 1 on.</summary>
+    /// <summary>The first tier is 1.</summary>
     public abstract Reward GetRewardForTier(int tier);
 
     protected abstract string NextToBeat(int stars);
@@ -45,7 +45,7 @@ public abstract class TrapObject : HologramObject
         if (Camera.Main is var viewer && viewer != null) ui?.TurnTo(viewer.Transform.Position);
     }
 
-    /// <summary>An event hides it, and meanwhile the player may choose other units.</summary>
+    /// <summary>The player may have chosen other units while an event had hidden the trap.</summary>
     protected override void Enabled()
     {
         GeneralSettingsRuntime.SettingsChanged += ShowNewUnits;
@@ -64,7 +64,7 @@ public abstract class TrapObject : HologramObject
     }
 }
 
-/// <summary>Measures how fast one passes, in km/h.</summary>
+/// <summary>Measures the speed of a passing car, in km/h.</summary>
 public sealed class SpeedTrapObject : TrapObject
 {
     public readonly record struct SpeedTrapTier(int thresholdKph, Reward reward);
@@ -91,7 +91,7 @@ public sealed class SpeedTrapObject : TrapObject
         stars < tiers.Length ? UnitSettingsUtility.FormatSpeed(tiers[stars].thresholdKph / UnitSettingsUtility.MsToKph, "0") : "";
 }
 
-/// <summary>Measures how far one jumps, in decimetres.</summary>
+/// <summary>Measures the length of a jump, in decimetres.</summary>
 public sealed class JumpTrapObject : TrapObject
 {
     const float CarLength = 4; // metres
@@ -104,7 +104,7 @@ public sealed class JumpTrapObject : TrapObject
         if (vehicle != null && JumpTrapManager.Instance != null) JumpTrapManager.Instance.RecordPass(this, vehicle);
     }
 
-    /// <summary>The ramp ends over the middle of the zone, and no wheel touches it any more.</summary>
+    /// <summary>The car has left the ramp completely, which ends above the middle of the zone.</summary>
     public bool IsPassedBy(VehicleManager vehicle) => Transform.InverseTransformPoint(vehicle.Transform.Position).Z > CarLength;
 
     public override int ComputeTier(int score) => ComputeTierForDistanceDm(score);
@@ -116,7 +116,7 @@ public sealed class JumpTrapObject : TrapObject
         return tier;
     }
 
-    /// <summary>Further stars pay what the last one does.</summary>
+    /// <summary>Higher tiers pay the same as the last one in the list.</summary>
     public override Reward GetRewardForTier(int tier) =>
         tierRewards.Length == 0 ? default : tierRewards[Math.Clamp(tier - 1, 0, tierRewards.Length - 1)];
 

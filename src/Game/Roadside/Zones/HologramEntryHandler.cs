@@ -9,8 +9,8 @@ using Kestrava.Game.World.Teleports;
 namespace Kestrava.Game.Roadside.Zones;
 
 /// <summary>
-/// Sits on every car and character and turns what their collider touches into visits of zones: one enter and one exit each, and only for the
-/// local player.
+/// Belongs to every car and character, and turns the contacts of their colliders into visits of zones: one enter and one exit each, and only for the local
+/// player.
 /// </summary>
 public sealed class HologramEntryHandler : Component, ITriggerListener
 {
@@ -98,7 +98,7 @@ public sealed class HologramEntryHandler : Component, ITriggerListener
     {
         if (vehicle == null) return false;
         if (vehicle.isUsedByLocalPlayer) return true;
-        // whoever just comes into the room sees others' cars first
+        // while joining a room, other players' cars appear before the player's own character
         if (localCharacter == null) return !RoomRunner.IsRunning || vehicle.HasRuntimeStateAuthority;
         return !requireDriver && localCharacter.currentVehicle == vehicle;
     }

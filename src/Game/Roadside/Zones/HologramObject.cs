@@ -7,8 +7,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Roadside.Zones;
 
 /// <summary>
-/// A zone that does something for whoever enters it. Triggers on its object and below mark the area; who counts as a visitor is decided by
-/// the <see cref="HologramEntryHandler"/> of the local player's car and of his character.
+/// A zone that reacts to the local player. Triggers on its object and below mark the area; the <see cref="HologramEntryHandler"/> of the player's car and
+/// of their character decides who counts as a visitor.
 /// </summary>
 public class HologramObject : Component
 {
@@ -25,7 +25,7 @@ public class HologramObject : Component
     public virtual bool CountsAsEnter(Collider trigger) => true;
     public virtual bool CountsAsExit(Collider trigger) => true;
 
-    /// <summary>Either the character or the car is there, never both.</summary>
+    /// <summary>Either the character or the car is given, never both.</summary>
     public virtual void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle) => Tell("entered", character);
     public virtual void OnHologramExit(CharacterManager? character, VehicleManager? vehicle) => Tell("exited", character);
 

@@ -10,8 +10,8 @@ using Kestrava.Game.Foundation.DeveloperTools;
 namespace Kestrava.Game.Scenes.Workbench;
 
 /// <summary>
-/// What things cost a frame. <c>--scene Costs</c> goes through a yard's contents at F1; <c>--scene "Costs compared"</c> shows a plain car and a
-/// dressed one in turn.
+/// Shows how much time things add to a frame. <c>--scene Costs</c> steps through the contents of a yard with F1; <c>--scene "Costs compared"</c> shows a
+/// plain car and a dressed one in turn.
 /// </summary>
 public static class CostScene
 {

@@ -14,7 +14,7 @@ namespace Kestrava.Game.Scenes.Workbench;
 /// <summary>Every car from three sides, one after the other, at three hours of the day: for looking at shapes and paint.</summary>
 public static class FleetScene
 {
-    /// <summary>Where the whole fleet is drawn on one sheet, a row for each car; the game quits then. None: the cars just change.</summary>
+    /// <summary>The file for one picture of the whole fleet, with a row for each car; the game then quits. Null: the cars are only shown in turn.</summary>
     public static string? SheetFile { get; set; }
 
     public static void Register()

@@ -47,7 +47,7 @@ public static class LightScene
         new SceneObject("ground").Add<MeshRenderer>().Mesh = mesh;
     }
 
-    /// <summary>Asphalt counts metres from its middle and along; its tint says how much was braked, how dusty and how old it is.</summary>
+    /// <summary>Asphalt is mapped in metres across and along the road; its tint tells how worn by braking, how dusty and how old it is.</summary>
     static void AddRoad()
     {
         var road = new Ribbon();

@@ -10,7 +10,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary><c>./play --screen Store</c> opens a screen of the menu at once. Whoever has never played is somebody with three cars by then.</summary>
+/// <summary><c>./play --screen Store</c> opens a screen of the menu at once. A new player is first given a name, some money and three cars.</summary>
 public sealed class OneScreen : Component
 {
     const int Level = 40; // after a week of evenings

@@ -12,7 +12,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>The same car in every finish, and in every pattern, side by side: nobody should have to ask which is which.</summary>
+/// <summary>The same car in every finish, and in every pattern, side by side: each must be easy to tell apart from the others.</summary>
 public static class PaintShopScene
 {
     const int Columns = 4;

@@ -67,7 +67,7 @@ public sealed class QualityScene : Component
                 for (int i = 0; i < 2; i++) yield return Wait.EndOfFrame;
                 double start = Clock.SinceStart;
                 for (int i = 0; i < Block; i++) yield return Wait.EndOfFrame;
-                if (round == 0) Renderer.SavePicture(Path.Combine(Folder, $"shaders-{level}.png")); // programs were compiled, too: it does not count
+                if (round == 0) Renderer.SavePicture(Path.Combine(Folder, $"shaders-{level}.png")); // not measured, since shaders were compiled as well
                 else blocks[level].Add((Clock.SinceStart - start) / Block);
             }
         var middles = blocks.Select(static (block, level) =>

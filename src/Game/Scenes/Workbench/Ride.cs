@@ -23,7 +23,7 @@ public sealed class Ride : Component, IWorldWalker
     public Vector3 Position => Transform.Position;
     public Vector3 Velocity => Vector3.Zero;
 
-    /// <summary>Puts the car and the camera there. Everything stands on the ride's object.</summary>
+    /// <summary>Places the car and the camera. Both are children of the ride's object.</summary>
     public static Ride Begin(RoadMoment moment) => new SceneObject("Ride").Add<Ride>(ride => ride.moment = moment);
 
     protected override void Created()

@@ -103,7 +103,7 @@ public static class StreetScene
             company.Add(person.Object);
         }
 
-        /// <summary>The same twelve bodies, but nobody wears his neighbour's clothes.</summary>
+        /// <summary>There are only twelve bodies, so the clothes get other colours.</summary>
         static void Recolor(Animator person, Random chance)
         {
             var colors = person.Model.Colors.ToArray();

@@ -12,7 +12,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>Sits in a car as soon as the scene stands. Besides the driving keys: N takes the next car.</summary>
+/// <summary>Puts the player into a car when the scene starts. N changes to the next car.</summary>
 public sealed class TestDriver : Component
 {
     const string User = "driver";

@@ -53,7 +53,6 @@ public static class TestTrackScene
             Place(track, "distance", new(Lane * 12, 0.004f, 0.3f), new(0, 0.001f, i * 50), Surface.Line, isSolid: false);
     }
 
-    /// <summary>Eighteen metres apart.</summary>
     static void AddCones(SceneObject track, Vector3 from)
     {
         for (int i = 0; i < 14; i++)

@@ -45,7 +45,7 @@ public static class WornCarScene
         new SceneObject("dresser").Add<Dresser>(dresser => dresser.Car = car.Get<CarManager>()!);
     }
 
-    /// <summary>One thing from each shelf.</summary>
+    /// <summary>One part of every kind.</summary>
     public static void WearEverything(CarValuesManager values)
     {
         (values.FrontBumperId, values.RearBumperId, values.SideSkirtId, values.FenderId) = (2, 2, 2, 1);
@@ -69,10 +69,10 @@ public static class WornCarScene
             StartRoutine(CountDrawCalls());
         }
 
-        /// <summary>Of the picture alone, with the car and without it.</summary>
+        /// <summary>Counts only the picture itself, without shadows, once with the car and once without it.</summary>
         IEnumerator<Wait> CountDrawCalls()
         {
-            yield return Wait.RealSeconds(6); // all parts are there, and joined
+            yield return Wait.RealSeconds(6); // by then all parts are loaded and joined
             DrawingSettings.Shadows = false;
             yield return Wait.NextFrame;
             yield return Wait.EndOfFrame;

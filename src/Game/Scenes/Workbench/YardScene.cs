@@ -7,7 +7,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>A yard for trying out physics: boxes fall on hilly ground, somebody walks through gates, and the origin moves every two seconds.</summary>
+/// <summary>A yard for trying out physics: boxes fall on hilly ground, a character walks through gates, and the origin moves every two seconds.</summary>
 public static class YardScene
 {
     public const string Name = "Yard";
@@ -85,7 +85,7 @@ public static class YardScene
         camera.Add<Camera>();
     }
 
-    /// <summary>Glows while somebody stands in it.</summary>
+    /// <summary>Glows while something is inside.</summary>
     sealed class Gate : Component, ITriggerListener
     {
         [Needed] public MeshRenderer Lamp = null!;
@@ -111,7 +111,7 @@ public static class YardScene
         }
     }
 
-    /// <summary>Moves the origin to and fro; nobody in the yard may notice.</summary>
+    /// <summary>Moves the origin to and fro, which nothing in the yard may notice.</summary>
     sealed class RestlessOrigin : Component
     {
         protected override void Created() => StartRoutine(Roam());
