@@ -17,7 +17,7 @@ public static class EventServices
 {
     const int OverInstruments = 12, OverEntrances = 15;
 
-    /// <param name="road">has the instruments on which time and points appear</param>
+    /// <param name="road">the HUD, on which time and points appear</param>
     public static void Add(CanvasElementsManager road)
     {
         var races = new SceneObject("Races of the room");

@@ -9,7 +9,7 @@ namespace Kestrava.Game.Vehicles;
 /// <summary>The shape of a car as its physics needs it, in the car's axes: metres from the point on the ground midway between the axles.</summary>
 public sealed record CarChassis(
     Vector3[] WheelMiddles, // at rest: front left, front right, rear left, rear right
-    float[] Wings, // how high tyres may reach, from narrow to wide: those of the front axle, then of the rear one
+    float[] Wings, // greatest height of tyres, from narrow to wide: first for the front axle, then for the rear one
     Vector3[][] Hulls, // convex shapes that fill the body
     float FrontShare) // of the weight
 {

@@ -34,7 +34,7 @@ public sealed partial class VehicleManager
     public bool IsLentToRacer => lastAtWheel is var racer && racer != null && !IsOwnedBy(racer)
         && (racer.IsInOwnEvent || RaceSessionTracker.Instance?.IsRacing(racer.NetworkedObject.InputAuthority) == true);
 
-    /// <summary>Takes the owner's car out of the room, whoever drives it.</summary>
+    /// <summary>Removes the owner's car from the room, even if someone else is driving it.</summary>
     public bool DespawnWithOccupantCleanup() => ArmKill(KillReason.OwnerCommand);
 
     bool ArmKill(KillReason reason)

@@ -18,10 +18,10 @@ public sealed partial class VehicleManager
     /// <summary>Who sits on each seat; the driver on the first.</summary>
     [Replicated, Capacity(SeatSlots)] public partial ReplicatedArray<NetworkedObject?> NetworkPassengers { get; }
 
-    /// <summary>On every peer, when somebody sat down, moved or got up.</summary>
+    /// <summary>Raised on every peer when someone has got in, changed seats or got out.</summary>
     public static event Action<VehicleManager>? OnVehicleSeatMembershipChanged;
 
-    /// <summary>On every peer, with the new driver or nobody.</summary>
+    /// <summary>Raised on every peer, with the new driver or null.</summary>
     public event Action<VehicleManager, CharacterManager?>? OnDriverChangedEvent;
 
     public readonly record struct SeatOccupant(int SeatIndex, CharacterManager Character);
@@ -109,7 +109,7 @@ public sealed partial class VehicleManager
         return (pendingDriver == null || pendingDriver == character) && (Values.IsReadyForConsumers || IsOwnedByLocalPlayer);
     }
 
-    /// <summary>The local player gets in, or asks to. False when he cannot.</summary>
+    /// <summary>The local player gets in, or asks to. False if that is not possible.</summary>
     public bool GetOnVehicle(CharacterManager character, int preferredSeatIndex)
     {
         bool isStillListed = GetSeatIndex(character) >= 0; // the player has just got out, and the peer with authority does not know yet

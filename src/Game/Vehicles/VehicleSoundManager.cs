@@ -57,7 +57,7 @@ public sealed partial class VehicleSoundManager : NetworkedComponent
         else source.Stop();
     }
 
-    /// <summary>Once, on this peer alone.</summary>
+    /// <summary>Sounds the horn once, on this peer only.</summary>
     public void PlayHorn()
     {
         if (source != null) source.PlayOneShot(hornClip, GetVehicleSfxVolume());

@@ -27,7 +27,7 @@ public static class VehicleTuningAccess
         return values != null && values.CanEdit && values.IsLiveDriveReady && (GameState.IsInMenu || IsDriven(vehicle!));
     }
 
-    /// <summary>A call came from the player who sits at the wheel.</summary>
+    /// <summary>True if a call came from the player at the wheel.</summary>
     public static bool IsDriverSource(VehicleManager? vehicle, PlayerRef source)
     {
         if (vehicle == null || !vehicle.HasSpawned || source.IsNone) return false;
@@ -35,7 +35,7 @@ public static class VehicleTuningAccess
         return driver != null && driver.InputAuthority == source;
     }
 
-    /// <summary>On the road nobody touches a car that is locked or for sale, not even its owner.</summary>
+    /// <summary>On the road, a car that is locked or for sale cannot be serviced or changed, not even by its owner.</summary>
     static CarValuesManager? ValuesOf(VehicleManager? vehicle) =>
         vehicle == null || !GameState.IsInMenu && (!vehicle.HasSpawned || vehicle.IsLocked || vehicle.IsForSale) ? null : vehicle.carManager.carValuesManager;
 

@@ -16,7 +16,7 @@ namespace Kestrava.Game.Events.Courses;
 /// <summary>Builds the gates of an event and the line on its road when they are first needed: most events are never driven in a session.</summary>
 public sealed class CourseSite : Component
 {
-    const float GateDeep = 3, GateHigh = 7; // metres in which a car is noticed
+    const float GateDeep = 3, GateHigh = 7; // metres; the zone in which a car is detected
     static readonly Vector4 green = new(0.02f, 1, 0.1f, 1), red = new(1, 0.02f, 0.015f, 1);
 
     bool isLaid;

@@ -21,7 +21,7 @@ public sealed class EventRaceCheckpoint : HologramObject
 
     public int order = 1;
     public bool isFinishLine, logDebug;
-    public SceneObject[] visualObjects = []; // empty: all renderers below
+    public SceneObject[] visualObjects = []; // if empty, all renderers below this object
     public Text? bonusText;
 
     public event Action<EventRaceCheckpoint, CharacterManager?, VehicleManager>? Triggered;

@@ -7,7 +7,7 @@ namespace Kestrava.Game.Events.Courses;
 /// <summary>Something on a course that can be claimed once in a run, if the event's manager agrees.</summary>
 public sealed class EventTriggerObject : HologramObject
 {
-    /// <summary>Asked with the car that passes; the last answer counts.</summary>
+    /// <summary>Called with the car that passes; the answer of the last handler counts.</summary>
     public event Func<EventTriggerObject, VehicleManager, bool>? Triggered;
 
     /// <summary>Raised when it is claimed, and when it is reset.</summary>

@@ -56,7 +56,7 @@ public abstract class EventManagerBase : Component
             : Refuse($"[EventManagerBase] No manager registered for mode '{binding.Mode}'.");
     }
 
-    /// <summary>The same for an event of this manager's own kind.</summary>
+    /// <summary>Starts an event, but only one of this manager's own kind.</summary>
     public bool TryStartEvent(string? eventKey, EventRequestContext context)
     {
         var registry = EventSceneRegistry.Instance;

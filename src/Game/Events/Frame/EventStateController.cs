@@ -200,7 +200,7 @@ public sealed class EventStateController : Component
         if (_sessionsByMode.TryGetValue(mode, out var session)) End(session, reason);
     }
 
-    /// <summary>The player wants to leave. False when nothing runs.</summary>
+    /// <summary>Called when the player wants to leave. False if no event is running.</summary>
     public bool TryRequestExitActiveSession(EventEndReason reason)
     {
         foreach (var (mode, session) in _sessionsByMode)

@@ -33,7 +33,7 @@ public sealed class OfflineLevelSelectController : Component
 
     [Needed] public OfflineLevelSelectView view = null!;
     public EventMode defaultOpenPage = EventMode.TimeTrial;
-    public float menuExitCloseDelay = 2; // s after the sign was left
+    public float menuExitCloseDelay = 2; // s after its sign has disappeared
     public bool verboseLogging;
 
     public static OfflineLevelSelectController? Instance => Only<OfflineLevelSelectController>.Living;

@@ -102,7 +102,7 @@ public abstract partial class OnlineRaceEventManager
             && Vector3.Distance(place, line.Transform.Position) <= NearTheLine + FastestCar * MathF.Max(now - finishTime, 0);
     }
 
-    /// <summary>Metres straight from gate to gate, all laps.</summary>
+    /// <summary>Metres in straight lines from gate to gate, over all laps.</summary>
     protected static float FindLeastDistance(RaceSessionInstance session)
     {
         if (RaceSessionTracker.FindBinding(session.Mode, session.TrackKey) is not { } binding) return 0;

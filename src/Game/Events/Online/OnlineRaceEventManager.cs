@@ -99,7 +99,7 @@ public abstract partial class OnlineRaceEventManager : EventManagerBase, IEventC
     public static int GetMaxParticipants(EventSceneRegistry.Binding binding) =>
         binding.DefaultStartPoints.Count is > 0 and < RaceSessionTracker.MaxDrivers and var places ? places : RaceSessionTracker.MaxDrivers;
 
-    // ---- what the countdown tells the screens
+    // ---- the countdown, for the screens
 
     public bool HasCountdown { get; private set; }
     public float CountdownRemaining { get; private set; }

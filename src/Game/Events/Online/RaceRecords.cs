@@ -33,7 +33,7 @@ public record struct RaceParticipantSlot
     public readonly bool Occupied => !PlayerRef.IsNone;
 }
 
-/// <summary>What a driver has achieved.</summary>
+/// <summary>A driver's result.</summary>
 public record struct RaceResultEntry
 {
     public PlayerRef PlayerRef;

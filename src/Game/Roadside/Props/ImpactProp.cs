@@ -3,7 +3,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Game.Roadside.Props;
 
-/// <summary>How a car met a thing by the road.</summary>
+/// <summary>How a car has hit a prop.</summary>
 /// <param name="hitDirection">the direction in which the car moves there</param>
 /// <param name="impactSpeed">m/s</param>
 /// <param name="impactScale">0 to 1</param>
@@ -44,7 +44,7 @@ public abstract class ImpactProp
 
     protected Matrix4x4 InScene(Matrix4x4 place) => place * field.Transform.LocalToWorld;
 
-    /// <summary>False for what has been hit before, or too softly.</summary>
+    /// <summary>False if it has been hit before, or is hit too softly.</summary>
     public bool TryImpact(in PropImpactHit hit)
     {
         if (IsTriggered || hit.impactSpeed < Kind.minImpactSpeed) return false;

@@ -113,7 +113,7 @@ public sealed class PropImpactManager : Component
         if (prop.AwardsImpactReward) Owe(GetReward(prop.Kind.rewardMultiplier));
     }
 
-    /// <summary>What other players break out of sight stays whole here.</summary>
+    /// <summary>Props that other players break out of sight stay whole here.</summary>
     bool ShouldProcessImpact(in PropImpactHit hit, CarManager car) => HasCar(car) || IsVisibleToImpactCamera(hit.hitPoint);
 
     static bool HasCar(CarManager car) => !car.HasNetworkState || car.HasRuntimeStateAuthority;

@@ -75,7 +75,7 @@ public sealed partial class RoomLeaderboard : NetworkedComponent
 
     // ---- traps have names here and numbers in messages
 
-    /// <summary>The same on every peer, unless two names happen to give one number. 0 is no trap.</summary>
+    /// <summary>The same on every peer, unless two names have the same hash. 0 is no trap.</summary>
     public static ushort GetTrapId(string? trapKey)
     {
         if (string.IsNullOrEmpty(trapKey)) return 0;

@@ -43,7 +43,7 @@ public sealed class QualityScene : Component
         List<string> times = [];
         for (int level = 0; level < presets.Length; level++)
         {
-            GameSettingsData.Instance = new() { Quality = level }; // the player's own stay in their file
+            GameSettingsData.Instance = new() { Quality = level }; // the player's own settings stay in their file
             GraphicsSettingsRuntime.ApplySavedSettings();
             DrawingSettings.FrameCap = 0;
             yield return Wait.RealSeconds(Settling);

@@ -14,7 +14,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Scenes.Workbench;
 
-/// <summary>A real car that wears something in every place, from the front, from behind and from afar, by day and by night.</summary>
+/// <summary>A real car with something fitted in every place, seen from the front, from behind and from afar, by day and by night.</summary>
 public static class WornCarScene
 {
     public static void Register()
