@@ -15,7 +15,7 @@ namespace Kestrava.Game.Vehicles;
 /// </summary>
 public sealed partial class VehicleManager
 {
-    bool suppressEmptyParkRelease; // the peer that spawned the car keeps it until someone has sat in it
+    bool suppressEmptyParkRelease; // the peer that spawned the car keeps the authority until someone has sat in it
     bool isAbandoned; // the peer with authority left the room without releasing the car
 
     public event Action<VehicleManager>? OnStateAuthorityChangedEvent;

@@ -93,7 +93,7 @@ public sealed partial class VehicleManager
     public static bool IsHere(string userId) => GetPlayerFromUserId(userId) is { IsNone: false };
 
     /// <summary>
-    /// Tells the player who had borrowed it. If the car was lost without being removed, this player's connection was down, and the room has given it to
+    /// The message for a player who had borrowed the car. If this peer still had the authority, its connection was down, and the room has given the car to
     /// another peer.
     /// </summary>
     public string WhyTakenBack => HasRuntimeStateAuthority && !IsKilling ? "You lost the connection."

@@ -31,7 +31,7 @@ public sealed class IntangibilityAreaTrigger : Component, ITriggerListener
         if (inside.Remove(other, out var owner) && !inside.ContainsValue(owner)) IntangibilityUtility.RemoveIntangibilitySource(owner, this);
     }
 
-    /// <summary>There is no exit event for a collider that is disabled in here, because a character got into a car or a car was removed.</summary>
+    /// <summary>A collider that is disabled in here causes no exit event: when a character gets into a car, or when a car is removed.</summary>
     void ForgetSwitchedOff()
     {
         foreach (var collider in inside.Keys)

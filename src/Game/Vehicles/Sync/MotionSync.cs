@@ -18,7 +18,7 @@ public sealed partial class MotionSync : NetworkedComponent, IWorldShiftListener
 {
     const double RestInterval = 0.2; // s between two snapshots of a body that lies still
     const float RestSpeed = 0.05f, RestTurn = 0.0087f; // m/s, rad/s
-    const float Slack = 0.5f; // m/s, rad/s; a body that catches up with its true position moves faster, but does not push other cars harder than this
+    const float Slack = 0.5f; // m/s, rad/s; a corrected body may move faster than its owner's, but pushes other cars only this much harder
 
     const float Touching = 8, Apart = 20; // m from the middle of one car to that of another
 
