@@ -7,17 +7,17 @@ using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>From the seat in a room to the player in his car, behind the loading screen.</summary>
+/// <summary>Loads the world behind the loading screen and puts the player on the road in their car.</summary>
 static class Arrival
 {
     const float LoadingProgressLayoutReady = 0.75f, LoadingProgressSpawnerReady = 0.9f;
-    const double Patience = 15; // s, for what the scenes bring
+    const double Patience = 15; // s, for the objects that the scenes create
     const string DamagedIsland = "The island's files are damaged or out of date.";
 
-    /// <summary>Null when he stands on the road; else what he reads in the menu.</summary>
+    /// <summary>Null when the player has arrived on the road, else the message to show in the menu.</summary>
     public static async Task<string?> ArriveAsync(SessionRunner session, string[] scenes, CancellationToken stop)
     {
-        References.ClearWorldBakeRuntimeReferences(); // the next world brings its own
+        References.ClearWorldBakeRuntimeReferences(); // the next world registers its own
         if (!await session.LoadAsync(scenes)) return DamagedIsland;
 
         if (!await Until.So(static () => MapRegistry.ActiveLayout != null, Patience, stop)) return "Timed out waiting for map layout data.";

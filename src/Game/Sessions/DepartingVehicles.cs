@@ -4,10 +4,10 @@ using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>Before a player leaves a room: his own cars go with him, other people's stay with them. They keep nobody for long.</summary>
+/// <summary>Runs before the player leaves a room: despawns their own cars and releases authority over everybody else's. Both waits have a timeout.</summary>
 static class DepartingVehicles
 {
-    const double Patience = 1.5; // s, for each of the two
+    const double Patience = 1.5; // s, for each of the two steps
 
     public static async Task SettleAsync(string userId)
     {

@@ -8,10 +8,10 @@ namespace Kestrava.Game.Sessions;
 /// <summary>A language in which rooms are matched.</summary>
 public sealed record LanguageDefinition(string Name, string Code);
 
-/// <summary>A region of the room servers, and the languages that are spoken there, in the order of the menu.</summary>
+/// <summary>A region of the room servers, and the languages spoken there, in menu order.</summary>
 public sealed record RegionDefinition(string Name, string Code, string DefaultLanguageCode, List<LanguageDefinition> SupportedLanguages);
 
-/// <summary>Where the player wants to drive, where he does, and the language of the people that he is to meet.</summary>
+/// <summary>The region the player has chosen, the region they are connected to, and the language used to match them with others.</summary>
 [OnlyOne(Second.TakesOver, "[LanguageRegionManager] Multiple instances found in scene. This should be fixed.")]
 public sealed class LanguageRegionManager : Component
 {
@@ -27,7 +27,7 @@ public sealed class LanguageRegionManager : Component
     public List<RegionDefinition> regionData = [];
 
     Dictionary<string, RegionDefinition> _regionsByCode = [];
-    RegionDefinition lastReached = null!; // of the player's choices
+    RegionDefinition lastReached = null!; // the last choice that could be connected
     bool _initialized;
 
     public static LanguageRegionManager? Instance => Only<LanguageRegionManager>.Living;
@@ -35,14 +35,14 @@ public sealed class LanguageRegionManager : Component
     /// <summary>The player's choice.</summary>
     public RegionDefinition CurrentRegion { get; private set; } = null!;
 
-    /// <summary>Where the lobby was last.</summary>
+    /// <summary>The region of the last lobby connection.</summary>
     public RegionDefinition? ConnectedRegion { get; private set; }
     public LanguageDefinition? CurrentMatchmakingLanguage { get; private set; }
 
-    /// <summary>Where the player drives: with an automatic choice, the region that was reached.</summary>
+    /// <summary>The region in use: with "Auto", the one that was actually reached.</summary>
     public RegionDefinition EffectiveRegion => IsSame(CurrentRegion.Code, AutoRegionCode) && ConnectedRegion is { } reached ? reached : CurrentRegion;
 
-    public event Action<RegionDefinition, LanguageDefinition?>? OnInitialized; // once, when a connection first told where we are
+    public event Action<RegionDefinition, LanguageDefinition?>? OnInitialized; // once, when the first connection tells the region
     public event Action<RegionDefinition>? OnRegionChanged;
     public event Action<LanguageDefinition>? OnLanguageChanged;
 
@@ -90,7 +90,7 @@ public sealed class LanguageRegionManager : Component
         New("USA, Central", "ussc", "en es"),
     ];
 
-    /// <summary>The first language is the usual one.</summary>
+    /// <summary>The first language is the region's default.</summary>
     static RegionDefinition New(string name, string code, string languages)
     {
         string[] codes = languages.Split(' ');
@@ -117,7 +117,9 @@ public sealed class LanguageRegionManager : Component
     public RegionDefinition GetRegionOrAuto(string? code) =>
         _regionsByCode.GetValueOrDefault(string.IsNullOrEmpty(code) ? AutoRegionCode : code) ?? _regionsByCode[AutoRegionCode];
 
-    /// <summary>The player picks a region. When it cannot be reached, the last one that was holds again; unless he has picked another meanwhile.</summary>
+    /// <summary>
+    /// Switches to the region the player picked. If it cannot be reached, restores the last working choice, unless the player has picked another one meanwhile.
+    /// </summary>
     public async Task SwitchToRegion(string? code)
     {
         string target = string.IsNullOrEmpty(code) ? AutoRegionCode : code;
@@ -141,7 +143,7 @@ public sealed class LanguageRegionManager : Component
         else HandleConnectedToRegion(sessions.ConnectedRegionCode);
     }
 
-    /// <summary>The player went to somebody in another region, where he also drives next: his choice may name no other.</summary>
+    /// <summary>The player joined a room in another region and stays there, so the menu must show that region as the choice.</summary>
     internal void Follow(string code)
     {
         Choose(lastReached = GetRegionOrAuto(code));
@@ -161,7 +163,7 @@ public sealed class LanguageRegionManager : Component
         bool isElsewhere = !IsSame(before.Code, EffectiveRegion.Code);
         if (isElsewhere || !EffectiveRegion.SupportedLanguages.Contains(CurrentMatchmakingLanguage!)) ApplyUserLanguageToMatchmaking(EffectiveRegion);
         if (!isElsewhere) return;
-        if (_initialized) OnRegionChanged?.Invoke(CurrentRegion); // "Auto" now offers the languages of another one
+        if (_initialized) OnRegionChanged?.Invoke(CurrentRegion); // "Auto" now stands for another region, with other languages
         else OnInitialized?.Invoke(CurrentRegion, CurrentMatchmakingLanguage);
         _initialized = true;
     }
@@ -172,7 +174,7 @@ public sealed class LanguageRegionManager : Component
     static LanguageDefinition? FindLanguage(RegionDefinition region, string code) => region.SupportedLanguages.Find(language => language.Code == code);
     static bool IsSame(string one, string other) => string.Equals(one, other, StringComparison.OrdinalIgnoreCase);
 
-    /// <summary>The player's language where it is spoken, else the usual one there.</summary>
+    /// <summary>The player's language if the region supports it, else the region's default.</summary>
     internal static LanguageDefinition? ResolveSupportedLanguage(RegionDefinition? region, string? userLanguage) => region is null ? null
         : FindLanguage(region, LanguageManager.NormalizeIso6391(userLanguage, English)) ?? FindLanguage(region, DefaultLanguageOf(region))
             ?? FindLanguage(region, English) ?? region.SupportedLanguages.FirstOrDefault();
@@ -190,7 +192,7 @@ public sealed class LanguageRegionManager : Component
         else Take(resolved);
     }
 
-    /// <summary>The player picks a language of his region.</summary>
+    /// <summary>Sets the matchmaking language to one that the region supports.</summary>
     public void SetMatchmakingLanguage(string? code)
     {
         var region = EffectiveRegion;

@@ -6,8 +6,8 @@ using static Kestrava.Game.Sessions.SessionLog;
 namespace Kestrava.Game.Sessions;
 
 /// <summary>
-/// The rooms of one region, looked at again and again as long as the player stands in the menu. He visits one lobby at a time: another visit, or leaving,
-/// ends the one before, and however late that one's answer comes, it changes nothing any more.
+/// The room list of one region, refreshed regularly while the player is in the menu. There is only one visit at a time: entering again or leaving cancels the
+/// one before, and any answer that still arrives for it is ignored.
 /// </summary>
 public sealed class Lobby(RoomService service, string version, Action<string> say)
 {
@@ -20,24 +20,24 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
 
     public ConnectionState State { get; private set; }
 
-    /// <summary>Where the player was last; it stays known on the road.</summary>
+    /// <summary>The region of the last visit; stays set during a drive.</summary>
     public string? Region { get; private set; }
     public RoomList Rooms { get; } = new();
 
-    /// <summary>What players must share to meet.</summary>
+    /// <summary>Version and region, which players must have in common to meet.</summary>
     public AppSettings Settings => new(version, Region ?? "");
 
     public event Action<ConnectionState>? StateChanged;
     public event Action<string>? RegionReached;
 
-    /// <summary>He is where he drove last time, which is not the region that he would have got.</summary>
+    /// <summary>The remembered region was entered although another one is nearer.</summary>
     public event Action<string>? RegionKept;
     public event Action<IReadOnlyList<SessionInfo>>? RoomsChanged;
 
-    /// <summary>Nobody answers any more.</summary>
+    /// <summary>The server has stopped answering.</summary>
     public event Action? Lost;
 
-    /// <summary>True once he is in. Everybody who asks meanwhile shares the answer. The region of last time is tried first.</summary>
+    /// <summary>True once the lobby is entered. Concurrent callers share one attempt. The region of the last session is tried first.</summary>
     public Task<bool> EnterAsync()
     {
         if (State == ConnectionState.Connected) return Task.FromResult(true);
@@ -46,15 +46,15 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
         return entering = VisitAsync(last, isRemembered: last is not null);
     }
 
-    /// <summary>Into another region's; none: the nearest.</summary>
-    /// <param name="isForGood">else the next way in leads back, until he has found what he looks for there, see <see cref="Stay"/></param>
+    /// <summary>Enters another region's lobby. Null selects the nearest region.</summary>
+    /// <param name="isForGood">false: the next visit returns to the previous region, unless <see cref="Stay"/> is called</param>
     public Task<bool> SwitchAsync(string? region, bool isForGood = true)
     {
         Leave();
         return entering = VisitAsync(region, isRemembered: false, isForGood);
     }
 
-    /// <summary>This region is tried first from now on.</summary>
+    /// <summary>Remembers the current region as the one to try first.</summary>
     public void Stay()
     {
         if (Region is not null) lastRegion.PersistRegionCacheIfChanged(Region);
@@ -122,7 +122,7 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
         Lost?.Invoke();
     }
 
-    /// <summary>Tells the list as it is now: the last one may be two seconds old.</summary>
+    /// <summary>Refreshes the list now: the last one may be two seconds old.</summary>
     public async Task<bool> LookAgainAsync()
     {
         int own = visit;

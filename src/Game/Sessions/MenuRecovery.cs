@@ -9,10 +9,10 @@ using static Kestrava.Game.Sessions.SessionLog;
 namespace Kestrava.Game.Sessions;
 
 /// <summary>
-/// Back to a working menu, whatever happened on the road; and from the menu back online, ever more patiently. The way back is never interrupted: whoever
-/// asks for it again comes along. The attempts to come back online are, by everybody who knows better.
+/// Returns to a working menu whatever happened during the drive, and then retries to get online, with growing pauses. The return is never cancelled: callers
+/// who ask for it again share the same task. The retries can be stopped by anybody.
 /// </summary>
-/// <param name="endSession">leaves room and lobby, and forgets who was there</param>
+/// <param name="endSession">leaves the room and the lobby</param>
 public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<string> say)
 {
     public const string Pauses = "Offline. Retrying again in a few minutes.";
@@ -32,9 +32,9 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
 
     // ---- back to the menu
 
-    /// <summary>Behind the loading screen. It ends when the menu is there.</summary>
-    /// <param name="source">for the statistics</param>
-    /// <param name="farewell">what is still to be done in the room, when there is one</param>
+    /// <summary>Returns to the menu behind the loading screen. The task ends when the menu is shown.</summary>
+    /// <param name="source">for analytics</param>
+    /// <param name="farewell">what to finish in the room before leaving; null if the room is lost</param>
     public Task ReturnToMenuAsync(string source, Func<Task>? farewell = null)
     {
         if (IsReturning) return returning;
@@ -45,7 +45,7 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
 
     async Task ReturnAsync(string source, Func<Task> farewell)
     {
-        await Task.Yield(); // from now on everybody can see that he is on his way
+        await Task.Yield(); // lets the caller store the task first, so that IsReturning is already true
         try
         {
             await farewell();
@@ -61,7 +61,7 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
         else GetBackOnline();
     }
 
-    /// <summary>False when it does not come.</summary>
+    /// <summary>False when the menu fails to load.</summary>
     static async Task<bool> ShowMenuAsync()
     {
         GameState.IsInMenu = true;
@@ -76,15 +76,15 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
         if (isThere && !await Until.So(static () => MainMenuStartupGate.IsReady, SceneLoadPatience))
             Warn("Timed out waiting for MainMenu presentation readiness.");
         if (!isThere) LoadingScreenSingleton.Instance?.Hide();
-        else if (NetworkConnectionManager.Instance?.IsChangingRooms != true) // else it would go in the middle of the way into the next room
+        else if (NetworkConnectionManager.Instance?.IsChangingRooms != true) // when changing rooms, the loading screen stays until the next room is ready
             LoadingScreenSingleton.Instance?.Complete();
         return isThere;
     }
 
     // ---- back online
 
-    /// <summary>Tries until it succeeds or somebody stops it.</summary>
-    /// <param name="isDown">it has just failed, so there is a pause first</param>
+    /// <summary>Retries until it succeeds or is stopped.</summary>
+    /// <param name="isDown">the connection has just failed, so the first attempt waits</param>
     public void GetBackOnline(bool isDown = false)
     {
         StopTrying();
@@ -97,7 +97,7 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
         trying = null;
     }
 
-    /// <summary>The next attempt comes at once.</summary>
+    /// <summary>Starts the next attempt immediately.</summary>
     public void Wake() => isWoken = true;
 
     async Task TryOnAsync(bool isDown, CancellationTokenSource own)
@@ -124,7 +124,7 @@ public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<stri
         }
     }
 
-    /// <summary>An attempt that failed leaves the notification channel closed, or it would try beside us.</summary>
+    /// <summary>Closes the notification channel after a failed attempt, which would otherwise reconnect in parallel.</summary>
     async Task<bool> TryAsync(CancellationToken stop)
     {
         bool isBack = await line.RestoreAsync(stop);

@@ -12,13 +12,13 @@ public sealed partial class NetworkConnectionManager
     internal const string CannotJoin = "Failed to join. Please try again.";
     const string RoomIsFull = "This room is full. Please pick another room.";
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
-    const string OtherVersion = "Game and server have different versions. Please update both."; // either side can be the older one
+    const string OtherVersion = "Game and server have different versions. Please update both."; // either side may be the outdated one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
     const string NoSuchCode = "Nobody in this region has a room with this code now.";
     const string NameIsTaken = "This name is taken.";
     const string NotLoggedIn = "Online play isn't available (not logged in).";
     const string JoinNeedsLogin = "Authentication required to join a room.";
-    /// <summary>Whoever reads it on the road would take it for the room in which he is.</summary>
+    /// <summary>Notices about a request that failed in the menu. They are dropped during a drive, where they would seem to be about the current room.</summary>
     public static bool IsRefusal(string notice) => notice is SignedInElsewhere or NoSuchCode or NameIsTaken or NotLoggedIn
         || notice.StartsWith("Private room code", StringComparison.Ordinal) || notice.StartsWith("Authentication required", StringComparison.Ordinal)
         || notice.StartsWith("Failed to switch", StringComparison.Ordinal) || notice.EndsWith("Please try again.", StringComparison.Ordinal)
@@ -30,22 +30,22 @@ public sealed partial class NetworkConnectionManager
     const int GeneratedNameLetters = 6;
     const string NameLetters = "abcdefghijklmnopqrstuvwxyz0123456789";
 
-    string? lastCode; // with which the player has opened or entered a private room; a friend may lead him back there
+    string? lastCode; // code of the private room last created or entered; a friend may bring the player back there
 
-    /// <summary>What others must know to come into the private room in which the player is; null in any other, and if he has never used it.</summary>
+    /// <summary>The code that lets friends join the current private room. Null in a public room, or if the player did not enter this one by code.</summary>
     public string? CodeForFriends => Runner != null && lastCode is not null && Spelling.Plain(Runner.SessionName) == Spelling.Plain(lastCode) ? lastCode : null;
 
     static string? Language => LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;
 
     // ---- with company
 
-    /// <summary>The fullest room that speaks the player's language, any other, or a new one. Each is tried once.</summary>
+    /// <summary>Joins the fullest room in the player's language, else any other room, else creates one. Each room is tried once.</summary>
     async Task<bool> FindCompanyAsync(CancellationToken stop)
     {
-        if (lobby.Rooms.Joinable.Count == 0) // friends press Play together
+        if (lobby.Rooms.Joinable.Count == 0) // friends who press Play together should find each other's new room
         {
             var look = lobby.LookAgainAsync();
-            await Until.So(() => look.IsCompleted, PatienceForRooms, stop); // the server knows them too when it gives the seat
+            await Until.So(() => look.IsCompleted, PatienceForRooms, stop); // the server itself also looks for public rooms when it assigns the seat
         }
         var attempted = new HashSet<string>(StringComparer.OrdinalIgnoreCase);
         while (lobby.Rooms.FindAvailableRoom(Language, attempted) is { } room)
@@ -64,8 +64,8 @@ public sealed partial class NetworkConnectionManager
     static bool IsUnavailable(StartGameResult result) => result.ShutdownReason is ShutdownReason.GameNotFound or ShutdownReason.GameIsFull;
 
     /// <summary>
-    /// Some networks let the accounts through and no room; and who has another version than the server must wait for an update. Whoever has only pressed
-    /// Play would never get onto the road.
+    /// When Play cannot use the room server, the player drives alone instead: some networks block rooms but not the login, and a version mismatch lasts until
+    /// the next update.
     /// </summary>
     async Task<bool> RefuseOrDriveAloneAsync(StartGameResult result, string advice, CancellationToken stop)
     {
@@ -78,7 +78,7 @@ public sealed partial class NetworkConnectionManager
         ReportConnectionError(result.ShutdownReason switch
         {
             ShutdownReason.OtherVersion => OtherVersion,
-            ShutdownReason.TooManyTries => "Too many tries. Please wait a minute.", // as of somebody who waits for a friend to open his room
+            ShutdownReason.TooManyTries => "Too many tries. Please wait a minute.", // e.g. when the player keeps retrying until a friend has opened the room
             _ => advice,
         });
         return false;
@@ -93,25 +93,25 @@ public sealed partial class NetworkConnectionManager
         else JoinSpecificRoom(lastCode = room, region, "private", NoSuchCode);
     }
 
-    /// <summary>With a slip of the pen, the player would leave his region for one in which nobody ever drives.</summary>
+    /// <summary>Rejects unknown regions: a typo would otherwise move the player to a region without any players.</summary>
     bool IsRegion(string code) => code == "" || IsSame(code, ConnectedRegionCode)
         || LanguageRegionManager.Instance is var regions && (regions == null || regions.regionData.Exists(region => IsSame(region.Code, code)));
 
     public void JoinSpecificRoom(string sessionName, string? region) => JoinSpecificRoom(sessionName, region, "selected_lobby", RoomIsGone);
 
-    /// <summary>The room that somebody gives up for another one.</summary>
+    /// <summary>The room the player left in order to change to another one.</summary>
     sealed record LeftRoom(string Name, string? PassCode);
 
-    /// <summary>From the road of one room to that of another, behind one loading screen; back again if that one has closed or filled up meanwhile.</summary>
+    /// <summary>Changes rooms behind a single loading screen. Returns to the old room if the new one has closed or filled up meanwhile.</summary>
     public async Task ChangeRoomsAsync(string sessionName, string? region)
     {
-        string? name = Runner == null ? null : Runner.IsAlone ? GenerateRandomRoomName() : Runner.SessionName; // rooms for one have all the same name
+        string? name = Runner == null ? null : Runner.IsAlone ? GenerateRandomRoomName() : Runner.SessionName; // all singleplayer rooms share one name
         var left = name is null ? null : new LeftRoom(name, CodeForFriends);
         IsChangingRooms = true;
         await LeaveGameAndReturnToMenuAsync();
         if (this == null) return;
         IsChangingRooms = false;
-        if (line.IsTakenOver) LoadingScreenSingleton.Instance?.Complete(); // he goes on at another device
+        if (line.IsTakenOver) LoadingScreenSingleton.Instance?.Complete(); // the account is now in use on another device
         else JoinSpecificRoom(sessionName, region, "selected_lobby", RoomIsGone, left);
     }
 
@@ -141,16 +141,16 @@ public sealed partial class NetworkConnectionManager
             ShutdownReason.NotAuthenticated => JoinNeedsLogin,
             _ => CannotJoin,
         });
-        if (result.ShutdownReason != ShutdownReason.ServerGone) await GoToRegionAsync(home); // or he would drive alone where nobody let him in
+        if (result.ShutdownReason != ShutdownReason.ServerGone) await GoToRegionAsync(home); // otherwise the player would stay in the refused room's region
         if (left is null || !IsUnavailable(result)) return false;
-        if (left.PassCode is null && (await JoinAsync(left.Name, stop)).Ok) return true; // a friend may have led him into a private one
-        return await CreateAsync(left.Name, left.PassCode, stop, ifTaken: RoomIsFull); // it opens again if nobody has stayed there
+        if (left.PassCode is null && (await JoinAsync(left.Name, stop)).Ok) return true; // may be a private room that the player entered through a friend
+        return await CreateAsync(left.Name, left.PassCode, stop, ifTaken: RoomIsFull); // recreates the room if it closed when the player left
     });
 
     async Task<bool> GoToRegionAsync(string? region) =>
         NormalizeInput(region) == "" || IsSame(region, ConnectedRegionCode) || await lobby.SwitchAsync(region, isForGood: false);
 
-    /// <summary>For a room that the player picks himself: he reads why it did not work, and nothing else happens.</summary>
+    /// <summary>For a room the player has chosen: if it cannot be reached, they are told why and nothing else happens.</summary>
     async Task<bool> IsOnlineAsync(string wish, string ifLoggedOut, string ifUnreachable, CancellationToken stop)
     {
         var online = await line.EnsureOnlineStartupReadyAsync(isPatient: false);
@@ -165,7 +165,7 @@ public sealed partial class NetworkConnectionManager
         return false;
     }
 
-    /// <summary>The account's last seat in the room may still be taken, for a moment.</summary>
+    /// <summary>Retries for a moment while the account's previous seat in the room is still taken.</summary>
     async Task<StartGameResult> JoinAsync(string room, CancellationToken stop)
     {
         var wish = new StartGameArgs(GameMode.Shared, room) { Settings = lobby.Settings, MayCreate = false };
@@ -200,7 +200,7 @@ public sealed partial class NetworkConnectionManager
         return false;
     });
 
-    /// <param name="passCode">opens a private room, which no list shows; null for one that everybody may enter</param>
+    /// <param name="passCode">creates a private room, which is not listed; null for a public one</param>
     async Task<bool> CreateAsync(string name, string? passCode, CancellationToken stop, bool seeksCompany = false, string? ifTaken = null)
     {
         const string Advice = "Failed to create room. Please try again.";

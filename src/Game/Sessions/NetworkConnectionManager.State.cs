@@ -7,7 +7,7 @@ using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>What the rest of the game sees: where the player stands, and who is in the room with him. Nothing of it is stored here.</summary>
+/// <summary>What the rest of the game can ask: the connection's state, and who is in the room. All of it is derived, none of it stored here.</summary>
 public sealed partial class NetworkConnectionManager
 {
     const float OrphanSweepIntervalSeconds = 10;
@@ -25,7 +25,7 @@ public sealed partial class NetworkConnectionManager
     public bool IsMultiplayer => CurrentSessionMode == SessionMode.Multiplayer;
 
     public bool IsStartingOperation => start is not null;
-    public bool IsChangingRooms { get; private set; } // the menu is only on his way
+    public bool IsChangingRooms { get; private set; } // the player is only passing through the menu
     public bool IsGameStartupReservationActive => IsChangingRooms || IsStartingOperation || CurrentSessionMode != SessionMode.None;
     public bool IsMenuTransitionInProgress => recovery.IsReturning;
     public bool IsMenuRetryLoopActive => recovery.IsTrying;
@@ -33,14 +33,14 @@ public sealed partial class NetworkConnectionManager
 
     static string UserId => UserDetails.Instance?.Account.UserId ?? "";
 
-    public event Action<string>? OnConnectionError; // for the player to read
+    public event Action<string>? OnConnectionError; // with a message for the player
     public event Action<ConnectionState>? OnConnectionStateChanged;
     public event Action? OnConnectionVisualStateChanged;
     public event Action<string>? OnConnectedToRegion;
     public event Action<IReadOnlyList<SessionInfo>>? SessionListUpdated;
     public event Action<int>? OnPlayerCountChanged;
     public event Action<PlayerRef>? OnPlayerJoinedRoom;
-    public event Action<PlayerRef, string>? OnPlayerLeftRoom; // with his user id
+    public event Action<PlayerRef, string>? OnPlayerLeftRoom; // with the player's user id
 
     void Say(string message) => OnConnectionError?.Invoke(message);
 
@@ -57,10 +57,10 @@ public sealed partial class NetworkConnectionManager
 
     public int PlayerCount => RoomRunner.Players.Count;
 
-    /// <summary>Nothing is heard of the room; it may come back.</summary>
+    /// <summary>The room is not responding at the moment; the connection may recover.</summary>
     public bool IsCutOff => Runner != null && Runner.IsCutOff;
 
-    /// <summary>For what is said once: the room may end before it hears it, so a player who is cut off reads that.</summary>
+    /// <summary>Check before anything that is sent only once: the room may end before it arrives. Tells a player who is cut off.</summary>
     public static bool IsHeard()
     {
         if (Instance == null || !Instance.IsCutOff) return true;
@@ -90,7 +90,7 @@ public sealed partial class NetworkConnectionManager
         if (Clock.UnscaledTime >= _nextOrphanSweepUnscaledTime) SweepOrphans();
     }
 
-    /// <summary>Cars whose owners are gone.</summary>
+    /// <summary>Removes cars whose owners have left.</summary>
     void SweepOrphans()
     {
         if (VehicleManager.RunMasterClientOrphanSweep()) _nextOrphanSweepUnscaledTime = Clock.UnscaledTime + OrphanSweepIntervalSeconds;

@@ -11,12 +11,12 @@ using static Kestrava.Game.Sessions.SessionLog;
 namespace Kestrava.Game.Sessions;
 
 /// <summary>
-/// Takes the player from the menu onto the road, and back. One start is underway at a time; the way back to the menu ends it at its next step.
+/// Takes the player from the menu into a drive, and back. Only one start can be underway at a time; returning to the menu cancels it at its next step.
 /// </summary>
 [OnlyOne]
 public sealed partial class NetworkConnectionManager : Component
 {
-    /// <summary>Of the lobby. Offline: the player knows that there is no connection.</summary>
+    /// <summary>State of the lobby connection. Offline: there is no connection, and the player has been told.</summary>
     public enum ConnectionState { Disconnected, Connecting, Connected, Offline }
     public enum SessionMode { None, Singleplayer, Multiplayer }
 
@@ -24,43 +24,43 @@ public sealed partial class NetworkConnectionManager : Component
     internal const string OnHisWayBack = "Connection lost. Returning to menu...", PlaysOffline = "Playing in offline mode.";
     const string Recovers = "Recovering connection, please wait...";
     const string NeedsInternet = "Internet connection is required. Offline singleplayer is unavailable.";
-    const double StillAway = 6; // s after the window has come back, in which a loss is blamed on its absence
+    const double StillAway = 6; // s; a connection lost this soon after the game returns from the background is blamed on that
 
-    /// <summary>What the world consists of. The first scene replaces the menu.</summary>
+    /// <summary>The scenes that make up the world. The first one replaces the menu.</summary>
     public string[] Scenes = ["GameplayCore", "Island world", "Island layout"];
     public int maxPlayersPerSession = 8;
 
-    /// <summary>Finds rooms with others.</summary>
+    /// <summary>Finds and enters multiplayer rooms.</summary>
     public RoomService Rooms = new ServerRooms();
 
-    /// <summary>The player's account at the server, or none.</summary>
+    /// <summary>The player's account on the server; null when no server is configured.</summary>
     public OnlineAccount? Account;
 
     Lobby lobby = null!;
     OnlineLine line = null!;
     MenuRecovery recovery = null!;
-    CancellationTokenSource? start; // of the start that is underway
+    CancellationTokenSource? start; // cancels the start that is underway
     double awayUntil;
 
     public static NetworkConnectionManager? Instance => Only<NetworkConnectionManager>.Living;
 
-    /// <summary>The session; null in the menu.</summary>
+    /// <summary>The current session; null in the menu.</summary>
     public SessionRunner? Runner { get; private set; }
 
     // ---- from Drive to the road
 
     public void StartPlayNow() => _ = StartPlayNowAsync();
 
-    /// <summary>One button into the shared world, or without a server into the same world for one.</summary>
+    /// <summary>The Play button: joins the shared world, or without a server opens the same world for this player alone.</summary>
     public Task StartPlayNowAsync() => SetOutAsync("quick_play", async stop =>
     {
-        var online = line.EnsureOnlineStartupReadyAsync(isPatient: true); // the login, the notification channel, the lobby
+        var online = line.EnsureOnlineStartupReadyAsync(isPatient: true); // login, notification channel and lobby
         _ = PlayNowTimer.Watch(line, online);
         bool isOnline = await online == OnlineStartupResult.Ready;
         return isOnline ? await FindCompanyAsync(stop) : await DriveAloneAsync(stop);
     });
 
-    /// <summary>Every way onto the road: into a room, then into its world. Whoever does not arrive stays in the menu, or comes back to it.</summary>
+    /// <summary>Common path of every start: enter a room, then load its world. If either fails, the player stays in the menu or is returned to it.</summary>
     async Task SetOutAsync(string playMode, Func<CancellationToken, Task<bool>> enterRoom)
     {
         GameAnalytics.LogPlayPressed(playMode);
@@ -70,7 +70,7 @@ public sealed partial class NetworkConnectionManager : Component
             return;
         }
         recovery.StopTrying();
-        LoadingScreenSingleton.Instance?.Show(); // a dead line takes seconds to tell
+        LoadingScreenSingleton.Instance?.Show(); // a dead connection is only noticed after seconds
         var own = start = new();
         OnConnectionVisualStateChanged?.Invoke();
         bool hasArrived = false;
@@ -85,7 +85,7 @@ public sealed partial class NetworkConnectionManager : Component
             Say("An error occurred. Please try again.");
         }
         catch (OperationCanceledException) { }
-        if (own.IsCancellationRequested) return; // he is on his way back
+        if (own.IsCancellationRequested) return; // the player is already returning to the menu
         EndStart();
         if (hasArrived) LoadingScreenSingleton.Instance?.Complete();
         else if (Runner != null) LeaveGameAndReturnToMenu();
@@ -100,7 +100,7 @@ public sealed partial class NetworkConnectionManager : Component
         : IsMenuTransitionInProgress ? HasLostRoom ? Recovers : "Returning to menu, please wait..."
         : Runner != null ? "Already in a game session." : null;
 
-    /// <summary>A seat in a room.</summary>
+    /// <summary>Requests a seat in a room and creates the session for it.</summary>
     async Task<StartGameResult> TakeSeatAsync(StartGameArgs wish, CancellationToken stop)
     {
         stop.ThrowIfCancellationRequested();
@@ -111,7 +111,7 @@ public sealed partial class NetworkConnectionManager : Component
         Diagnose($"start_game_done | session={lobby.Rooms.Said(session.SessionName)} region={wish.Settings?.FixedRegion} "
             + $"shutdown_reason={result.ShutdownReason}");
         if (!result.Ok) EndSession();
-        if (result.ShutdownReason == ShutdownReason.ServerGone) lobby.Leave(); // it does not know yet
+        if (result.ShutdownReason == ShutdownReason.ServerGone) lobby.Leave(); // the lobby has not noticed yet
         return result;
     }
 
@@ -119,12 +119,12 @@ public sealed partial class NetworkConnectionManager : Component
     {
         stop.ThrowIfCancellationRequested();
         if (!line.EnterOfflineMode(NeedsInternet)) return false;
-        if (line.IsTakenOver) Say(PlaysOffline); // in the menu he only read that he plays elsewhere
+        if (line.IsTakenOver) Say(PlaysOffline); // the menu only said that the account is in use on another device
         await line.CloseChannelAsync();
         return (await TakeSeatAsync(new(GameMode.Single, "OfflineRoom"), stop)).Ok;
     }
 
-    /// <summary>The scenes, the ground, the player in his car.</summary>
+    /// <summary>Loads the scenes and the ground, and spawns the player in their car.</summary>
     async Task<bool> ArriveAsync(CancellationToken stop)
     {
         string? trouble = await Arrival.ArriveAsync(Runner!, Scenes, stop);
@@ -146,7 +146,7 @@ public sealed partial class NetworkConnectionManager : Component
 
     public Task LeaveGameAndReturnToMenuAsync() => ReturnToMenu("return_from_game", () => DepartingVehicles.SettleAsync(UserId));
 
-    /// <summary>He came to the menu, or is on his way there, without a wish of his own.</summary>
+    /// <summary>The last return to the menu was caused by a lost room, not chosen by the player.</summary>
     public bool HasLostRoom { get; private set; }
 
     Task ReturnToMenu(string source, Func<Task>? farewell = null)
@@ -161,8 +161,8 @@ public sealed partial class NetworkConnectionManager : Component
         if (IsMenuTransitionInProgress) return;
         Say(reason switch
         {
-            ShutdownReason.OtherVersion => OtherVersion, // the server was updated under him
-            ShutdownReason.GameIsFull => RoomIsFull, // somebody has taken his place meanwhile
+            ShutdownReason.OtherVersion => OtherVersion, // the server was updated during the session
+            ShutdownReason.GameIsFull => RoomIsFull, // another player took the free seat during the reconnect
             _ => Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : OnHisWayBack,
         });
         _ = ReturnToMenu("kicked");
@@ -179,7 +179,7 @@ public sealed partial class NetworkConnectionManager : Component
 
     // ---- in the menu
 
-    /// <summary>Nobody drives, nor is on the way.</summary>
+    /// <summary>In the menu, with no session and no transition underway.</summary>
     bool IsIdle => this != null && !IsStartingOperation && !IsMenuTransitionInProgress && Runner == null;
 
     internal void HandleAuthReady()
@@ -188,19 +188,21 @@ public sealed partial class NetworkConnectionManager : Component
         else if (IsIdle && !line.IsTakenOver) _ = WarmUpAsync();
     }
 
-    /// <summary>Whoever has just logged in finds the rooms there when he looks for them. The notification channel opens by itself.</summary>
+    /// <summary>
+    /// Enters the lobby right after login, so that the room list is ready when the player opens it. The notification channel opens by itself.
+    /// </summary>
     async Task WarmUpAsync()
     {
         if (!await lobby.EnterAsync() && lobby.State == ConnectionState.Disconnected) HandleTrouble();
     }
 
-    /// <summary>The login has failed, or the lobby is gone.</summary>
+    /// <summary>Called when the login fails or the lobby connection is lost.</summary>
     void HandleTrouble()
     {
         if (IsIdle && !recovery.IsTrying) recovery.GetBackOnline(isDown: true);
     }
 
-    /// <summary>The player wants to be online now.</summary>
+    /// <summary>Called when the player asks to reconnect now.</summary>
     public void RetryMenuConnection()
     {
         if (IsStartingOperation || Runner != null) return;
@@ -208,7 +210,7 @@ public sealed partial class NetworkConnectionManager : Component
         if (IsIdle) recovery.GetBackOnline();
     }
 
-    /// <summary>Leaves the lobby and enters another region's. None: the nearest.</summary>
+    /// <summary>Switches to another region's lobby. Null selects the nearest region.</summary>
     public async Task<bool> SwitchRegion(string? region)
     {
         if (!line.IsLoggedIn)
@@ -221,9 +223,9 @@ public sealed partial class NetworkConnectionManager : Component
             Say(SignedInElsewhere);
             return false;
         }
-        recovery.StopTrying(); // its attempt fails by this, and would take the menu offline
+        recovery.StopTrying(); // leaving the lobby makes its attempt fail, which would switch the menu to offline
         bool isThere = await lobby.SwitchAsync(region);
-        if (IsIdle && lobby.State != ConnectionState.Connecting) recovery.GetBackOnline(); // to where rooms can be seen, and with all that is missing
+        if (IsIdle && lobby.State != ConnectionState.Connecting) recovery.GetBackOnline(); // restores a lobby if the switch failed, and whatever else is needed
         return isThere;
     }
 
@@ -236,7 +238,7 @@ public sealed partial class NetworkConnectionManager : Component
                 Say(SignedInElsewhere);
                 _ = ReturnToMenu("kicked");
                 break;
-            case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsMultiplayer: // who tells him now what happens?
+            case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsMultiplayer: // without this channel the player would miss all server events
                 HandleLostSession(ShutdownReason.ConnectionLost);
                 break;
             case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsIdle && !recovery.IsTrying:

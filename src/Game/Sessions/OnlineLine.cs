@@ -6,12 +6,12 @@ using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>How the way online ended.</summary>
+/// <summary>How an attempt to get online ended.</summary>
 public enum OnlineStartupResult { Ready, SessionUnavailable, SessionReclaimFailed, RealtimeUnavailable, LobbyUnavailable }
 
 /// <summary>
-/// What a room with others needs: the login, the notification channel and the lobby. It brings up what is missing when somebody asks, and every wait has
-/// an end. Without a server there is no account, and nothing to bring up.
+/// Everything multiplayer needs: login, notification channel and lobby. Connects what is missing on request, and every wait has a timeout. Without a server
+/// there is no account and nothing to connect.
 /// </summary>
 public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<string> say)
 {
@@ -25,7 +25,10 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
     public bool IsInLobby => lobby.State == ConnectionState.Connected;
     public bool IsReady => IsInLobby && IsChannelOpen && !IsTakenOver;
 
-    /// <summary>The account plays on another machine. Only a start that the player wants takes it back, or the two would always throw each other out.</summary>
+    /// <summary>
+    /// The account is in use on another device. Only a start requested by the player takes it back; automatic retries would make the two devices sign each
+    /// other out for ever.
+    /// </summary>
     public bool IsTakenOver
     {
         get => NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect;
@@ -34,15 +37,15 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
 
     // ---- online
 
-    /// <summary>For a player who waits.</summary>
-    /// <param name="isPatient">he waits for the login too, and for a channel that needs a second try</param>
+    /// <summary>Gets everything online while the player waits.</summary>
+    /// <param name="isPatient">also waits for the login, and retries the notification channel</param>
     public async Task<OnlineStartupResult> EnsureOnlineStartupReadyAsync(bool isPatient)
     {
         if (IsTakenOver) return await TakeBackAsync() ? OnlineStartupResult.Ready : OnlineStartupResult.SessionReclaimFailed;
         if (account is { IsLoggedIn: false, IsOfflineFallback: false } && (isPatient || account.HasTokenRunOut))
         {
             say("Connecting to online services...");
-            if (account.HasTokenRunOut) _ = LogInAsync(account); // anybody else is on his way in already
+            if (account.HasTokenRunOut) _ = LogInAsync(account); // otherwise a login is already underway
             await Until.So(() => account.IsLoggedIn || account.IsOfflineFallback, PlayNowAuthSessionWait);
         }
         if (!IsLoggedIn) return OnlineStartupResult.SessionUnavailable;
@@ -52,11 +55,11 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
             say(lobby.State == ConnectionState.Connecting ? "Connecting to server, please wait..." : Reconnects);
         await Task.WhenAll(OpenChannelAsync(), lobby.EnterAsync());
         for (int attempt = 0; isPatient && !IsReady && IsInLobby && attempt < RestoreAttempts; attempt++)
-            if (!await RestoreAsync() && attempt == 0) await Until.So(() => IsReady, PlayNowRealtimeCatchup); // it may come back by itself
+            if (!await RestoreAsync() && attempt == 0) await Until.So(() => IsReady, PlayNowRealtimeCatchup); // the channel may reconnect by itself
         return IsReady ? OnlineStartupResult.Ready : IsInLobby ? OnlineStartupResult.RealtimeUnavailable : OnlineStartupResult.LobbyUnavailable;
     }
 
-    /// <summary>The network may be back a moment later, as on a laptop that has just been opened.</summary>
+    /// <summary>Retries for a while: the network may need a moment, e.g. after a laptop wakes up.</summary>
     static async Task<bool> LogInAsync(OnlineAccount account)
     {
         var patience = new CancellationTokenSource();
@@ -78,12 +81,12 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
     async Task<bool> TakeBackAsync()
     {
         IsTakenOver = false;
-        if (await LogInAsync(account!) && await RestoreAsync()) return true; // the newest login has the account
+        if (await LogInAsync(account!) && await RestoreAsync()) return true; // the latest login owns the account
         IsTakenOver = true;
         return false;
     }
 
-    /// <summary>One attempt, silent as long as the server is: the next step is taken only when the one before has succeeded.</summary>
+    /// <summary>Makes one attempt without showing messages. Each step is only taken when the one before has succeeded.</summary>
     public async Task<bool> RestoreAsync(CancellationToken stop = default)
     {
         if (account is null || !account.IsLoggedIn && !await account.RenewLoginAsync()) return false;
@@ -103,7 +106,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
 
     // ---- offline
 
-    /// <summary>The notification channel no longer comes back by itself.</summary>
+    /// <summary>Closes the notification channel and stops it from reconnecting by itself.</summary>
     public async Task CloseChannelAsync()
     {
         if (account is null) return;
@@ -111,7 +114,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         await account.SuspendRealtimeReconnectsAsync();
     }
 
-    /// <summary>False when the game may not be played without a connection; the player reads that.</summary>
+    /// <summary>False when the game may not be played offline; the player is told.</summary>
     public bool EnterOfflineMode(string blockedMessage = "Internet connection is required.")
     {
         if (LiveConfigService.GetOrDefault(GameConfigs.ForceInternet))
@@ -122,7 +125,7 @@ public sealed class OnlineLine(OnlineAccount? account, Lobby lobby, Action<strin
         }
         if (lobby.State == ConnectionState.Offline) return true;
         lobby.Leave(ConnectionState.Offline);
-        if (!IsTakenOver) say(account?.Refusal ?? PlaysOffline); // or he would not read why
+        if (!IsTakenOver) say(account?.Refusal ?? PlaysOffline); // tells the player if the login was refused, and why
         return true;
     }
 }

@@ -4,7 +4,7 @@ using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>How long Play Now waits to be online, and for what. Measured only while somebody reads the network's diagnostics.</summary>
+/// <summary>Logs how long Play Now takes to get online, and what it waits for. Active only with network diagnostics enabled.</summary>
 static class PlayNowTimer
 {
     public static async Task Watch(OnlineLine line, Task<OnlineStartupResult> startup)

@@ -6,7 +6,7 @@ using static Kestrava.Game.Sessions.SessionLog;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>The region that was reached last, in this run or, as far as it still says anything, in the one before.</summary>
+/// <summary>Remembers the last region reached, across restarts while the saved value is recent enough.</summary>
 sealed class RegionMemory
 {
     const int CachedRegionMaxAgeHours = 24;
@@ -14,7 +14,7 @@ sealed class RegionMemory
     string? _lastSuccessfulRegion;
     bool _persistedRegionHintConsumedThisSession;
 
-    /// <summary>The region to try first, or none. What was saved is offered once in a run.</summary>
+    /// <summary>The region to try first, or null. The saved value is only offered once per run.</summary>
     public string? TryGetCachedRegionHint()
     {
         if (!string.IsNullOrEmpty(_lastSuccessfulRegion)) return _lastSuccessfulRegion;
@@ -59,7 +59,7 @@ sealed class RegionMemory
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    /// <summary>It led nowhere: the nearest is looked for, until another one was reached.</summary>
+    /// <summary>Forgets a hint that failed: the nearest region is used until a connection succeeds.</summary>
     public void InvalidateInMemoryRegionHint() => (_lastSuccessfulRegion, _persistedRegionHintConsumedThisSession) = (null, true);
 
     static string GetRegionCacheCountryIso2(UserDetails details) =>

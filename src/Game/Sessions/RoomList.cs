@@ -2,7 +2,7 @@ using static Kestrava.Game.Sessions.NetworkConnectionManager;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>The rooms of the lobby as it told them last, and those among them that anybody may enter.</summary>
+/// <summary>The latest room list of the lobby, and those rooms in it that anybody may join.</summary>
 public sealed class RoomList
 {
     List<SessionInfo> _cachedSessions = [], _sortedJoinableSessions = [];
@@ -19,7 +19,7 @@ public sealed class RoomList
             .OrderByDescending(static room => room.PlayerCount)];
     }
 
-    /// <summary>The fullest that was not tried yet, rather one in which the language is spoken.</summary>
+    /// <summary>The fullest room not tried yet, preferring rooms in the given language.</summary>
     public SessionInfo? FindAvailableRoom(string? language, HashSet<string> attempted)
     {
         var untried = _sortedJoinableSessions.FindAll(room => !attempted.Contains(room.Name));
@@ -30,7 +30,7 @@ public sealed class RoomList
 
     // ---- for the log
 
-    /// <summary>A room that is not in the lobby's list is a private one, and its name is the code that opens it.</summary>
+    /// <summary>The room's name for the log. A room missing from the lobby's list is private, and its name is the pass code, so it is masked.</summary>
     public string Said(string roomName) => _cachedSessions.Exists(room => IsSame(room.Name, roomName)) ? roomName : Masked(roomName);
 
     public static string Masked(string code) => code.Length == 0 ? "" : $"{code[0]}***";

@@ -2,33 +2,33 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>
-/// Where rooms with other players are found. Every wish ends by itself after some ten seconds, with a result and never with an exception.
-/// </summary>
+/// <summary>Finds multiplayer rooms. Every request ends within about ten seconds, and reports failure by its result, never by an exception.</summary>
 public abstract class RoomService
 {
-    /// <summary>The codes of the regions, the best first; none when nobody answers.</summary>
+    /// <summary>The region codes, nearest first; empty when the server does not answer.</summary>
     public abstract Task<IReadOnlyList<string>> GetRegionsAsync();
 
-    /// <summary>All rooms of a region that can be seen, as they are now.</summary>
+    /// <summary>All visible rooms of a region, as they are now.</summary>
     public abstract Task<LobbyView> LookAroundAsync(AppSettings settings);
 
-    /// <summary>A seat in a room, which may be made for it.</summary>
-    /// <param name="lost">the connection to a room that has ended under the player: he goes on in the next one of its name, with all he holds</param>
+    /// <summary>Requests a seat in a room, creating the room if the arguments allow it.</summary>
+    /// <param name="lost">
+    /// the connection to a room that ended during play: the player continues in its successor of the same name, with everything they have authority over
+    /// </param>
     public abstract Task<Seat> TakeSeatAsync(StartGameArgs args, Connection? lost = null);
 
-    /// <summary>Whether a server can be reached now. Known within a second or two.</summary>
+    /// <summary>Whether a server can be reached now. Answers within a second or two.</summary>
     public abstract Task<bool> IsServerThereAsync();
 
     /// <summary>
-    /// True when the room's machine answers that no server runs there, or is silent while others answer. A cable that is out leaves the question open, and
-    /// the seat is kept.
+    /// True when the room's machine answers that no server is running, or is silent while other servers answer. If our own network is down, the question stays
+    /// open and the seat is kept.
     /// </summary>
     public abstract Task<bool> HasServerEndedAsync();
 }
 
 public sealed record LobbyView(StartGameResult Result, IReadOnlyList<SessionInfo> Sessions);
 
-/// <summary>The connection to the room, which has not let us in yet; or why there is none.</summary>
-/// <param name="Room">its name, where it is not the one that was wished for</param>
+/// <summary>The connection to the room, which has not admitted us yet, or the reason why there is none.</summary>
+/// <param name="Room">the room's name, if it is not the requested one</param>
 public sealed record Seat(StartGameResult Result, Connection? Connection = null, string Region = "", string? Room = null);

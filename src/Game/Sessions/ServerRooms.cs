@@ -10,7 +10,7 @@ namespace Kestrava.Game.Sessions;
 /// <summary>Rooms on the game's own server.</summary>
 sealed class ServerRooms : RoomService
 {
-    IPEndPoint? place; // of the last room
+    IPEndPoint? place; // address of the last room
 
     public override async Task<IReadOnlyList<string>> GetRegionsAsync()
     {
@@ -22,7 +22,7 @@ sealed class ServerRooms : RoomService
     {
         if (APIManager.Instance is not { } api) return new(new(ShutdownReason.ServerGone), []);
         if (await api.GetAuthTokenForRealtimeAsync() is null) return new(new(ShutdownReason.NotAuthenticated), []);
-        if (string.IsNullOrEmpty(settings.FixedRegion)) return new(new(ShutdownReason.ServerGone), []); // it has not said which there are
+        if (string.IsNullOrEmpty(settings.FixedRegion)) return new(new(ShutdownReason.ServerGone), []); // the server has not sent its regions
         var answer = await api.LookIntoLobbyAsync(new(settings.AppVersion, settings.FixedRegion));
         return new(ResultOf(answer), [.. (answer.Data ?? []).Select(room =>
             new SessionInfo(room.Name, room.PlayerCount, room.MaxPlayers, room.Properties is { } told ? new(told.L, told.P) : null))]);
@@ -44,7 +44,7 @@ sealed class ServerRooms : RoomService
         return new(StartGameResult.Success, connection, args.Settings.FixedRegion, seat.Room);
     }
 
-    /// <summary>A server without an address of its own is where the player logged in, which may be a name.</summary>
+    /// <summary>Resolves the room's address. A server without its own public address uses the one the player logged in to, which may be a host name.</summary>
     static async Task<IPEndPoint?> FindAsync(string address)
     {
         if (IPEndPoint.TryParse(address, out var place)) return place;
@@ -70,7 +70,7 @@ sealed class ServerRooms : RoomService
 
     static StartGameResult ResultOf(APIManager.IApiResponse answer) => answer.IsSuccess ? StartGameResult.Success : new(answer.StatusCode switch
     {
-        0 or >= 500 => ShutdownReason.ServerGone, // its trouble passes, as that of the line does
+        0 or >= 500 => ShutdownReason.ServerGone, // a server error is temporary, like a lost connection
         401 or 403 => ShutdownReason.NotAuthenticated,
         404 => ShutdownReason.GameNotFound,
         409 => ShutdownReason.GameIsFull,

@@ -3,7 +3,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>What the way into a room writes down: sentences for people, and lines of keys and values that can be searched.</summary>
+/// <summary>Log output of the session code: plain sentences, and key=value lines that can be searched.</summary>
 static class SessionLog
 {
     const string Area = "NETCODE", Script = "NetworkConnectionManager";

@@ -8,35 +8,35 @@ using static Kestrava.Game.Sessions.SessionLog;
 namespace Kestrava.Game.Sessions;
 
 /// <summary>
-/// One session, from the seat in a room to its end. It lasts as long as its object; whoever wants another session makes another one. When the room's
-/// server ends or the line is cut, it goes on in the next room of that name, and only when that fails it is lost.
+/// One session, from the seat in a room to its end. It lives as long as its object; every new session gets a new one. When the room's server ends or the
+/// connection drops, the session continues in the next room of the same name, and only counts as lost if that fails.
 /// </summary>
 public sealed class SessionRunner : Component
 {
     const int PatienceForSeat = 3, PatienceAtTheDoor = 10; // s
-    const int PatienceForReturn = 15; // s; a busy machine needs 8 to start its server, and the player drives on meanwhile
+    const int PatienceForReturn = 15; // s; a busy machine takes 8 s to restart its server, and the player keeps driving meanwhile
     const double PatienceForOthers = 10; // s
-    const double AsksEvery = 0.5; // s, while nothing is heard
-    const double Suspicious = 0.7; // s without a word of a room that speaks several times a second
-    const double Troubling = 2; // s; then the player is told why nobody moves
+    const double AsksEvery = 0.5; // s between two checks while the room is silent
+    const double Suspicious = 0.7; // s of silence, from a room that normally sends several times a second
+    const double Troubling = 2; // s of silence, after which the player is told that the connection is bad
 
     RoomService service = null!;
     StartGameArgs wish = null!;
-    Connection? connection; // to a room on a server
+    Connection? connection; // null in singleplayer
     SceneLoad? load;
-    bool hasRoom; // also while we wait at its door
+    bool hasRoom; // also while waiting to be admitted
     bool isReturning, isAsking, hasServerEnded;
 
     /// <summary>The player is in the room, even if its world is still loading.</summary>
     public bool IsRunning { get; private set; }
     public bool IsAlone => wish.Mode == GameMode.Single;
 
-    /// <summary>Nothing is heard of the room; it may come back.</summary>
+    /// <summary>The room is not responding at the moment; the connection may recover.</summary>
     public bool IsCutOff => isReturning || connection is { Silence: > Troubling };
 
     public string SessionName => wish.SessionName;
 
-    /// <summary>The room is gone, and nobody has asked for that. Says why there was no way back.</summary>
+    /// <summary>The room was lost unexpectedly. The argument says why the session could not continue.</summary>
     public event Action<ShutdownReason>? Lost;
 
     public static SessionRunner New(RoomService service, StartGameArgs wish)
@@ -48,7 +48,7 @@ public sealed class SessionRunner : Component
 
     // ---- the beginning
 
-    /// <summary>Ends as soon as the player is in the room. Nothing of the menu has gone yet.</summary>
+    /// <summary>Completes as soon as the player is in the room. The menu is still loaded at that point.</summary>
     public async Task<StartGameResult> StartGameAsync(string userId)
     {
         RoomRunner.ConnectionLost += LoseConnection;
@@ -70,7 +70,7 @@ public sealed class SessionRunner : Component
     {
         var seat = await FindSeatAsync(wish, Clock.SinceStart + PatienceForSeat);
         if (seat.Result.ShutdownReason == ShutdownReason.ServerGone && this != null && await service.IsServerThereAsync() && this != null)
-            seat = await service.TakeSeatAsync(wish); // a wish that went out with the line outlasts the patience, and the line may be back
+            seat = await service.TakeSeatAsync(wish); // the first request may only have timed out because the network was down; it may be back now
         if (this == null) seat.Connection?.Leave();
         if (this == null || seat.Connection is not { } connection) return seat.Result;
         hasRoom = true;
@@ -87,7 +87,7 @@ public sealed class SessionRunner : Component
         };
     }
 
-    /// <summary>The first scene replaces the menu, the others join it. False when one of them cannot be read.</summary>
+    /// <summary>Loads the first scene in place of the menu and adds the others. False when one of them cannot be read.</summary>
     public async Task<bool> LoadAsync(string[] scenes)
     {
         for (int i = 0; i < scenes.Length; i++)
@@ -97,8 +97,8 @@ public sealed class SessionRunner : Component
             if (load.HasFailed) return false;
         }
         RoomRunner.IsHeld = false;
-        await Task.Yield(); // what stands in the room begins to come in the next frame
-        await Until.So(static () => !RoomRunner.IsFilling, PatienceForOthers, Lifetime); // or he would be put into a parked car
+        await Task.Yield(); // the room's objects start to spawn in the next frame
+        await Until.So(static () => !RoomRunner.IsFilling, PatienceForOthers, Lifetime); // otherwise the player could spawn inside a parked car
         return true;
     }
 
@@ -109,7 +109,7 @@ public sealed class SessionRunner : Component
         if (connection is { Silence: > Suspicious } && !isAsking && !isReturning) _ = AskForServer(connection);
     }
 
-    /// <summary>A server that has ended is noticed at once; one that cannot be heard has until the connection breaks.</summary>
+    /// <summary>Notices at once when the server has ended. If it merely cannot be reached, the session waits until the connection times out.</summary>
     async Task AskForServer(Connection silent)
     {
         isAsking = true;
@@ -125,7 +125,7 @@ public sealed class SessionRunner : Component
 
     void LoseConnection()
     {
-        if (IsRunning && !isReturning) _ = ReturnOrEndAsync(); // whoever waits at the door sees it himself
+        if (IsRunning && !isReturning) _ = ReturnOrEndAsync(); // while entering a room, EnterRoomAsync handles the loss itself
     }
 
     async Task ReturnOrEndAsync()
@@ -142,7 +142,9 @@ public sealed class SessionRunner : Component
         }
     }
 
-    /// <summary>A room ends with its machine, or by a fault. Its players meet in the next one of its name and drive on where they are.</summary>
+    /// <summary>
+    /// Continues in the next room of the same name after the server has ended or crashed. All players meet there and keep driving where they are.
+    /// </summary>
     async Task<ShutdownReason> ReturnAsync()
     {
         double end = Clock.SinceStart + PatienceForReturn;
@@ -161,7 +163,7 @@ public sealed class SessionRunner : Component
         Task<bool> IsInTime(Func<bool> isDone) => Until.So(() => isDone() || this == null, end - Clock.SinceStart);
     }
 
-    /// <summary>Where nobody can be heard, our own line may be out for a moment, or the server starts again.</summary>
+    /// <summary>Retries while no server answers: our own network may be down for a moment, or the server is restarting.</summary>
     async Task<Seat> FindSeatAsync(StartGameArgs wish, double end)
     {
         while (true)
@@ -180,7 +182,7 @@ public sealed class SessionRunner : Component
     protected override void Destroyed()
     {
         IsRunning = false;
-        load?.Cancel(); // or the world would still replace the menu
+        load?.Cancel(); // otherwise the world would still replace the menu
         RoomRunner.ConnectionLost -= LoseConnection;
         if (hasRoom) RoomRunner.Leave();
         (hasRoom, connection) = (false, null);

@@ -5,7 +5,7 @@ public enum GameMode { Single, Shared }
 /// <summary>Why a session ended or did not begin.</summary>
 public enum ShutdownReason { Ok, Error, GameNotFound, GameIsFull, ServerGone, ConnectionLost, NotAuthenticated, OtherVersion, TooManyTries }
 
-/// <summary>How a start, or the way into the lobby, ended.</summary>
+/// <summary>The result of starting a session or entering the lobby.</summary>
 public sealed record StartGameResult(ShutdownReason ShutdownReason = ShutdownReason.Ok, string? ErrorMessage = null)
 {
     public static StartGameResult Success { get; } = new();
@@ -15,13 +15,13 @@ public sealed record StartGameResult(ShutdownReason ShutdownReason = ShutdownRea
 /// <summary>A room as the lobby lists it.</summary>
 public sealed record SessionInfo(string Name, int PlayerCount, int MaxPlayers, SessionProperties? Properties = null);
 
-/// <summary>What a room tells of itself to those who look for one. It may lack any of it.</summary>
-/// <param name="Language">"l": the two letters of the language that is spoken there</param>
-/// <param name="Private">"p": 1 for a room that only a code opens</param>
+/// <summary>What a room publishes about itself in the lobby. Any of it may be missing.</summary>
+/// <param name="Language">"l": two-letter code of the language spoken there</param>
+/// <param name="Private">"p": 1 for a private room</param>
 /// <param name="PassCode">"a": that code</param>
 public sealed record SessionProperties(string? Language = null, int? Private = null, string? PassCode = null);
 
-/// <summary>Which version players must share to meet, and where.</summary>
+/// <summary>The version and region that players must have in common to meet.</summary>
 public sealed record AppSettings(string AppVersion, string FixedRegion);
 
 public sealed record StartGameArgs(GameMode Mode, string SessionName)
@@ -32,6 +32,6 @@ public sealed record StartGameArgs(GameMode Mode, string SessionName)
     public bool IsVisible { get; init; } = true;
     public bool MayCreate { get; init; } = true;
 
-    /// <summary>Whoever finds no room may still not be alone: somebody else can have opened one in the same instant.</summary>
+    /// <summary>Any public room will do; the named one is created only if there is none. Another player may have opened one at the same moment.</summary>
     public bool SeeksCompany { get; init; }
 }
