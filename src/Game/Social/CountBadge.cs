@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Social;
 
-/// <summary>A warm pill that counts what can be answered; gone at 0.</summary>
+/// <summary>A small badge with a number. Hidden at 0.</summary>
 public sealed class CountBadge : Graphic, IContent
 {
     public int Count;

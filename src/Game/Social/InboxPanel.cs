@@ -14,7 +14,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Social;
 
-/// <summary>What friends, clans and buyers want or have done, behind the bell of the menu. What waits for an answer stands first.</summary>
+/// <summary>The menu's inbox: friend requests, clan invitations, sales and gifts. Open questions come first.</summary>
 public sealed class InboxPanel : Component
 {
     const float Width = 444, Height = 530, EmptyHeight = 260;
@@ -25,19 +25,19 @@ public sealed class InboxPanel : Component
     [Needed] public Text clanText = null!;
     [Needed] public SceneObject clanSign = null!;
 
-    static readonly RateLimit questions = new(3, seconds: 600); // whoever asks more often is found behind the bell only
+    static readonly RateLimit questions = new(3, seconds: 600); // further questions of the same player only appear in the inbox
 
     static SceneObject? place;
 
     static InboxPanel() => Statics.ResetWith(questions.Clear);
 
-    readonly Dictionary<Question, SceneObject> asked = []; // with their rows
+    readonly Dictionary<Question, SceneObject> asked = []; // the open questions and their rows
 
-    /// <summary>How many wait for an answer.</summary>
+    /// <summary>The number of open questions.</summary>
     public static int Waiting => (ClanManager.Instance?.OpenInvites.Count() ?? 0)
         + (FriendManager.Instance?.GetReceivedRequests().Count ?? 0);
 
-    /// <summary>Every question stands here, so nobody need ask it beside.</summary>
+    /// <summary>While the inbox is open, questions are not also asked in a notification.</summary>
     public static bool IsOpen => place != null && place.IsActive;
 
     public static void Open()
@@ -45,8 +45,8 @@ public sealed class InboxPanel : Component
         if (place != null) place.SetActive(true);
     }
 
-    /// <summary>Asks at once what also stands here.</summary>
-    /// <param name="asker">his user id</param>
+    /// <summary>Also asks the question in a notification, so that the player can answer at once.</summary>
+    /// <param name="asker">the asking player's user id</param>
     public static void Ask(string? asker, string main, string small, Action onAccept, Action onDecline, Func<bool> isWaiting)
     {
         if (NotificationPanel.Instance == null || ChatService.Instance?.IsMuted(asker) == true || !questions.Allows(asker ?? "")) return;
@@ -91,7 +91,7 @@ public sealed class InboxPanel : Component
         StartRoutine(FollowTime());
     }
 
-    /// <summary>What came just now did so no longer after a while, and what came today not after midnight.</summary>
+    /// <summary>Keeps the displayed times current: "Just now" expires, and entries get a date after midnight.</summary>
     IEnumerator<Wait> FollowTime()
     {
         while (true)
@@ -114,7 +114,7 @@ public sealed class InboxPanel : Component
         if (!FriendManager.MoreFollow) Refresh();
     }
 
-    /// <summary>Questions stay where they are and new ones come below, or whoever is about to answer one would answer another.</summary>
+    /// <summary>Keeps open questions in place and adds new ones below, so that a click meant for one cannot answer another.</summary>
     void Refresh()
     {
         var (clans, friends) = (ClanManager.Instance, FriendManager.Instance);
@@ -131,7 +131,7 @@ public sealed class InboxPanel : Component
         foreach (var settled in asked.Keys.Except(open.Keys).ToArray())
         {
             asked.Remove(settled);
-            content.Object.Shield(); // those below move up
+            content.Object.Shield(); // the rows below move up under the pointer
         }
         foreach (var row in content.Object.Children.Except(asked.Values).ToArray()) row.Destroy();
         foreach (var (question, answer) in open)

@@ -17,8 +17,8 @@ using Kestrava.Game.Social.Friends;
 namespace Kestrava.Game.Social;
 
 /// <summary>
-/// Applies what the server has to tell: a car was sold, money came, somebody wants to be a friend. The news of the time away are fetched at the
-/// start and after every interruption; the rest arrives as it happens.
+/// Applies the server's notifications: cars sold, money received, friend and clan updates. Those missed while offline are fetched at the start and after every
+/// interruption; the rest arrive live.
 /// </summary>
 [OnlyOne(Second.Rests)]
 public sealed class NotificationManager : Component
@@ -27,19 +27,19 @@ public sealed class NotificationManager : Component
     const int MostRecent = 20, MostNamed = 4;
     const float ReadingTime = 2; // s
 
-    /// <summary>Entering the lobby so soon after a fetch needs no other.</summary>
+    /// <summary>Entering the lobby within this time after a fetch does not start another one.</summary>
     static readonly TimeSpan LobbyConnectedRefreshFreshWindow = TimeSpan.FromSeconds(3);
 
     Task running = Task.CompletedTask;
     bool isRefreshQueued;
-    DateTime lastSuccess; // on the network's clock
+    DateTime lastSuccess; // network time
 
     readonly List<(Icon Sign, string Text, DateTime When)> recent = [];
-    readonly Queue<string> unread = []; // what happened while the player was away comes all at once
+    readonly Queue<string> unread = []; // toasts still to be shown: missed notifications arrive all at once
 
     public static NotificationManager? Instance => Only<NotificationManager>.Living;
 
-    /// <summary>What was told since the game began, the latest first, with the time in UTC when it happened.</summary>
+    /// <summary>The notifications since the game started, latest first, with the UTC time of each event.</summary>
     public IReadOnlyList<(Icon Sign, string Text, DateTime When)> Recent => recent;
 
     public event Action? OnRecentChanged;
@@ -87,7 +87,7 @@ public sealed class NotificationManager : Component
         if (state == NetworkConnectionManager.ConnectionState.Connected) RequestNotificationRefresh(LobbyConnected);
     }
 
-    /// <summary>One fetch at a time; whoever asks meanwhile gets one more after it. Entering the lobby alone is a weak reason.</summary>
+    /// <summary>Runs one fetch at a time. Requests made meanwhile lead to one more fetch, except for those made on entering the lobby.</summary>
     public void RequestNotificationRefresh(string reason)
     {
         bool isWeak = reason == LobbyConnected;
@@ -134,7 +134,7 @@ public sealed class NotificationManager : Component
         while (isRefreshQueued);
     }
 
-    /// <summary>They have been handed out already: one that fails must not take the money of the others with it.</summary>
+    /// <summary>The server delivers each notification only once, so a failing one must not stop the others, which may bring money.</summary>
     void Apply(APIManager.UserNotification notification)
     {
         try
@@ -169,7 +169,7 @@ public sealed class NotificationManager : Component
         }
     }
 
-    /// <summary>The buyer has the car, so it goes from this device. The server has the price already.</summary>
+    /// <summary>Removes the sold car from this device. The server has already credited the price.</summary>
     void HandleCarSoldNotification(string key, int price, TimeSpan age)
     {
         _ = Ledger.Settle();
@@ -179,7 +179,7 @@ public sealed class NotificationManager : Component
         TellSale(key, price, age);
     }
 
-    /// <summary>It may stand in the room, and is no longer the one that the player came with.</summary>
+    /// <summary>The car may still stand in the room, but must no longer count as the player's own.</summary>
     static void ForgetCar(string key)
     {
         var values = References.OwnedVehicle.CarValuesManager;
@@ -194,7 +194,7 @@ public sealed class NotificationManager : Component
         else Tell(CarDeals.Refusal.Length > 0 ? CarDeals.Refusal : InfoToast.MessageFor(InfoToast.ToastId.PurchaseFailed), Icons.Warning);
     }
 
-    /// <summary>Of a car by its key, or of an item by its id.</summary>
+    /// <summary>The display name of a car, given its key, or of an item, given its id.</summary>
     static string NameOf(string thing)
     {
         if (CarJsonHandler.TryParseOwnedCarKey(thing, out string model, out _))
@@ -214,7 +214,7 @@ public sealed class NotificationManager : Component
 
     void HandleMoneyReceivedNotification(APIManager.MoneyReceivedPayload gift, TimeSpan age)
     {
-        _ = Ledger.Settle(); // the server has it already
+        _ = Ledger.Settle(); // the server has already credited it
         GameLog.Info($"[NotificationManager] NOTIFICATION: You received {gift.Amount} {gift.CurrencyType} from {gift.SenderUsername}!");
         Tell($"+{CurrencyManager.GetCurrencyIcon(gift.Currency)}{gift.Amount:N0} from {PlayerText.HarmlessName(gift.SenderUsername)}", age: age);
     }
@@ -273,7 +273,7 @@ public sealed class NotificationManager : Component
         if (update.Op is "accepted" or "rejected")
         {
             clans.RemoveInvite(update.InviteId);
-            clans.LoadClanInfo(); // the clan has grown, or he can be asked again
+            clans.LoadClanInfo(); // the clan has a new member, or the player can be invited again
         }
         else if (update.Op == "invited")
         {
@@ -285,7 +285,7 @@ public sealed class NotificationManager : Component
         }
     }
 
-    /// <summary>One can answer at once, or later behind the bell.</summary>
+    /// <summary>Asks in a notification; the player can also answer later in the inbox.</summary>
     static void AskAboutClan(ClanManager clans, APIManager.ClanUpdatePayload invitation)
     {
         if (invitation.InviteId is not { } id) return;

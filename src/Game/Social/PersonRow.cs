@@ -7,7 +7,7 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Social;
 
-/// <summary>A player in a list: picture, name and number, and a line on what he does. Buttons are added to its row.</summary>
+/// <summary>A player in a list: picture, name, number and status line. Callers add buttons to the row.</summary>
 public sealed class PersonRow : Component
 {
     const float Height = 60;
@@ -30,7 +30,7 @@ public sealed class PersonRow : Component
         words.Grow = 1;
         var line = words.Row(7);
         var name = line.Text("", Letters.BodyBold);
-        (name.IsLiteral, name.Cuts, name.SmallestSize, name.Area.GivesWay) = (true, true, 11, true); // the number behind it is always seen
+        (name.IsLiteral, name.Cuts, name.SmallestSize, name.Area.GivesWay) = (true, true, 11, true); // leaves room for the number
         var number = line.Text("", Letters.Label, Ink.Faint);
         number.IsLiteral = true;
         var where = words.Text("", Letters.Label, Ink.Soft);

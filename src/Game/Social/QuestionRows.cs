@@ -9,7 +9,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Social;
 
-/// <summary>Something that waits for the player's yes or no, wherever it is listed.</summary>
+/// <summary>A question the player can accept or decline, wherever it is listed.</summary>
 sealed record Question(string Id, Icon Sign, SKColor Color, string Main, string Small)
 {
     static readonly SKColor clanColor = new(0xFF7A3FE0);
@@ -18,7 +18,7 @@ sealed record Question(string Id, Icon Sign, SKColor Color, string Main, string 
         PlayerText.HarmlessName(invite.ClanName), $"{PlayerText.HarmlessName(invite.InviterUsername)} invites you to the clan");
 }
 
-/// <summary>How news and questions look in a list.</summary>
+/// <summary>Builds the list rows for news and questions.</summary>
 static class QuestionRows
 {
     public static Area Item(this Area list, Icon icon, SKColor color, string main, string small)
@@ -45,7 +45,7 @@ static class QuestionRows
         {
             yes.IsInteractable = no.IsInteractable = false;
             await list.Object.ShieldWhile(answer(isYes));
-            if (yes != null) yes.IsInteractable = no.IsInteractable = true; // the server did not hear it
+            if (yes != null) yes.IsInteractable = no.IsInteractable = true; // the answer failed, so allow another try
         }
     }
 }

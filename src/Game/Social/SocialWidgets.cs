@@ -12,16 +12,16 @@ namespace Kestrava.Game.Social;
 
 public enum Presence { Unknown, Offline, Online, Joinable }
 
-/// <summary>What friends, chat and lists of players have in common.</summary>
+/// <summary>Widgets shared by friends, chat and player lists.</summary>
 public static class SocialWidgets
 {
-    // to join the other icons
+    // icons that only the social screens use
     public static readonly Icon Mute = new("M3 9.2h3.4L11 5.4v13.2L6.4 14.8H3z", "M15 9.4l5.6 5.6M20.6 9.4L15 15");
     public static readonly Icon Send = new("M3.2 4.2L21 12 3.2 19.8l2.2-6.2L13 12 5.4 10.4z", "");
     public static readonly Icon FriendRemove = new("",
         "M5.6 7.6a3.9 3.9 0 1 0 7.8 0 3.9 3.9 0 1 0-7.8 0z M2.6 20.2c0-4 2.8-6.2 6.9-6.2s6.9 2.2 6.9 6.2M16.6 8.6h5");
 
-    /// <summary>Tabs that say how much is new behind them.</summary>
+    /// <summary>Tabs with a counter of new items.</summary>
     public static Choice CountedTabs(this Area parent, int open, params (string Name, int New)[] tabs)
     {
         var choice = parent.Tabs(open, [.. tabs.Select(tab => tab.Name)]);
@@ -30,9 +30,14 @@ public static class SocialWidgets
         return choice;
     }
 
-    /// <summary>What stands where a list of the server's is empty. Without the server nobody knows whether it is.</summary>
-    /// <param name="help">what the player can do about it with the server's help</param>
-    /// <param name="isAsked">it comes as an answer, not as news, which go to another device while the account plays there</param>
+    /// <summary>
+    /// The placeholder for an empty list of the server's. While the server cannot be reached it says so instead, since the list may not be empty.
+    /// </summary>
+    /// <param name="help">controls for filling the list, hidden while the server cannot be reached</param>
+    /// <param name="isAsked">
+    /// the list is only fetched on request, for which a login is enough; others are kept current by notifications, which stop while the account is in use on
+    /// another device
+    /// </param>
     /// <param name="hasCome">whether the list has arrived at all</param>
     public static void NothingFromServer(this Area parent, Icon icon, string text, Area? help = null, bool isAsked = false, Func<bool>? hasCome = null)
     {
@@ -63,8 +68,8 @@ public static class SocialWidgets
         }
     }
 
-    /// <summary>The way out of a friendship stands beside the way to the friend, so it asks first.</summary>
-    /// <param name="place">what the pointer is kept off while the server answers</param>
+    /// <summary>Asks before removing a friend, since the button is right next to the one that joins them.</summary>
+    /// <param name="place">ignores clicks until the server has answered</param>
     public static void AskToRemove(this SceneObject place, string friendId, string? name) =>
         ConfirmationDialog.Show($"Remove {name} from your friends?", "Remove", "Cancel", isSure =>
         {
@@ -80,7 +85,7 @@ public static class SocialWidgets
     }
 }
 
-/// <summary>Green: one can go there. Lime: in the game. Grey: away.</summary>
+/// <summary>Green: in a room that can be joined. Lime: online. Grey: offline.</summary>
 public sealed class PresenceLight : Graphic
 {
     public Presence Presence;
@@ -91,12 +96,12 @@ public sealed class PresenceLight : Graphic
         var color = Presence switch { Presence.Joinable => Ink.Success, Presence.Online => Ink.Accent, _ => ColorSheet.Instance.disabled };
         pen.Disc(middle, middle, middle, new(0xFF1B2036));
         pen.Disc(middle, middle, middle - 3, color);
-        if (Presence != Presence.Joinable) pen.Disc(middle, middle, middle - 5.2f, new(0xFF1B2036)); // a ring, for who can't tell the colours
+        if (Presence != Presence.Joinable) pen.Disc(middle, middle, middle - 5.2f, new(0xFF1B2036)); // a ring, for colour-blind players
         if (Presence == Presence.Offline) pen.Arc(middle, middle, middle - 4, 0, 360, Ink.Light.WithAlpha(90), 2);
     }
 }
 
-/// <summary>Stands over a row of tabs and counts.</summary>
+/// <summary>Draws the counters of new items above a row of tabs.</summary>
 public sealed class TabBadges : Graphic
 {
     const float Gap = 28; // between tabs

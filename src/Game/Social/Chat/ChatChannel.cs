@@ -15,11 +15,11 @@ public sealed class ChatChannel : IEquatable<ChatChannel>
     public static ChatChannel Global() => new(ChannelType.Global, "global");
     public static ChatChannel Friends() => new(ChannelType.Friends, "friends");
 
-    /// <summary>The same for both, whoever begins.</summary>
+    /// <summary>The key is the same for both players, whoever starts the conversation.</summary>
     public static ChatChannel Direct(string localUserId, string otherUserId) => new(ChannelType.Direct,
         string.CompareOrdinal(localUserId, otherUserId) < 0 ? $"{DirectMark}:{localUserId}:{otherUserId}" : $"{DirectMark}:{otherUserId}:{localUserId}");
 
-    /// <summary>Whom one talks to in a conversation of two; null when the key names no pair.</summary>
+    /// <summary>The other user of a private conversation; null when the key names no pair.</summary>
     public string? OtherThan(string userId) => ConversationKey.Split(':') is [_, var one, var other] ? one == userId ? other : one : null;
 
     public bool Equals(ChatChannel? other) => other is not null && ConversationKey == other.ConversationKey;

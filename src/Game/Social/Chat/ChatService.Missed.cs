@@ -6,20 +6,20 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Social.Chat;
 
-// What is said into a broken line nobody hears. Whoever is back says his own again, and asks the others for what he has missed.
+// Lines sent while the connection is broken are lost. After reconnecting, a player sends their own recent lines again and asks the others to repeat theirs.
 public sealed partial class ChatService
 {
-    const int Remembered = 120; // seconds; enough to be sent back to the menu and to join the others again
-    const int Asking = 10; // seconds within which whoever is back asks what he has missed
+    const int Remembered = 120; // seconds for which lines can be repeated; enough to be returned to the menu and to rejoin the others
+    const int Asking = 10; // seconds after rejoining in which a player asks for missed lines
 
-    readonly Dictionary<string, (double Before, double Last)> came = []; // when each player entered the room, in seconds since the start
+    readonly Dictionary<string, (double Before, double Last)> came = []; // each player's last two entries into the room, in seconds since the start
 
-    readonly HashSet<(string Sender, string Text)> unheard = []; // said while he was muted: nobody wants to read it later
+    readonly HashSet<(string Sender, string Text)> unheard = []; // lines of muted players, not to be shown when they are repeated
 
-    string room = ""; // in which he is, or was last
-    double entered; // that room, in seconds since the start
-    double lastTogether = double.NegativeInfinity; // with somebody in it, in seconds since the start
-    bool wasCutOff; // when he was last in it
+    string room = ""; // the current or last one
+    double entered; // when the player entered that room, in seconds since the start
+    double lastTogether = double.NegativeInfinity; // when anybody else was last in it, in seconds since the start
+    bool wasCutOff; // whether the connection was down when the player was last in that room
     bool isOut;
 
     protected override void Enabled() => RoomRunner.PlayerJoined += NoteEntrance;
@@ -50,7 +50,7 @@ public sealed partial class ChatService
         wasCutOff = RoomRunner.IsCutOff;
     }
 
-    /// <summary>Nobody is here, nor will anybody come back who may still hear it.</summary>
+    /// <summary>Nobody else is in the room, and nobody left so recently that they could come back and still receive the line.</summary>
     public bool IsAlone => RoomRunner.Players.Count < 2 && Clock.SinceStart - lastTogether > Remembered;
 
     [RemoteCall(Senders.Anyone, Receivers.All)]
@@ -66,7 +66,7 @@ public sealed partial class ChatService
         if (player == RoomRunner.LocalPlayer) return;
         string user = RoomRunner.UserIdOf(player);
         var (before, last) = came.GetValueOrDefault(user);
-        double since = Clock.SinceStart - last < Asking ? before : last; // what was said before he first came he has not missed
+        double since = Clock.SinceStart - last < Asking ? before : last; // not the lines from before the player first joined
         foreach (var line in _history)
         {
             bool isForHim = line.Channel.Type switch

@@ -9,9 +9,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Social.Chat;
 
-/// <summary>
-/// Carries what the players of a room say to each other. A line reaches every peer, and each decides for itself whether it concerns its player.
-/// </summary>
+/// <summary>Carries the chat between the players of a room. Each peer decides for itself which of the received lines concern its player.</summary>
 [OnlyOne]
 public sealed partial class ChatService : Component
 {
@@ -19,11 +17,11 @@ public sealed partial class ChatService : Component
     public const int LongestLine = 120; // letters
 
     readonly List<ChatMessage> _history = []; // of all conversations, the oldest first
-    readonly RateLimit lines = new(10, seconds: 5); // nobody types so fast
-    readonly RateLimit repeated = new(MaxHistory, seconds: Remembered); // all that somebody has missed comes at once
+    readonly RateLimit lines = new(10, seconds: 5); // faster than anybody can type
+    readonly RateLimit repeated = new(MaxHistory, seconds: Remembered); // missed lines arrive all at once
     readonly HashSet<string> _mutedUserIds = new(StringComparer.Ordinal);
-    readonly Dictionary<string, int> unread = new(StringComparer.Ordinal); // lines, by conversation; tabs last only as long as the drive
-    readonly Dictionary<string, string> partners = []; // names of those to whom the player wrote alone, by user
+    readonly Dictionary<string, int> unread = new(StringComparer.Ordinal); // by conversation; kept here because the tabs are rebuilt for every drive
+    readonly Dictionary<string, string> partners = []; // names of the player's private conversation partners, by user id
 
     public static ChatService? Instance => Only<ChatService>.Living;
 
@@ -38,7 +36,7 @@ public sealed partial class ChatService : Component
     public void CountUnread(ChatChannel channel) => unread[channel.ConversationKey] = UnreadIn(channel) + 1;
     public void MarkRead(ChatChannel channel) => unread.Remove(channel.ConversationKey);
 
-    /// <summary>How somebody was called when the player wrote to him, also after he has left.</summary>
+    /// <summary>The partner's name when the player last wrote to them, even if they have left since.</summary>
     public string NameOfPartner(string userId) => partners.GetValueOrDefault(userId, userId);
 
     void AddToHistory(ChatMessage message)
@@ -48,7 +46,7 @@ public sealed partial class ChatService : Component
         OnMessageReceived?.Invoke(message);
     }
 
-    // ---- whom one does not want to hear
+    // ---- muting
 
     public void Mute(string? userId)
     {
@@ -62,7 +60,7 @@ public sealed partial class ChatService : Component
 
     public bool IsMuted(string? userId) => !string.IsNullOrWhiteSpace(userId) && _mutedUserIds.Contains(userId);
 
-    /// <summary>Nor does the player want to be asked anything by him.</summary>
+    /// <summary>Whether this player is muted. Their requests are not shown either.</summary>
     public static bool IsUnheard(PlayerRef player) => Instance?.IsMuted(RoomRunner.UserIdOf(player)) == true;
 
     public void ToggleMute(string? userId)
@@ -75,12 +73,12 @@ public sealed partial class ChatService : Component
 
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
-    /// <summary>Whoever has left the room hears nothing more, nor does a friend who drives elsewhere.</summary>
+    /// <summary>Whether anybody in the room can read this channel. Players in other rooms receive nothing, not even friends.</summary>
     public static bool IsHeard(ChatChannel channel) => channel.Type == ChatChannel.ChannelType.Global
         || RoomRunner.Players.Select(RoomRunner.UserIdOf).Any(user => channel.Type == ChatChannel.ChannelType.Friends
             ? FriendManager.Instance?.GetFriendStatus(user) == FriendStatus.Friend : user == channel.OtherThan(LocalUserId));
 
-    /// <summary>One's own line comes back like everybody else's.</summary>
+    /// <summary>Sends a line. The sender's own copy is shown when it comes back, like everybody else's.</summary>
     public void SendMessage(ChatChannel channel, string? text)
     {
         if (string.IsNullOrWhiteSpace(text)) return;
@@ -101,7 +99,7 @@ public sealed partial class ChatService : Component
         }
     }
 
-    /// <summary>What is said between two never travels to anybody else.</summary>
+    /// <summary>Sends a private line to the two players involved and to nobody else.</summary>
     void SendToBoth(string sender, string name, string recipient, string text)
     {
         foreach (var player in RoomRunner.Players)
@@ -131,7 +129,7 @@ public sealed partial class ChatService : Component
     static void Hear(CallInfo call, ChatChannel channel, string senderUserId, string senderDisplayName, string text, bool isForMe,
         RateLimit? limit = null)
     {
-        if (!call.IsLocal && (senderUserId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != senderUserId)) return; // nobody speaks for somebody else
+        if (!call.IsLocal && (senderUserId.Length == 0 || RoomRunner.UserIdOf(call.Sender) != senderUserId)) return; // a forged sender
         var service = Instance;
         if (service == null) return;
         bool isSelf = LocalUserId.Length > 0 && LocalUserId == senderUserId;

@@ -10,11 +10,11 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Social.Chat;
 
-/// <summary>One conversation in the row of tabs. Blue is open, the others are paper.</summary>
+/// <summary>The tab of one conversation. The selected one is blue.</summary>
 public sealed class ChatTargetItem : Graphic
 {
     const float ALL_CHANNEL_WIDTH = 37, FRIENDS_CHANNEL_WIDTH = 55, DIRECT_CHANNEL_WIDTH = 90;
-    const float Scale = 1.3f; // those widths are for smaller screens
+    const float Scale = 1.3f; // the widths above were designed for smaller screens
     const float Height = 32, CrossRoom = 30;
 
     [Needed] public Button button = null!, closeButton = null!;
@@ -57,7 +57,7 @@ public sealed class ChatTargetItem : Graphic
     void Show(string name) =>
         (DisplayName, shownName) = (name, IsDirect ? Cut(PlayerText.HarmlessName(name), UsualWidth - CrossRoom - 8) : name);
 
-    /// <summary>Somebody else may bear the old name by now.</summary>
+    /// <summary>Keeps the name current: another player may have taken the old one by now.</summary>
     public void FollowName()
     {
         if (!IsDirect || CharacterManager.FindByUserId(UserId) is not CharacterManager person || person == null || person.Nickname.Length == 0) return;
@@ -65,7 +65,7 @@ public sealed class ChatTargetItem : Graphic
         if (_selector.CurrentItem == this) ChatUIController.Instance?.NameReader();
     }
 
-    /// <summary>The language may be another one than before, and a player's name.</summary>
+    /// <summary>The language or the player's name may have changed while the tab was hidden.</summary>
     protected override void Enabled()
     {
         if (Channel is null) return;

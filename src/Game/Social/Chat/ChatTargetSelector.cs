@@ -6,7 +6,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Social.Chat;
 
-/// <summary>The row of conversations: everybody, friends, and the last few players one talked to alone.</summary>
+/// <summary>The row of conversations: everybody, friends, and the latest private ones.</summary>
 public sealed class ChatTargetSelector : Component
 {
     [Needed] public Area container = null!;
@@ -34,7 +34,7 @@ public sealed class ChatTargetSelector : Component
         SelectChannel(ChatChannel.Global());
     }
 
-    /// <summary>Tabs of players may have come first.</summary>
+    /// <summary>Restores the order: private conversations may have been added first.</summary>
     void Reorder()
     {
         ChatTargetItem[] ordered = [.. _items.OrderBy(static item => item.Channel.Type)];
@@ -68,7 +68,7 @@ public sealed class ChatTargetSelector : Component
         if (Find(channel) is ChatTargetItem item) SelectTarget(item);
     }
 
-    /// <summary>The next conversation to the right, and behind the last one the first.</summary>
+    /// <summary>Selects the next conversation to the right, and after the last one the first.</summary>
     public void SelectNext()
     {
         if (_items.Count > 0) SelectTarget(_items[(_items.IndexOf(_currentItem!) + 1) % _items.Count]);
@@ -79,12 +79,12 @@ public sealed class ChatTargetSelector : Component
         if (Find(channel) is ChatTargetItem item) item.IncrementUnread();
     }
 
-    // ---- players one talks to alone
+    // ---- private conversations
 
-    /// <summary>Another tab would cost none of those that are there.</summary>
+    /// <summary>Whether another private tab fits without removing one.</summary>
     public bool HasRoom => maxDirectTargets <= 0 || _items.Count(static item => item.Channel.Type == ChatChannel.ChannelType.Direct) < maxDirectTargets;
 
-    /// <summary>A tab that is there keeps its name, unless its player has another one now.</summary>
+    /// <summary>Finds or adds a private tab, and updates its name if the player has a new one.</summary>
     public ChatTargetItem? EnsureDirectTarget(string displayName, PlayerRef playerRef, string userId)
     {
         if (string.IsNullOrEmpty(userId))
@@ -104,7 +104,7 @@ public sealed class ChatTargetSelector : Component
         if (EnsureDirectTarget(displayName, playerRef, userId) is ChatTargetItem item) SelectTarget(item);
     }
 
-    /// <summary>The oldest go, rather those without news, but neither the one that is read nor the new one.</summary>
+    /// <summary>Removes the oldest private tabs, those without unread lines first, but never the selected or the new one.</summary>
     void EnforceLimit(ChatTargetItem spared)
     {
         if (maxDirectTargets <= 0) return;
@@ -129,7 +129,7 @@ public sealed class ChatTargetSelector : Component
         if (_items.Find(item => item.Channel.Type == ChatChannel.ChannelType.Direct && item.PlayerRef == playerRef) is ChatTargetItem item) Remove(item);
     }
 
-    /// <summary>What was said stays in the history.</summary>
+    /// <summary>Removes only the tab; the lines stay in the history.</summary>
     void Remove(ChatTargetItem item)
     {
         item.ClearUnread();

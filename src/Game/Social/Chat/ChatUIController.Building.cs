@@ -15,7 +15,9 @@ public sealed partial class ChatUIController
     public const float RightEdge = Surfaces.Margin + Width; // of the open window
     const int Rows = 30;
 
-    /// <summary>Places the chat over the road. It listens on an object of its own: what is said while a screen hides the road is unread afterwards.</summary>
+    /// <summary>
+    /// Places the chat on the driving screen. The controller has an object of its own, so that it also counts unread lines while another screen hides the road.
+    /// </summary>
     public static ChatUIController Build(Area screen, SceneObject? road = null)
     {
         var place = screen.Child("Chat").Fill();
@@ -29,7 +31,7 @@ public sealed partial class ChatUIController
         return chat;
     }
 
-    /// <summary>The way in, and the latest line for a while.</summary>
+    /// <summary>Builds the closed chat: the button that opens it, and a short preview of the latest line.</summary>
     void AddClosed(Area place)
     {
         var row = place.Row(12, name: "Closed").Hang(At.BottomLeft, x: Surfaces.Margin, y: 288);
@@ -40,7 +42,7 @@ public sealed partial class ChatUIController
         unread = button.Area.Child<CountBadge>("Unread");
         unread.Area.IgnoresLayout = true;
         unread.Area.Hang(At.TopRight, 28, 18, -8, -3);
-        var pill = row.Child("Line"); // it clips, since a text that ends in dots would lose its colours and signs
+        var pill = row.Child("Line"); // clipped, since a text cut off with dots would lose its colours and icons
         pill.Object.Add<Surface>(surface => surface.Radius = 16);
         pill.Object.Add<Clip>();
         lastMessageText = pill.Text("", Letters.BodyBold);
@@ -90,7 +92,7 @@ public sealed partial class ChatUIController
         chatBox.SetActive(false);
     }
 
-    /// <summary>The first lines stand where one writes, not far above.</summary>
+    /// <summary>Makes the list as high as its window, so that the first lines appear right above the input field.</summary>
     sealed class AsHighAsWindow : Component, IContent
     {
         [Needed] public Area Window = null!;

@@ -16,14 +16,14 @@ using SkiaSharp;
 namespace Kestrava.Game.Social.Chat;
 
 /// <summary>
-/// Talking while driving. Closed it is a button and the latest line; open it shows one conversation at a time. Enter begins to write, and only
-/// while one writes the car gets no keys.
+/// The chat on the road. Closed, it is a button and the latest line; open, it shows one conversation at a time. Enter starts writing, and only while the player
+/// is writing does the car receive no keys.
 /// </summary>
 [OnlyOne]
 public sealed partial class ChatUIController : Component
 {
     const double PreviewSeconds = 12; // for which the latest line stays beside the button
-    const double PressedTwice = 0.8;  // seconds after an answer to somebody else in which the same key, however often, is no wish to talk
+    const double PressedTwice = 0.8; // seconds after Enter was used elsewhere in which pressing it again does not open the chat
 
     [Needed] public InputField inputField = null!;
     [Needed] public ScrollView scrollRect = null!;
@@ -32,11 +32,11 @@ public sealed partial class ChatUIController : Component
     [Needed] public Text[] messagePool = null!;
     [Needed] public ChatTargetSelector chatTargetSelector = null!;
     [Needed] public FocusPanel writing = null!;
-    [Needed] public Area buttons = null!; // stand where the closed chat does, and make room for the open one
+    [Needed] public Area buttons = null!; // shown next to the closed chat, hidden while it is open
     [Needed] public CountBadge unread = null!;
     [Needed] public KeyCap enterSign = null!;
 
-    /// <summary>What makes room for the open window, and whether it comes back by itself.</summary>
+    /// <summary>What is hidden while the window is open, and whether it is shown again afterwards.</summary>
     public List<SceneObject> hideOnChatRestore = [], hideOnChatNoRestore = [];
 
     public SKColor[] usernameColors =
@@ -55,14 +55,14 @@ public sealed partial class ChatUIController : Component
     public bool IsVisible => _isVisible;
     public ChatChannel CurrentChannel => _currentChannel;
 
-    /// <summary>The window is open, so Escape is meant for it.</summary>
+    /// <summary>The window is open, so it receives Escape.</summary>
     public static bool IsOpen => Instance?._isVisible == true;
 
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
     // ---- life
 
-    /// <summary>What was not read before a visit to the menu still waits.</summary>
+    /// <summary>Restores the tabs of lines that were not read before a visit to the menu.</summary>
     protected override void Started()
     {
         chatTargetSelector.EnsureInitialized();
@@ -85,25 +85,26 @@ public sealed partial class ChatUIController : Component
         NetworkConnectionManager.Instance?.OnPlayerLeftRoom -= OnRemotePlayerLeft;
     }
 
-    // ---- keys, after everybody else has had theirs
+    // ---- keys, handled after all other components
 
     protected override void LateFrame()
     {
         if (!place.IsActive) return;
-        bool isOnTop = Focus.Reaches(chatBox); // or Escape has closed something else
+        bool isOnTop = Focus.Reaches(chatBox); // otherwise Escape was meant for another panel
         bool isLeft = writing.IsEnabled && !inputField.IsWriting;
         writing.IsEnabled = inputField.IsWriting;
         enterSign.IsEnabled = !KeyPress.IsTaken(Key.Enter) && !IsAtStart;
-        if (!Focus.Reaches(place)) previewEnds += Clock.UnscaledFrameTime; // a lobby or a sheet hides the line
+        if (!Focus.Reaches(place)) previewEnds += Clock.UnscaledFrameTime; // does not run while another screen hides the preview
         ShowPreview(Clock.UnscaledTime < previewEnds);
-        if (_isVisible && (isOnTop && Devices.WasTyped(Key.Escape) || isLeft && Devices.LastUsed == DeviceKind.Pad)) SetChatVisibility(false); // its B drives
+        // a gamepad's B button only ends writing and is then needed for driving, so the window closes too
+        if (_isVisible && (isOnTop && Devices.WasTyped(Key.Escape) || isLeft && Devices.LastUsed == DeviceKind.Pad)) SetChatVisibility(false);
         else if (inputField.IsWriting && Devices.WasTyped(Key.Tab)) chatTargetSelector.SelectNext();
         else if (!Devices.WasPressed(Key.Enter)) return;
         else if (!Focus.Reaches(place) || Clock.UnscaledTime < answerEnds || IsAtStart) answerEnds = Clock.UnscaledTime + PressedTwice;
         else Write();
     }
 
-    /// <summary>Whoever presses at the lights wants to be off. An open window would take the gas from him and hide his clock.</summary>
+    /// <summary>Enter does not open the chat during a start countdown: the window would take over the keys and hide the timer.</summary>
     static bool IsAtStart => CountdownHud.Instance?.IsVisible == true;
 
     void Write()
@@ -161,7 +162,7 @@ public sealed partial class ChatUIController : Component
     public void SetCurrentChannel(ChatChannel? channel)
     {
         if (channel is null) return;
-        if (_currentChannel.Type == ChatChannel.ChannelType.Direct && !channel.Equals(_currentChannel)) inputField.Text = ""; // it was for him alone
+        if (_currentChannel.Type == ChatChannel.ChannelType.Direct && !channel.Equals(_currentChannel)) inputField.Text = ""; // the draft was private
         _currentChannel = channel;
         NameReader();
         foreach (var row in messagePool) row.Object.SetActive(false);
@@ -213,7 +214,7 @@ public sealed partial class ChatUIController : Component
             chatTargetSelector.EnsureInitialized();
             if (ChatService.Instance != null)
                 foreach (var message in ChatService.Instance.GetHistory().Reverse())
-                    if (chatTargetSelector.HasRoom) EnsureDirectTab(message); // else those with unread lines would make way for old ones
+                    if (chatTargetSelector.HasRoom) EnsureDirectTab(message); // otherwise tabs with unread lines would make way for old ones
             if (showsLast) FocusLastChannel();
             foreach (var other in hideOnChatRestore.Concat(hideOnChatNoRestore)) other.SetActive(false);
         }
@@ -226,13 +227,13 @@ public sealed partial class ChatUIController : Component
         inputField.BeginWriting();
     }
 
-    /// <summary>A card comes up that an open window hides. Only whoever is writing goes on.</summary>
+    /// <summary>Closes the window when an event card appears behind it, unless the player is writing.</summary>
     public void MakeWay()
     {
         if (!inputField.IsWriting) SetChatVisibility(false);
     }
 
-    /// <summary>Whoever has begun a line finds it with those for whom it is meant: the last word may be a stranger's.</summary>
+    /// <summary>Opens the conversation of the newest line. A draft keeps its conversation, since the newest line may be somebody else's.</summary>
     void FocusLastChannel()
     {
         if (inputField.Text.Length > 0)
@@ -242,7 +243,7 @@ public sealed partial class ChatUIController : Component
         }
         if (ChatService.Instance is not { } service) return;
         var newest = service.GetHistory().LastOrDefault(line => ChatService.IsHeard(line.Channel) || service.UnreadIn(line.Channel) > 0);
-        var channel = newest?.Channel ?? (ChatService.IsHeard(_currentChannel) ? _currentChannel : ChatChannel.Global()); // whoever has gone hears nothing
+        var channel = newest?.Channel ?? (ChatService.IsHeard(_currentChannel) ? _currentChannel : ChatChannel.Global()); // the partner may have left
         SetCurrentChannel(channel);
         if (newest is null || newest.Channel.Type != ChatChannel.ChannelType.Direct) chatTargetSelector.SelectChannel(channel);
         else if (FindPartner(newest) is var (name, player, userId)) chatTargetSelector.SelectOrAddDirectTarget(name, player, userId);
@@ -250,7 +251,7 @@ public sealed partial class ChatUIController : Component
 
     public void OpenChatAndFocusChannel(ChatChannel? channel, string displayName, PlayerRef playerRef, string userId)
     {
-        SetChatVisibility(true, showsLast: channel is null); // or what was said last would count as read, though he reads something else
+        SetChatVisibility(true, showsLast: channel is null); // otherwise the newest conversation would count as read although another one is shown
         if (channel is null) return;
         SetCurrentChannel(channel);
         if (channel.Type == ChatChannel.ChannelType.Direct) chatTargetSelector.SelectOrAddDirectTarget(displayName, playerRef, userId);
@@ -264,7 +265,7 @@ public sealed partial class ChatUIController : Component
         if (FindPartner(message) is var (name, player, userId)) chatTargetSelector.EnsureDirectTarget(name, player, userId);
     }
 
-    /// <summary>Whom the player talks to there; null when it is no conversation of two, or not his.</summary>
+    /// <summary>The player's partner in a private conversation; null in any other channel.</summary>
     static (string Name, PlayerRef Player, string UserId)? FindPartner(ChatMessage message)
     {
         if (message.Channel.Type != ChatChannel.ChannelType.Direct || LocalUserId.Length == 0) return null;
@@ -274,7 +275,10 @@ public sealed partial class ChatUIController : Component
             character != null ? character.NetworkedObject.InputAuthority : PlayerRef.None, partner);
     }
 
-    /// <summary>Whoever talks to him stays with him: what he writes next would go to everybody. What he said last waits until it is read.</summary>
+    /// <summary>
+    /// Removes the private tab of a player who has left. It stays while it has unread lines, or while the player is writing there, since the draft would go to
+    /// everybody.
+    /// </summary>
     public void OnRemotePlayerLeft(PlayerRef playerRef, string userId)
     {
         if (userId.Length > 0 && chatTargetSelector.Items.Any(item => item.UserId == userId && item.UnreadCount > 0)) return;

@@ -13,13 +13,13 @@ using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Clans;
 
-/// <summary>The player's clan and the invitations that wait for an answer, in step with the server.</summary>
+/// <summary>The player's clan and open invitations, kept in sync with the server.</summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class ClanManager : Component
 {
-    const int MostLooks = 5; // for an answer that comes late
+    const int MostLooks = 5; // checks for a result that arrives late
 
-    readonly List<ClanInviteInfo> _invites = []; // in the order of their coming
+    readonly List<ClanInviteInfo> _invites = []; // oldest first
     UserClanInfo? _currentClan;
 
     public static ClanManager? Instance => Only<ClanManager>.Living;
@@ -43,7 +43,7 @@ public sealed class ClanManager : Component
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
-    /// <summary>Who found the server only after a while has had his profile before he could ask for more.</summary>
+    /// <summary>If the server was only found after a while, the profile was ready before these requests could be sent.</summary>
     void HandleConnectionStateChanged(NetworkConnectionManager.ConnectionState state)
     {
         if (state != NetworkConnectionManager.ConnectionState.Connected) return;
@@ -55,10 +55,10 @@ public sealed class ClanManager : Component
 
     public List<ClanInviteInfo> GetInvites() => [.. _invites];
 
-    /// <summary>Those that can be accepted: nobody is in two clans.</summary>
+    /// <summary>The invitations that can be accepted: none while the player is in a clan.</summary>
     public IEnumerable<ClanInviteInfo> OpenInvites => _currentClan is null ? _invites : [];
 
-    /// <summary>The server has said whether there is one.</summary>
+    /// <summary>Whether the server has told if the player is in a clan.</summary>
     public bool IsKnown { get; private set; }
 
     /// <summary>Null for a player in no clan.</summary>
@@ -87,19 +87,19 @@ public sealed class ClanManager : Component
         OnClanInvitesChanged?.Invoke();
     }
 
-    /// <summary>Also while he drives alone: he may just have left his clan.</summary>
+    /// <summary>Also runs while the player drives alone, since they may just have left their clan.</summary>
     public async Task RefreshClanInfo()
     {
         if (APIManager.Instance == null || !APIManager.IsProfileReady) return;
         var response = await APIManager.Instance.GetUserClanInfoAsync();
-        bool isInNone = response.StatusCode == (long)HttpStatusCode.NotFound; // any other refusal has not thrown him out
+        bool isInNone = response.StatusCode == (long)HttpStatusCode.NotFound; // any other error says nothing about membership
         if (response.IsSuccess) Enter(response.Data!);
         else if (isInNone) _currentClan = null;
         IsKnown |= response.IsSuccess || isInNone;
         OnClanInfoChanged?.Invoke();
     }
 
-    /// <summary>The server drops the other invitations: they must not come up again when he leaves.</summary>
+    /// <summary>Drops all invitations, as the server does, so that they do not reappear when the player leaves the clan.</summary>
     void Enter(UserClanInfo clan)
     {
         _currentClan = clan;
@@ -154,17 +154,17 @@ public sealed class ClanManager : Component
         if (APIManager.Instance == null) return;
         var response = await APIManager.Instance.LeaveClanAsync();
         if (!response.IsSuccess) InfoToast.Show(response.Reason);
-        await RefreshClanInfo(); // he may be out although no answer came
+        await RefreshClanInfo(); // leaving may have succeeded although no answer arrived
     }
 
-    /// <summary>A bad line delivers what was sent over it long after nobody waits for the answer any more.</summary>
+    /// <summary>Checks repeatedly for a late result: a bad connection may deliver a request long after we have stopped waiting for its answer.</summary>
     async Task LookAgain()
     {
         for (int look = 0; look < MostLooks; look++)
         {
             bool wasInNone = _currentClan is null;
             await Task.Delay(FriendManager.LateAnswer, Clock.Source);
-            if (this == null || wasInNone && _currentClan is not null) return; // he has seen it himself
+            if (this == null || wasInNone && _currentClan is not null) return; // the player knows already
             await RefreshInvites();
             await RefreshClanInfo();
             if (_currentClan is not { } clan) continue;
@@ -184,12 +184,12 @@ public sealed class ClanManager : Component
         if (response.StatusCode != (long)HttpStatusCode.NotFound)
         {
             InfoToast.Show(response.Reason);
-            if (response.StatusCode == 0) _ = LookAgain(); // it may have come about although no answer came
+            if (response.StatusCode == 0) _ = LookAgain(); // the request may have succeeded although no answer arrived
             return false;
         }
-        RemoveInvite(inviteId); // it was answered before, and we did not hear what the server said
+        RemoveInvite(inviteId); // it was answered before, but the server's response got lost
         await RefreshClanInfo();
-        if (accept && _currentClan is null) InfoToast.Show(response.Reason); // or its clan has ended
+        if (accept && _currentClan is null) InfoToast.Show(response.Reason); // or the clan no longer exists
         return false;
     }
 }

@@ -9,7 +9,7 @@ using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Social.Clans;
 
-/// <summary>The player's clan: who is in it, and the friends whom he can invite. Who is in none creates one here, or answers an invitation.</summary>
+/// <summary>The player's clan: its members, and the friends who can be invited. Players without a clan can create one here or answer an invitation.</summary>
 public sealed class ClanPage : Component
 {
     const int LongestName = 32;
@@ -20,9 +20,9 @@ public sealed class ClanPage : Component
     [Needed] public Text nameText = null!, membersText = null!;
     [Needed] public Area people = null!, invites = null!;
 
-    bool isOutdated; // a friend has come or gone
+    bool isOutdated; // the friend list has changed
     string[] shownInvites = [];
-    Dictionary<string, PersonRow?> shownFriends = []; // by user; who is in the clan has no row that says where he is
+    Dictionary<string, PersonRow?> shownFriends = []; // by user id; null for clan members, whose rows do not show where they are
 
     public static void Build(Area page)
     {
@@ -81,7 +81,7 @@ public sealed class ClanPage : Component
         FriendManager.OnFriendDataChanged -= HandleFriendDataChanged;
     }
 
-    /// <summary>A new friend can be invited at once; of the others one sees where they are now.</summary>
+    /// <summary>Rebuilds the page when the friend list has changed, else only updates the friend's row.</summary>
     void HandleFriendDataChanged(string userId)
     {
         var friend = FriendManager.Instance?.GetAllFriends().Find(friend => friend.UserId == userId);
@@ -99,7 +99,7 @@ public sealed class ClanPage : Component
         ShowInvites();
         if (clan?.ClanId is not { } id)
         {
-            people.Clear(); // the next clan has others
+            people.Clear(); // these are members of the clan the player has left
             membersText.Content = "";
             return;
         }
@@ -117,7 +117,7 @@ public sealed class ClanPage : Component
         shownInvites = now;
         invites.Clear();
         foreach (var invite in open) invites.Ask(Question.Of(invite), isYes => clans!.Answer(invite, isYes));
-        invites.Object.Shield(); // another clan may stand where he was about to press
+        invites.Object.Shield(); // the rows may have changed under the pointer
     }
 
     async Task ShowMembers(string clanId)
@@ -172,7 +172,7 @@ public sealed class ClanPage : Component
         var response = await APIManager.Instance.InviteToClanAsync(userId, clanId);
         if (!response.IsSuccess) InfoToast.Show(response.Reason);
         if (button != null) Mark(button, response.IsSuccess);
-        if (!response.IsSuccess) ClanManager.Instance?.LoadClanInfo(); // somebody else may have invited him
+        if (!response.IsSuccess) ClanManager.Instance?.LoadClanInfo(); // another member may have invited this friend
     }
 
     void AskToLeave() => ConfirmationDialog.Show($"Leave the clan {nameText.Content}?", "Leave", "Cancel", isSure =>
@@ -186,10 +186,10 @@ public sealed class ClanPage : Component
         createButton.IsInteractable = false;
         var response = await APIManager.Instance.CreateClanAsync(nameField.Text.Trim(), null, 0);
         if (!response.IsSuccess) InfoToast.Show(response.Reason);
-        if (ClanManager.Instance != null) await ClanManager.Instance.RefreshClanInfo(); // it may be there although no answer came
+        if (ClanManager.Instance != null) await ClanManager.Instance.RefreshClanInfo(); // the clan may exist although no answer arrived
         if (this == null) return;
         createButton.IsInteractable = true;
-        if (response.IsSuccess) nameField.Text = ""; // he may leave it, and come back here
-        else if (Focus.Current == nameField) nameField.BeginWriting(); // another name, at once
+        if (response.IsSuccess) nameField.Text = ""; // this page comes back when the player leaves the clan
+        else if (Focus.Current == nameField) nameField.BeginWriting(); // lets the player type another name at once
     }
 }

@@ -10,7 +10,7 @@ namespace Kestrava.Game.Social.Emoji;
 public sealed class EmojiBillboardParticle : Component, IWorldShiftListener
 {
     const int Units = 64;
-    const float Drag = 0.98f; // of the speed, left after each frame
+    const float Drag = 0.98f; // share of the speed kept each frame
 
     float _lifetime = 1, _age, _startScale = 1, _endScale = 1;
     Vector3 _velocity;

@@ -6,7 +6,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Social.Emoji;
 
-/// <summary>Lets an emoji rise from the player's head for everybody in the room, at the same spot of the world.</summary>
+/// <summary>Shows an emoji rising from a player's head to everybody in the room, at the same position in the world.</summary>
 public sealed class EmojiEffectManager : Component
 {
     const float MostRoll = 20, SpeedSpread = 0.15f; // degrees; share of the upward speed
@@ -21,7 +21,7 @@ public sealed class EmojiEffectManager : Component
     protected override void Enabled() => CharacterManager.OnEmojiSpawned += SpawnFromRPC;
     protected override void Disabled() => CharacterManager.OnEmojiSpawned -= SpawnFromRPC;
 
-    /// <summary>The player sees his own like everybody else, when the room has carried it.</summary>
+    /// <summary>Sends an emoji to the whole room. The sender also sees it only when the call comes back.</summary>
     public void TriggerEmojiByIndex(int spriteIndex)
     {
         var character = CharacterManager.LocalInstance;
@@ -45,7 +45,7 @@ public sealed class EmojiEffectManager : Component
         }
     }
 
-    /// <summary>Numbers that no picture has come from another peer and show nothing.</summary>
+    /// <summary>Ignores invalid indices, which another peer may have sent.</summary>
     public void SpawnFromRPC(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float zRoll, Vector3 velocity)
     {
         if ((uint)spriteIndex >= EmojiSign.Count) return;

@@ -8,7 +8,7 @@ using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Social.Emoji;
 
-/// <summary>All emoji, six in a row; the rest is pulled up. It stays open, so that one can send several.</summary>
+/// <summary>A scrolling grid of all emoji. It stays open, so that several can be sent.</summary>
 [OnlyOne]
 public sealed class EmojiPickerUI : Component
 {
@@ -19,8 +19,8 @@ public sealed class EmojiPickerUI : Component
     [Needed] public Area panelRoot = null!, contentParent = null!;
     [Needed] public EmojiEffectManager effectManager = null!;
     public int columns = 6;
-    public SceneObject[] hideWhileOpen = []; // stands where the emoji do
-    public SceneObject[] cards = [];         // so do those of events, which make room for the chat too
+    public SceneObject[] hideWhileOpen = []; // what the open picker would cover
+    public SceneObject[] cards = []; // event cards in the same place, which the chat hides too
 
     bool _built, _coversCards;
 
@@ -61,13 +61,13 @@ public sealed class EmojiPickerUI : Component
     public void ShowPanel()
     {
         Build();
-        ChatUIController.Instance?.SetChatVisibility(false); // it stands in the same corner
+        ChatUIController.Instance?.SetChatVisibility(false); // the chat uses the same corner
         panelRoot.Object.SetActive(true);
     }
 
     public void HidePanel() => panelRoot.Object.SetActive(false);
 
-    /// <summary>Nobody pays for what he never opens.</summary>
+    /// <summary>Builds the grid when the picker is first opened.</summary>
     void Build()
     {
         if (_built) return;

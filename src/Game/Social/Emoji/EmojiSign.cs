@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Social.Emoji;
 
-/// <summary>One emoji: a face, or a sign on its colour.</summary>
+/// <summary>One emoji: a face, or a coloured icon.</summary>
 public sealed class EmojiSign : Graphic, IContent
 {
     enum Eyes { Open, Closed, Wink, Hearts, Glasses, Wide, Angry }

@@ -8,7 +8,7 @@ using Kestrava.Game.Menus;
 
 namespace Kestrava.Game.Social.Friends;
 
-/// <summary>In the main menu: who is there now, whom one can join, and how many want to be friends. Nobody without friends sees it.</summary>
+/// <summary>The friend list in the main menu: who is online, who can be joined, and how many requests are open. Hidden when there are none of them.</summary>
 public sealed class FriendListManager : Component
 {
     const float Width = 276, Height = 274, HeadHeight = 64, RowHeight = 42;
@@ -63,7 +63,7 @@ public sealed class FriendListManager : Component
     }
 }
 
-/// <summary>One friend: a light, a name, and the way to his room.</summary>
+/// <summary>One friend: presence light, name, and a button that joins their room.</summary>
 public sealed class FriendListItemUI : Component
 {
     [Needed] public Text friendNameText = null!;

@@ -11,12 +11,12 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Social.Friends;
 
-// A friend has come into the player's room: told once he stands in the world, so one can go to him.
+// Tells the player when a friend has joined the room, as soon as the friend's character has spawned and can be visited.
 public sealed partial class FriendManager
 {
     const float TeleportOfferSeconds = 8;
 
-    readonly Dictionary<string, int> numbers = []; // of those who have been here, by user; a broken line gives the same one back
+    readonly Dictionary<string, int> numbers = []; // player numbers seen in this room, by user id; a player who reconnects gets the same one
 
     void WatchRoom()
     {
@@ -37,25 +37,28 @@ public sealed partial class FriendManager
 
     void HandleArrival(PlayerRef player, string userId)
     {
-        bool wasHere = player.Number <= RoomRunner.LocalPlayer.Number // numbers go up: it is I who joined his room
+        bool wasHere = player.Number <= RoomRunner.LocalPlayer.Number // numbers increase, so this friend was in the room first
             || numbers.GetValueOrDefault(userId, -1) == player.Number;
         numbers[userId] = player.Number;
         if (!_friends.TryGetValue(userId, out var friend)) return;
-        Announce(userId); // the server's word that he is in this room came before himself
+        Announce(userId); // the server may have reported the friend's room before their character spawned
         if (!wasHere) StartRoutine(TellOnRoad(friend));
     }
 
-    /// <summary>Whoever still loads has no car yet in which he could go to his friend.</summary>
+    /// <summary>Waits for the loading screen to end: before that, the player has no car to teleport.</summary>
     static IEnumerator<Wait> TellOnRoad(FriendData friend)
     {
         yield return Wait.Until(static () => !(LoadingScreenSingleton.Instance is { isVisible: true }));
         if (CharacterManager.FindByUserId(friend.UserId) != null) ShowFriendJoinedRoomNotification(friend);
     }
 
-    /// <summary>Nor from a result that he reads, nor from a workshop, where he may not have paid for all that is on his car.</summary>
+    /// <summary>No teleport while the player reads an event's result, or in a workshop, where the car may carry parts that are not paid for.</summary>
     static bool MayGo => TeleportManager.MayGo && !EventUIController.ShowsResult && GameBuildingEnterManager.Instance?.IsInsideBuilding != true;
 
-    /// <summary>Whoever walks is told without the offer, and so is whoever races or waits for it: one key would throw him out.</summary>
+    /// <summary>
+    /// Offers a teleport only where it is possible. Players on foot just get the news, as do players in a race or its lobby, who would lose their place by one
+    /// key press.
+    /// </summary>
     static void ShowFriendJoinedRoomNotification(FriendData friend)
     {
         if (NotificationPanel.Instance == null) return;

@@ -10,7 +10,7 @@ using static Kestrava.Game.Backend.APIManager;
 
 namespace Kestrava.Game.Social.Friends;
 
-// Asking, answering and parting. The server decides; what it agreed to is written down here, and a player in the same room hears of it at once.
+// Sends, answers and cancels requests, and removes friends. The server decides; its result is stored here, and a player in the same room is told at once.
 public sealed partial class FriendManager
 {
     internal static readonly TimeSpan LateAnswer = TimeSpan.FromSeconds(6);
@@ -19,7 +19,7 @@ public sealed partial class FriendManager
 
     // ---- what the player does
 
-    /// <summary>The one button for everybody who is no friend: it asks, withdraws, or says yes.</summary>
+    /// <summary>The action of the button for users who are not friends: sends a request, cancels it, or accepts theirs.</summary>
     public Task ToggleFriendRequest(string? userId) => GetFriendStatus(userId) switch
     {
         FriendStatus.None when !string.IsNullOrEmpty(userId) => SendFriendRequest(userId),
@@ -42,7 +42,7 @@ public sealed partial class FriendManager
             HandleApiFailure($"sending friend request to {userId}", response, userId);
             return;
         }
-        if (GetFriendStatus(userId) != FriendStatus.Friend) // two who asked each other are friends already
+        if (GetFriendStatus(userId) != FriendStatus.Friend) // mutual requests make friends at once
             _sentRequests[userId] = new() { RequestId = response.Data?.RequestId, OtherUserId = userId };
         GameLog.Info($"[FriendManager] Sent friend request to {userId}");
         if (CharacterManager.FindByUserId(userId) is var other && other != null)
@@ -128,7 +128,7 @@ public sealed partial class FriendManager
         InfoToast.Show(response.Reason);
         switch (response.StatusCode)
         {
-            case 400 or 404 or 410: // what we believed is long over
+            case 400 or 404 or 410: // our local state is outdated
                 if (string.IsNullOrEmpty(relatedUserId) || !ClearLocalStateForUser(relatedUserId)) break;
                 GameLog.Warn($"[FriendManager] Cleared stale state for {relatedUserId} after '{action}'.");
                 Announce(relatedUserId);
@@ -139,10 +139,10 @@ public sealed partial class FriendManager
             case 409:
                 GameLog.Warn($"[FriendManager] Conflict while {action}. Refreshing full friend data.");
                 if (ShouldRunBackgroundOnlineTasks) LoadAnew("conflict_refresh");
-                else _ = RefreshReceivedRequests(); // it was answered on the other device
+                else _ = RefreshReceivedRequests(); // it may have been answered on another device
                 if (relatedUserId is not null && _sentRequests.Remove(relatedUserId)) Announce(relatedUserId);
                 break;
-            case 0 or >= 500: // it may have come about although no answer came
+            case 0 or >= 500: // the request may have succeeded although no answer arrived
                 GameLog.Warn($"[FriendManager] Server error while {action}. Refreshing friend data.");
                 LoadAnew("server_error_refresh");
                 _ = LookAgain();
@@ -150,7 +150,9 @@ public sealed partial class FriendManager
         }
     }
 
-    /// <summary>A line that is back delivers what was sent over it, some seconds after nobody waits for the answer any more.</summary>
+    /// <summary>
+    /// Loads once more after a while: when a connection recovers, a request may still reach the server seconds after we have stopped waiting.
+    /// </summary>
     async Task LookAgain()
     {
         await Task.Delay(LateAnswer, Clock.Source);
@@ -164,7 +166,7 @@ public sealed partial class FriendManager
     bool ClearLocalStateForUser(string userId) =>
         _sentRequests.Remove(userId) | _friends.Remove(userId) | _receivedRequests.RemoveAll(request => request.OtherUserId == userId) > 0;
 
-    // ---- what others did, as the server tells it
+    // ---- what others did, as reported by the server
 
     public void AddOrUpdateReceivedRequest(string? requestId, string? otherUserId, string? otherUsername)
     {
@@ -181,7 +183,7 @@ public sealed partial class FriendManager
         Announce(otherUserId);
     }
 
-    /// <summary>He has withdrawn it.</summary>
+    /// <summary>The sender has withdrawn the request.</summary>
     public void RemoveReceivedRequest(string? requestId, string? otherUserId)
     {
         bool hasChanged = _receivedRequests.RemoveAll(request => request.RequestId == requestId) > 0;
@@ -196,7 +198,7 @@ public sealed partial class FriendManager
         Befriend(otherUserId, otherUsername);
     }
 
-    /// <summary>The server says so. Both are told, he who asked and he who said yes.</summary>
+    /// <summary>Adds a friend confirmed by the server, and tells the player. This runs for both the sender and the receiver of the request.</summary>
     void Befriend(string userId, string? username, int? selectedProfilePictureId = null)
     {
         bool isNew = !_friends.ContainsKey(userId);
@@ -222,7 +224,7 @@ public sealed partial class FriendManager
     bool ForgetRequests(string? requestId, string userId) =>
         _sentRequests.Remove(userId) | _receivedRequests.RemoveAll(request => request.RequestId == requestId || request.OtherUserId == userId) > 0;
 
-    // ---- what players in the same room tell each other at once
+    // ---- what players in the same room tell each other directly
 
     void ListenInRoom()
     {
@@ -240,7 +242,7 @@ public sealed partial class FriendManager
         CharacterManager.OnFriendRemovedBy -= OnFriendRemoved;
     }
 
-    /// <summary>Nobody makes himself a friend, not even by asking: this player must have asked him too.</summary>
+    /// <summary>Another peer's claim of a new friendship only counts if this player has sent them a request.</summary>
     void BelieveFriend(string userId)
     {
         if (GetFriendStatus(userId) == FriendStatus.Pending) OnBecameFriends(userId);
@@ -265,20 +267,22 @@ public sealed partial class FriendManager
         var before = _receivedRequests.ToArray();
         KeepReceivedRequests(response.Data!);
         AnnounceAll(before.Concat(_receivedRequests).Select(request => request.OtherUserId ?? ""));
-        known.UnionWith(before.Select(request => request.RequestId)); // the server's own message may have been faster
+        known.UnionWith(before.Select(request => request.RequestId)); // the server's notification may have arrived first
         if (_receivedRequests.Find(request => !known.Contains(request.RequestId)) is { } added) ShowIncomingFriendRequestNotification(added);
     }
 
     public void OnReceivedFriendRequestSent(string senderUserId)
     {
         GameLog.Info($"[FriendManager] Received notification that {senderUserId} sent us a friend request");
-        if (GetFriendStatus(senderUserId) is not (FriendStatus.Pending or FriendStatus.Friend)) return; // the server's yes may have been faster
+        if (GetFriendStatus(senderUserId) is not (FriendStatus.Pending or FriendStatus.Friend)) return; // the server may have confirmed the friendship first
         GameLog.Info($"[FriendManager] Mutual friend requests detected with {senderUserId} - becoming friends instantly!");
         if (CharacterManager.FindByUserId(senderUserId) is var sender && sender != null) sender.RPC_BecameFriends(LocalUserId);
         OnBecameFriends(senderUserId);
     }
 
-    /// <summary>His name comes with the next load, unless he stands in the same room. Only the server's word is told to the player: his may be a lie.</summary>
+    /// <summary>
+    /// Outside this room, the friend's name comes with the next load. The player is only told once the server confirms it, since a peer's claim may be false.
+    /// </summary>
     public void OnBecameFriends(string friendUserId)
     {
         GameLog.Info($"[FriendManager] Became friends with {friendUserId}!");

@@ -8,32 +8,31 @@ using static Kestrava.Game.Backend.APIManager;
 namespace Kestrava.Game.Social.Friends;
 
 /// <summary>
-/// The player's friends as the server knows them: who they are, where they drive, and who waits for an answer. Screens read this copy and redraw
-/// with <see cref="OnFriendDataChanged"/>.
+/// The local copy of the server's friend data: friends, where they are, and open requests. Screens read it and redraw with <see cref="OnFriendDataChanged"/>.
 /// </summary>
 [OnlyOne(Second.Rests)]
 public sealed partial class FriendManager : Component
 {
     const string Unknown = "Unknown";
 
-    /// <summary>Several reasons to load come together at the start; one load serves them all.</summary>
+    /// <summary>Several triggers coincide at the start; one load within this time serves them all.</summary>
     static readonly TimeSpan FriendBootstrapFreshWindow = TimeSpan.FromSeconds(3);
 
     readonly Dictionary<string, FriendRequestInfo> _sentRequests = new(StringComparer.Ordinal); // by receiver
     readonly Dictionary<string, FriendData> _friends = new(StringComparer.Ordinal);
     readonly List<FriendRequestInfo> _receivedRequests = [];
-    readonly List<FriendPresence> newsWhileLoading = []; // newer than what is being loaded
-    readonly Queue<string> newFriends = []; // not yet read of: several can say yes at once
+    readonly List<FriendPresence> newsWhileLoading = []; // presence updates that are newer than the data being loaded
+    readonly Queue<string> newFriends = []; // still to be shown: several requests can be accepted at once
     Task loading = Task.CompletedTask;
-    bool _friendBootstrapRefreshQueued, isOutdated; // a friend has come since, or news were missed
-    DateTime _lastFriendBootstrapSuccessUtc; // on the network's clock
+    bool _friendBootstrapRefreshQueued, isOutdated; // a friend was added since the last load, or updates may have been missed
+    DateTime _lastFriendBootstrapSuccessUtc; // network time
 
     public static FriendManager? Instance => Only<FriendManager>.Living;
 
-    /// <summary>Something has changed between the player and the one with this id.</summary>
+    /// <summary>Raised with a user's id when their friendship, request or presence has changed.</summary>
     public static event Action<string>? OnFriendDataChanged;
 
-    /// <summary>He is not the last of those who have changed: a list of them all is drawn once, after the last.</summary>
+    /// <summary>More changes of the same batch follow. Lists wait for the last one and redraw once.</summary>
     public static bool MoreFollow { get; private set; }
 
     // ---- life
@@ -66,12 +65,12 @@ public sealed partial class FriendManager : Component
     {
         if (state == NetworkConnectionManager.ConnectionState.Connected) RequestFriendDataRefresh("lobby_connected");
         if (state == NetworkConnectionManager.ConnectionState.Offline) ForgetWhereabouts();
-        else AnnounceAll(_friends.Keys); // whether one knows where they are
+        else AnnounceAll(_friends.Keys); // presence is only shown while connected
     }
 
     static FriendManager() => Statics.ResetWith(static () => OnFriendDataChanged = null);
 
-    // ---- what others ask
+    // ---- queries
 
     public FriendStatus GetFriendStatus(string? userId) =>
         string.IsNullOrEmpty(userId) ? FriendStatus.None
@@ -103,20 +102,22 @@ public sealed partial class FriendManager : Component
     bool IsFriendBootstrapFresh =>
         !isOutdated && _lastFriendBootstrapSuccessUtc != default && NetworkUtcNow - _lastFriendBootstrapSuccessUtc < FriendBootstrapFreshWindow;
 
-    /// <summary>The server tells changes alone: where a new friend is, or what happened while the line was broken, must be asked.</summary>
+    /// <summary>
+    /// Forces a new load. The server only sends changes, so a new friend's presence, or anything missed while disconnected, has to be fetched.
+    /// </summary>
     void LoadAnew(string reason)
     {
         isOutdated = true;
         RequestFriendDataRefresh(reason);
     }
 
-    /// <summary>Something has just changed, and the answer that is under way may not know it.</summary>
+    /// <summary>Called after a change: a load that is underway may not include it yet, so another one follows.</summary>
     public void DoubtLoading()
     {
         if (!loading.IsCompleted) LoadAnew("news_while_loading");
     }
 
-    /// <summary>Somebody looks at the list.</summary>
+    /// <summary>Called when a friend list is opened.</summary>
     public void RefreshFriends() => RequestFriendDataRefresh("list_opened");
 
     void RequestFriendDataRefresh(string reason)
@@ -162,7 +163,7 @@ public sealed partial class FriendManager : Component
                 GameLog.Warn($"[FriendManager] Failed to load friend bootstrap data: {response.Error}");
                 return;
             }
-            var before = KnownUserIds(); // whoever has gone from among them meanwhile is told too
+            var before = KnownUserIds(); // removed friends are announced too
             ApplyFriendLoadResponses(response.Data!);
             ApplyFriendPresenceSnapshot(response.Data!.Presence!);
             _lastFriendBootstrapSuccessUtc = NetworkUtcNow;
@@ -206,7 +207,7 @@ public sealed partial class FriendManager : Component
         for (int i = 0; i < all.Length; i++) Announce(all[i], moreFollow: i < all.Length - 1);
     }
 
-    /// <summary>Both lists of requests anew.</summary>
+    /// <summary>Reloads sent and received requests.</summary>
     public async Task RefreshRequestsAsync()
     {
         if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
@@ -223,7 +224,7 @@ public sealed partial class FriendManager : Component
         AnnounceAll([.. affected, .. RequestedUserIds()]);
     }
 
-    /// <summary>What is not known stays as it was.</summary>
+    /// <summary>Adds or updates a friend. Missing values leave the known ones unchanged.</summary>
     void SetFriendData(string? userId, string? username, int? selectedProfilePictureId = null)
     {
         if (string.IsNullOrEmpty(userId)) return;
@@ -262,7 +263,7 @@ public sealed partial class FriendManager : Component
         if (ApplyPresenceToFriend(friend, presence)) Announce(friend.UserId);
     }
 
-    /// <summary>Being in a room without a name is being in none. True when anything has changed.</summary>
+    /// <summary>True when anything has changed. A room without a name counts as none.</summary>
     static bool ApplyPresenceToFriend(FriendData friend, FriendPresence presence)
     {
         var before = (friend.Username, friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
@@ -273,7 +274,7 @@ public sealed partial class FriendManager : Component
         return before != (friend.Username, friend.SelectedProfilePictureId, friend.AppOnline, friend.InRoom, friend.GameId, friend.Region, friend.IsPrivate);
     }
 
-    /// <summary>Without a server nobody can be joined.</summary>
+    /// <summary>Clears all presence, since nobody can be joined without a server.</summary>
     void ForgetWhereabouts()
     {
         _lastFriendBootstrapSuccessUtc = default;

@@ -9,7 +9,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Social.Friends;
 
-// Everybody can be found by name, or by the number that stands behind it.
+// Searches all players by name, or by the id shown after it.
 public sealed partial class FriendPanelManager
 {
     const int ShortestQuery = 3, PageSize = 20, LongestQuery = 32;
@@ -51,7 +51,7 @@ public sealed partial class FriendPanelManager
     {
         _currentPage = 1;
         _lastSearchQuery = Wording.Narrow(searchInputField.Text).Trim();
-        if (_lastSearchQuery.TrimStart('(').StartsWith('#')) _lastSearchQuery = _lastSearchQuery.Trim('(', ')')[1..]; // as rows show it
+        if (_lastSearchQuery.TrimStart('(').StartsWith('#')) _lastSearchQuery = _lastSearchQuery.Trim('(', ')')[1..]; // an id copied from a row: "(#123)"
         _ = PerformSearch();
     }
 
@@ -87,9 +87,9 @@ public sealed partial class FriendPanelManager
         searchButton.IsInteractable = false;
         int search = ++searches;
         bool counts = _currentPage == 1 || _totalPages < 1;
-        string wanted = string.Concat(_lastSearchQuery.Select(Wording.WithoutAccent)); // no name has any
+        string wanted = string.Concat(_lastSearchQuery.Select(Wording.WithoutAccent)); // names contain no accents
         var response = await APIManager.Instance.SearchPlayersAsync(wanted, null, PageSize, _currentPage, counts);
-        if (this == null || search != searches) return; // somebody else is looked for by now
+        if (this == null || search != searches) return; // a newer search has started
         searchButton.IsInteractable = true;
         searchResultContainer.Clear();
         searchResultContainer.Object.FindInParents<ScrollView>()!.Rewind();

@@ -7,8 +7,7 @@ using Kestrava.Game.Social.Clans;
 namespace Kestrava.Game.Social.Friends;
 
 /// <summary>
-/// Friends and where they drive, requests both ways, and a search for everybody else. It knows nothing by itself: it shows what the
-/// <see cref="FriendManager"/> knows.
+/// Friends and where they are, requests in both directions, player search, and the clan. Friends and requests come from the <see cref="FriendManager"/>.
 /// </summary>
 [OnlyOne]
 public sealed partial class FriendPanelManager : Component
@@ -23,7 +22,7 @@ public sealed partial class FriendPanelManager : Component
 
     readonly KeptRows<FriendPanelItem> friendRows = new(FriendPanelItem.New);
     bool _isShowingIncomingRequests = true;
-    object[] shownRequests = []; // what the rows were made from
+    object[] shownRequests = []; // the data the rows were built from
 
     public static FriendPanelManager? Instance => Only<FriendPanelManager>.Living;
 
@@ -138,9 +137,9 @@ public sealed partial class FriendPanelManager : Component
         else if (tabIndex == RequestsTab)
         {
             SelectRequestSubTab(true);
-            _ = FriendManager.Instance?.RefreshRequestsAsync(); // whom the player has just asked has no name here yet
+            _ = FriendManager.Instance?.RefreshRequestsAsync(); // requests sent just now have no name yet
         }
-        else if (tabIndex == SearchTab) OnSearchButtonClicked(); // for the name that still stands there
+        else if (tabIndex == SearchTab) OnSearchButtonClicked(); // repeats the search that is still in the field
     }
 
     public void SelectRequestSubTab(bool incoming)
@@ -156,7 +155,7 @@ public sealed partial class FriendPanelManager : Component
         CountRequests();
         if (friendsTabContent.Object.IsActive) PopulateFriendsList();
         else if (requestsTabContent.Object.IsActive && PopulateFriendRequests())
-            friendRequestListContainer.Object.Shield(); // another request may stand where he was about to press
+            friendRequestListContainer.Object.Shield(); // the rows may have changed under the pointer
     }
 
     void CountRequests()
@@ -177,7 +176,7 @@ public sealed partial class FriendPanelManager : Component
 
     // ---- requests
 
-    /// <summary>Friends who come and go change nothing here. False when all rows stay.</summary>
+    /// <summary>Rebuilds the rows only if the requests themselves have changed. False when all rows stay.</summary>
     bool PopulateFriendRequests()
     {
         var friends = FriendManager.Instance;

@@ -11,16 +11,16 @@ using static Kestrava.Game.Sessions.NetworkConnectionManager;
 
 namespace Kestrava.Game.Social.Friends;
 
-/// <summary>Where a friend drives, and the way to him.</summary>
+/// <summary>Tells where friends are driving, and takes the player to them.</summary>
 public static class FriendRooms
 {
     const string OnTheWay = "Your friend is on the way to you.";
-    const double Unnoticed = 1; // s that a player waits without a doubt that his click was heard
+    const double Unnoticed = 1; // s a player waits before wondering whether the click worked
 
     /// <summary>Null for a friend in no room.</summary>
     public static string? RoomOf(FriendData friend) => friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId : null;
 
-    /// <summary>Whoever has lost the server knows of nobody where he is.</summary>
+    /// <summary>Unknown for all friends while the server cannot be reached.</summary>
     public static Presence PresenceOf(FriendData friend) =>
         NetworkConnectionManager.Instance is { IsMultiplayer: false, State: ConnectionState.Offline or ConnectionState.Disconnected } ? Presence.Unknown
         : !string.IsNullOrEmpty(RoomOf(friend)) ? Presence.Joinable : friend.AppOnline ? Presence.Online : Presence.Offline;
@@ -38,12 +38,12 @@ public static class FriendRooms
 
     public static void GoTo(CharacterManager friend)
     {
-        if (!NetworkConnectionManager.IsHeard()) return; // he is no longer where one sees him
-        if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // or he would not see that he has arrived
+        if (!NetworkConnectionManager.IsHeard()) return; // the friend's shown position is outdated
+        if (TeleportManager.MayGo) CanvasElementsManager.Instance?.ClearRoad(); // otherwise open panels would hide the arrival
         TeleportManager.Instance?.TeleportToPlayerNow(friend);
     }
 
-    /// <summary>To his room; who is there already goes to his side.</summary>
+    /// <summary>Joins the friend's room, or teleports to them if both are in the same one.</summary>
     public static void Join(string userId, string room, string? region)
     {
         var sessions = NetworkConnectionManager.Instance;
@@ -59,18 +59,19 @@ public static class FriendRooms
     {
         var session = sessions.Runner;
         bool isStillLoading = session != null && session.SessionName == room
-            && (string.IsNullOrEmpty(region) || NetworkConnectionManager.IsSame(region, sessions.ConnectedRegionCode)); // others may have a room of this name
+            && (string.IsNullOrEmpty(region) || NetworkConnectionManager.IsSame(region, sessions.ConnectedRegionCode)); // names are only unique per region
         var answer = isStillLoading ? Task.FromResult<string?>(OnTheWay) : WhyStay(userId, room);
         if (!await Until.So(() => answer.IsCompleted, Unnoticed)) InfoToast.Show("Connecting to server, please wait...");
         string? reason = await answer;
-        if (sessions == null || sessions.Runner != session) return; // he went elsewhere meanwhile
-        if (CharacterManager.FindByUserId(userId) != null) Join(userId, room, region); // the friend was faster
+        if (sessions == null || sessions.Runner != session) return; // the player has changed sessions meanwhile
+        if (CharacterManager.FindByUserId(userId) != null) Join(userId, room, region); // the friend has arrived here meanwhile
         else if (reason is not null) sessions.ReportConnectionError(reason);
         else await sessions.ChangeRoomsAsync(room, region);
     }
 
     /// <summary>
-    /// Whoever has a room would lose it for nothing; null when he may go, and then his friend waits for him. A private one tells nobody outside.
+    /// Checks the friend's room before the player gives up their own. Returns null when the player may go, and the server then stops the friend from setting
+    /// out to the player at the same time. Private rooms give no details (404).
     /// </summary>
     internal static async Task<string?> WhyStay(string userId, string room)
     {

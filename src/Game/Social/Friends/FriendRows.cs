@@ -7,7 +7,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Social.Friends;
 
-/// <summary>A friend: where he is, the way to his room, and the end of a friendship.</summary>
+/// <summary>A friend's row: where they are, and buttons to join or remove them.</summary>
 public sealed class FriendPanelItem : Component
 {
     [Needed] public PersonRow row = null!;
@@ -46,7 +46,7 @@ public sealed class FriendPanelItem : Component
     void OnRemoveClick() => Object.Parent!.AskToRemove(_friendData.UserId, _friendData.Username);
 }
 
-/// <summary>A request that waits: for the player's answer, or for that of the other one.</summary>
+/// <summary>The row of an open request, incoming or outgoing.</summary>
 public sealed class FriendRequestItem : Component
 {
     [Needed] public PersonRow row = null!;
@@ -93,7 +93,7 @@ public sealed class FriendRequestItem : Component
     }
 }
 
-/// <summary>Somebody whom a search has found, with what one can do according to how one stands with him.</summary>
+/// <summary>A search result, with the buttons that fit the player's friendship status.</summary>
 public sealed class UserSearchItem : Component
 {
     [Needed] public PersonRow row = null!;
@@ -159,10 +159,10 @@ public sealed class UserSearchItem : Component
     {
         if (userId.Length == 0 || userId != UserId) return;
         UpdateVisuals();
-        row.Buttons.Object.Shield(DoubleClick.Unread); // a "no" may have come up where "Add" was
+        row.Buttons.Object.Shield(DoubleClick.Unread); // "Add" may have turned into a button that rejects
     }
 
-    /// <summary>What the game knows of its friends is newer than what the search has brought.</summary>
+    /// <summary>Uses the status known to the FriendManager, which is newer than the search result's.</summary>
     void UpdateVisuals()
     {
         var status = FriendManager.Instance != null ? FriendManager.Instance.GetFriendStatus(UserId) : _playerData.FriendshipStatus switch

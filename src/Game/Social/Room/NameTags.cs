@@ -7,7 +7,7 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>Gives everybody else in the room, and the cars that they left somewhere, a name that one sees, unless the player wants none.</summary>
+/// <summary>Shows name tags over the other players in the room and over their parked cars, unless switched off in the settings.</summary>
 public sealed class NameTags : Component
 {
     readonly List<TagController> tags = [];

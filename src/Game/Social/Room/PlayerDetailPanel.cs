@@ -18,7 +18,7 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>One player of the room: his name, his car, and all that one can do with him.</summary>
+/// <summary>One player of the room: name, car, and everything the local player can do with them.</summary>
 [OnlyOne]
 public sealed class PlayerDetailPanel : Component
 {
@@ -33,12 +33,12 @@ public sealed class PlayerDetailPanel : Component
     [Needed] public Tint teleportPending = null!;
     [Needed] public SendMoneyPanel sendMoneyPanel = null!;
     public SceneObject? playerListRoot;
-    public SceneObject? hideWhileOpen; // stands where list and details do
+    public SceneObject? hideWhileOpen; // takes up the same place as list and details
 
     CharacterManager? _characterManager;
     bool _returnToPlayerListOnClose;
     PlayerRef _teleportTarget;
-    CarScriptableData? shownCar; // he may change it, or get out
+    CarScriptableData? shownCar; // the player may change cars or get out while the panel is open
 
     public static PlayerDetailPanel? Instance => Only<PlayerDetailPanel>.Living;
 
@@ -112,14 +112,14 @@ public sealed class PlayerDetailPanel : Component
                 UpdateTeleportButton();
                 if (CarOf(_characterManager) != shownCar) ApplyCarImage(_characterManager);
             }
-            else if (Focus.Reaches(playerDetailContent)) OnCloseButtonClicked(); // he has left; a gift for him may still be written to its end
+            else if (Focus.Reaches(playerDetailContent)) OnCloseButtonClicked(); // the player has left; a money dialog on top stays until it is closed
         }
         if (hideWhileOpen != null) hideWhileOpen.SetActive(!playerDetailContent.IsActive && (playerListRoot == null || !playerListRoot.IsActive));
         if (Devices.WasPressed(Key.Tab) && (IsOpen || Focus.Reaches(Object))) OnListButtonClicked();
         else if ((Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) && IsOpen) OnCloseButtonClicked();
     }
 
-    /// <summary>List or details are on top, so keys are meant for them.</summary>
+    /// <summary>List or details are on top, so they receive the keys.</summary>
     bool IsOpen => Focus.Reaches(playerDetailContent) && playerDetailContent.IsActive
         || playerListRoot != null && playerListRoot.IsActive && Focus.Reaches(playerListRoot);
 
@@ -133,7 +133,7 @@ public sealed class PlayerDetailPanel : Component
             GameLog.Error("Show called with null CharacterManager");
             return;
         }
-        if (CanvasElementsManager.Instance is { phoneUIVisible: true } road) road.SetPhoneUI(false); // it would lie over the details
+        if (CanvasElementsManager.Instance is { phoneUIVisible: true } road) road.SetPhoneUI(false); // the phone would cover the details
         playerNameText.Content = playerAvatarImage.PlayerName = characterManager.Nickname;
         userIdText.Content = $"(#{characterManager.UserId})";
         playerAvatarImage.Picture = References.ProfilePictureDatabase?.GetSpriteOrDefault(characterManager.ProfilePictureId);
@@ -149,7 +149,7 @@ public sealed class PlayerDetailPanel : Component
         UpdateTeleportButton();
     }
 
-    /// <summary>What takes somebody away stands last: where the list was, a second click must not end a friendship.</summary>
+    /// <summary>Puts the button last when it would remove a friend or reject a request, so that a double click in the list cannot hit it.</summary>
     void PlaceFriendButton()
     {
         bool isDangerous = FriendManager.Instance?.GetFriendStatus(_characterManager!.UserId) is FriendStatus.Friend or FriendStatus.Incoming;
@@ -181,7 +181,7 @@ public sealed class PlayerDetailPanel : Component
     public void OnListButtonClicked()
     {
         bool isWanted = playerDetailContent.IsActive || playerListRoot != null && !playerListRoot.IsActive;
-        CanvasElementsManager.Instance?.ClearRoad(); // chat and phone would lie over the list
+        CanvasElementsManager.Instance?.ClearRoad(); // chat and phone would cover the list
         playerDetailContent.SetActive(false);
         if (playerListRoot != null) playerListRoot.SetActive(isWanted);
     }
@@ -192,7 +192,7 @@ public sealed class PlayerDetailPanel : Component
     {
         if (_characterManager == null || userId.Length == 0 || userId != _characterManager.UserId) return;
         UpdateFriendButton();
-        if (addFriendButton.IsInteractable) addFriendButton.Object.Shield(DoubleClick.Unread); // his doing: "Add" may have become "Reject"
+        if (addFriendButton.IsInteractable) addFriendButton.Object.Shield(DoubleClick.Unread); // the other player may have turned "Add" into "Reject"
     }
 
     void UpdateFriendButton()
@@ -259,7 +259,7 @@ public sealed class PlayerDetailPanel : Component
     {
         if (_characterManager == null || ChatUIController.Instance == null) return;
         string userId = _characterManager.UserId, name = _characterManager.Nickname;
-        playerDetailContent.SetActive(false); // the keys are for writing now
+        playerDetailContent.SetActive(false); // the keyboard now belongs to the chat
         ChatUIController.Instance.OpenChatAndFocusChannel(ChatChannel.Direct(LocalUserId, userId), name, _teleportTarget, userId);
     }
 
@@ -286,7 +286,7 @@ public sealed class PlayerDetailPanel : Component
     }
 }
 
-/// <summary>An edge in a colour, around something that waits.</summary>
+/// <summary>A coloured outline around something that is pending.</summary>
 public sealed class Tint : Graphic
 {
     protected override void Draw(Pen pen)

@@ -10,7 +10,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>Who drives here too. The list is made anew each time it opens, and follows who comes and goes.</summary>
+/// <summary>The players in this room. The list is rebuilt each time it opens, and follows players who join and leave.</summary>
 public sealed class PlayerListController : Component
 {
     const float Width = 364, Top = 84, Height = 408; // from the balances to the gauge
@@ -43,7 +43,7 @@ public sealed class PlayerListController : Component
             (players.content, players.playerCountText, players.codeText, players.playerDetailPanel) = (list.Content, count, letters, details));
     }
 
-    /// <summary>Where the list stands, and whoever is chosen in it.</summary>
+    /// <summary>Places the list, or the details of a player chosen in it, in the same spot.</summary>
     internal static void Place(Area panel, float height = 0) =>
         panel.Hang(At.TopRight, Width, height, Surfaces.Margin, DrivingWidgets.ForFingers ? TopForFingers : Top);
 
@@ -59,7 +59,7 @@ public sealed class PlayerListController : Component
         sessions.OnPlayerJoinedRoom += AddPlayerItem;
         sessions.OnPlayerLeftRoom += RemovePlayerItem;
         CharacterManager.UserIdRegistered += UpdatePlayerItem;
-        codeText.Content = sessions.CodeForFriends is { } code // friends may stand in the lobby of another region
+        codeText.Content = sessions.CodeForFriends is { } code // with the region, since friends may be in another one
             ? NetworkConnectionManager.BuildPrivateRoomShareCode(sessions.ConnectedRegionCode, code) : "";
         codeText.Object.Parent!.SetActive(codeText.Content.Length > 0);
         RefreshPlayerList();
@@ -102,11 +102,11 @@ public sealed class PlayerListController : Component
     {
         if (!_playerListItems.Remove(player, out var item)) return;
         item.Object.Destroy();
-        content.Object.Shield(); // those below move up
+        content.Object.Shield(); // the rows below move up under the pointer
         UpdatePlayerCount();
     }
 
-    /// <summary>His person has come into the world, so now he has a name.</summary>
+    /// <summary>The player's character has spawned, so the name is known now.</summary>
     void UpdatePlayerItem(PlayerRef player, string userId)
     {
         if (_playerListItems.TryGetValue(player, out var item)) item.UpdateInfo();

@@ -12,7 +12,7 @@ using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>Somebody in the room: a press leads to all that one can do with him, and one button makes him a friend.</summary>
+/// <summary>A player in the room list. A press opens the player's details, and one button sends a friend request.</summary>
 public sealed class PlayerListItem : Component
 {
     [Needed] public Text playerNameText = null!;
@@ -94,7 +94,7 @@ public sealed class PlayerListItem : Component
     {
         if (userId != _userId) return;
         UpdateFriendButton();
-        addFriendButton.Object.Shield(DoubleClick.Unread); // he was about to answer what has just gone
+        addFriendButton.Object.Shield(DoubleClick.Unread); // the player may be about to press what the button showed before
     }
 
     void OnAddFriend()

@@ -6,7 +6,7 @@ using Kestrava.Game.Social.Emoji;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>All that one does with the others of a room while driving: talk, see who is there, show how one feels.</summary>
+/// <summary>Builds what players use to interact while driving: chat, player list, name tags and emoji.</summary>
 public static class RoomCompany
 {
     public static void Build(CanvasElementsManager screens)
@@ -18,7 +18,7 @@ public static class RoomCompany
         chat.buttons.RoundButton(Icons.Players, new("⇥", "")).Clicked += details.OnListButtonClicked;
         screen.Object.Add<NameTags>();
         StepsBack.Add(chat.buttons);
-        chat.buttons.Object.Add<FocusFrame>(); // a pad comes to them from the phone
+        chat.buttons.Object.Add<FocusFrame>(); // lets a gamepad reach these buttons from the phone
         var emoji = EmojiPickerUI.Build(screen, chat.buttons.RoundButton(DrivingWidgets.Smile, new("T", "")));
         chat.hideOnChatNoRestore.Add(emoji.panelRoot.Object);
         if (screen.Object.FindInParents<GameplayScreen>() is not GameplayScreen road) return;

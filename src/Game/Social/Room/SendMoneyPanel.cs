@@ -17,12 +17,12 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>Cash for another player. The amount is typed; the answer comes as a toast.</summary>
+/// <summary>The dialog for sending cash to another player. The result is shown as a toast.</summary>
 public sealed partial class SendMoneyPanel : Component
 {
     const string Insufficient = "Insufficient funds.", Invalid = "Enter a valid amount.";
     const int LongestDetail = 64, LongestAmount = 16;
-    const float SecondPress = 0.6f; // s in which Enter, pressed once more, meant this panel and not the button behind it
+    const float SecondPress = 0.6f; // s after closing in which another Enter is taken for a double press, not for the button behind
 
     [Needed] public InputField amountInput = null!;
     [Needed] public Button cancelButton = null!, sendButton = null!;
@@ -76,7 +76,7 @@ public sealed partial class SendMoneyPanel : Component
         amountInput.Submitted += _ => OnSendClicked();
     }
 
-    /// <summary>Also while an amount is being typed, when its button hears no key.</summary>
+    /// <summary>Handles Escape itself, since the Cancel button receives no keys while an amount is being typed.</summary>
     protected override void LateFrame()
     {
         FollowName();
@@ -96,7 +96,9 @@ public sealed partial class SendMoneyPanel : Component
         amountInput.BeginWriting();
     }
 
-    /// <summary>The receiver may come back under a new name while the amount is written, and somebody else under his old one.</summary>
+    /// <summary>
+    /// Keeps the name current: the receiver may rejoin under a new one while the amount is being typed, and somebody else may take the old one.
+    /// </summary>
     void FollowName()
     {
         if (CharacterManager.FindByUserId(_receiverUserId) is var receiver && receiver != null
@@ -113,7 +115,7 @@ public sealed partial class SendMoneyPanel : Component
     public void OnCancelClicked() => Close();
     public void OnSendClicked() => _ = Send();
 
-    /// <summary>Persian and Arabic keyboards have digits of their own, and "1.500,00" is 1500 for many.</summary>
+    /// <summary>Accepts Persian and Arabic digits, and "1.500,00", which means 1500 in many countries.</summary>
     internal static bool TryReadAmount(string text, out int amount)
     {
         text = string.Concat(Wording.Narrow(text).Select(static letter => char.IsDigit(letter) ? (char)('0' + (int)char.GetNumericValue(letter)) : letter));
@@ -162,7 +164,7 @@ public sealed partial class SendMoneyPanel : Component
                 Tell(await sending, isStillAsked: this != null && Object.IsActive && receiver == _receiverUserId);
                 return;
             }
-            InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds); // nothing calls it back any more
+            InfoToast.Show(Ledger.UnderWay, Ledger.UnderWaySeconds); // the transfer can no longer be cancelled
             if (this != null && Object.IsActive && receiver == _receiverUserId) Close();
             _ = TellLater(sending);
         }
@@ -175,7 +177,7 @@ public sealed partial class SendMoneyPanel : Component
 
     async Task TellLater(Task<APIManager.ApiResponse<APIManager.SuccessResponse>> sending) => Tell(await sending, isStillAsked: false);
 
-    /// <param name="isStillAsked">the player may be writing an amount for somebody else by now</param>
+    /// <param name="isStillAsked">false when the player may already be typing an amount for somebody else</param>
     void Tell(APIManager.ApiResponse<APIManager.SuccessResponse> response, bool isStillAsked)
     {
         bool isUnderWay = Ledger.IsUnderWay(response);

@@ -12,16 +12,13 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Social.Room;
 
-/// <summary>
-/// A player's name over his head, the car in which he sits or the one that he has left somewhere. Who holds it for a moment sees all that he can do
-/// with him.
-/// </summary>
+/// <summary>A player's name tag, over their head, the car they sit in, or their parked car. Holding it for a moment opens the player's details.</summary>
 public sealed class TagController : Component
 {
     const double LooksForCarEvery = 0.5; // s
     const float OverHead = 1.93f, OverCar = 1.98f, OverPrice = 2.4f; // m above the ground, to its lower edge
-    const float FullSizeAt = 9, SmallestScale = 0.05f, LargestScale = 8, SeenWithin = 180; // m; times its size; m
-    const float BesideCar = 12; // m; from there on the two names lie apart
+    const float FullSizeAt = 9, SmallestScale = 0.05f, LargestScale = 8, SeenWithin = 180; // m; scale factors; m
+    const float BesideCar = 12; // m; closer than this, the tags of player and car would overlap
     const float Middle = 0.22f, RowHeight = 0.42f; // m above its lower edge, at its usual size
     const float RowsPerSecond = 5, UnitsPerMetre = 90;
 
@@ -30,19 +27,19 @@ public sealed class TagController : Component
     [Needed] public TagLook label = null!;
     public float fillDuration = 0.9f; // s
 
-    /// <summary>Marks his parked car instead of himself.</summary>
+    /// <summary>Marks the player's parked car instead of the player.</summary>
     public bool marksParkedCar;
 
     float _currentFillTime;
     VehicleManager? parkedCar;
     bool standsBesidePrice;
     double nextLook;
-    Vector3 foot; // the middle of its lower edge while nobody else is in the way
+    Vector3 foot; // the middle of the lower edge, before avoiding other tags
     float distance, scale, rowsUp = -1;
     int seat;
     Plate plate;
 
-    /// <summary>What it covers in the picture, as parts of its depth; without width while it cannot be seen.</summary>
+    /// <summary>The part of the screen it covers, in view coordinates divided by depth; without width while it is not visible.</summary>
     readonly record struct Plate(float X, float Y, float HalfWidth, float Height)
     {
         public bool Covers(Plate other) => MathF.Abs(X - other.X) < HalfWidth + other.HalfWidth && MathF.Abs(Y - other.Y) < 0.99f * Height;
@@ -74,11 +71,11 @@ public sealed class TagController : Component
 
     // ---- where it hangs
 
-    /// <summary>The nearest first, and in one car the driver.</summary>
+    /// <summary>Sorts by distance, and within one car puts the driver first.</summary>
     public static int Compare(TagController one, TagController other) =>
         one.distance != other.distance ? one.distance.CompareTo(other.distance) : one.seat.CompareTo(other.seat);
 
-    /// <summary>It is as large in the picture from near and from far.</summary>
+    /// <summary>Places the tag, and scales it with distance so that it keeps its size on screen.</summary>
     public void Follow(Camera? camera)
     {
         LookForHisCar();
@@ -94,7 +91,7 @@ public sealed class TagController : Component
         plate = scale > 0 && seen.Z > 0 ? new(seen.X / seen.Z, seen.Y / seen.Z, label.PlateWidth / UnitsPerMetre / 2 * size, RowHeight * size) : default;
     }
 
-    /// <summary>Above the names that it would cover, so that those of a row of cars, or of one car, are read like a list.</summary>
+    /// <summary>Moves the tag above nearer ones that it would cover, so that the names in a car or in a row of cars read like a list.</summary>
     public void Hang(ReadOnlySpan<TagController> nearer)
     {
         float ownY = plate.Y;
@@ -102,7 +99,7 @@ public sealed class TagController : Component
         {
             if (!nearer[i].plate.Covers(plate)) continue;
             plate = plate with { Y = nearer[i].plate.Y + nearer[i].plate.Height };
-            i = -1; // there may be the next one
+            i = -1; // check again: another tag may be in the way there
         }
         float wanted = plate.Height > 0 ? (plate.Y - ownY) / plate.Height : 0;
         rowsUp = rowsUp < 0 ? wanted : Maths.MoveTowards(rowsUp, wanted, RowsPerSecond * Clock.FrameTime);
@@ -110,7 +107,7 @@ public sealed class TagController : Component
         Transform.Position = foot + Vector3.UnitY * ((Middle + rowsUp * RowHeight) * scale);
     }
 
-    /// <summary>A car in which somebody sits, or beside which its owner stands, has his name, and one for sale its price.</summary>
+    /// <summary>Finds the player's parked car. It gets no tag if it is occupied, for sale (it shows its price then), or close to its owner.</summary>
     void LookForHisCar()
     {
         if (Clock.Time < nextLook) return;
@@ -123,7 +120,7 @@ public sealed class TagController : Component
 
     bool IsBeside(VehicleManager car) => Vector3.Distance(character.Transform.Position, car.Transform.Position) < BesideCar;
 
-    /// <summary>Who sits in the same car needs no sign before the windscreen.</summary>
+    /// <summary>Hides the tags of people in the local player's car, which would hang in front of the windscreen.</summary>
     bool IsNeeded(VehicleManager? car) => marksParkedCar ? car != null
         : character.CharacterVisible && !(car != null && CharacterManager.LocalInstance is CharacterManager player && player.currentVehicle == car);
 }
