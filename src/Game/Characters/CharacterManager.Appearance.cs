@@ -11,7 +11,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
 
-// Whom the player looks like. Whoever holds the character writes it down, and every peer dresses his copy after it.
+// The character's looks. The peer with state authority sets them, and every peer applies them to its own copy.
 public sealed partial class CharacterManager
 {
     const int Regions = PersonSurface.Regions, LeastColorText = 6; // characters
@@ -19,7 +19,7 @@ public sealed partial class CharacterManager
 
     [Replicated(OnChanged = nameof(ApplyCharacterModel))] public partial int CharacterModelId { get; private set; }
 
-    /// <summary>He is meant to be seen. His body may still be on its way.</summary>
+    /// <summary>The character should be visible. Its model may still be loading.</summary>
     [Replicated(OnChanged = nameof(RequestCharacterVisibilityUpdate))] public partial bool CharacterVisible { get; private set; }
 
     [Replicated, Capacity(Regions)] public partial ReplicatedArray<NetworkColor> CharacterRegionColors { get; }
@@ -33,12 +33,12 @@ public sealed partial class CharacterManager
     bool isVehicleContentSuppressed, isVisibilityDirty;
     bool? shownVisible;
 
-    // ---- what he was when he came
+    // ---- looks at spawn
 
-    /// <summary>While he is being spawned: he stays unseen until he has his place.</summary>
+    /// <summary>Called while the character spawns. It stays invisible until it has been placed.</summary>
     public void ApplySpawnSelection(int characterModelId, UserDetails? userDetails)
     {
-        CharacterModelId = characterModelId is >= FirstModel and <= LastModel ? characterModelId : FirstModel; // an older game may have had others
+        CharacterModelId = characterModelId is >= FirstModel and <= LastModel ? characterModelId : FirstModel; // saved ids may be from an older version
         CharacterVisible = false;
         ApplySavedCharacterRegionColors(userDetails);
     }
@@ -51,7 +51,7 @@ public sealed partial class CharacterManager
         CharacterRegionColorsVersion++;
     }
 
-    /// <summary>On every peer, once he is in the room.</summary>
+    /// <summary>Runs on every peer once the character has spawned.</summary>
     void ShowAppearance()
     {
         if (characterVisualSwapper != null) characterVisualSwapper.VisualSwapped += HandleVisualSwapped;
@@ -77,7 +77,7 @@ public sealed partial class CharacterManager
         }
     }
 
-    /// <summary>Colours that the player never touched follow the model; those he chose stay.</summary>
+    /// <summary>Default colours change with the model; colours chosen by the player stay.</summary>
     void EnsureDefaultColorsFromRegistry(CharacterModelData row)
     {
         if (!HasStateAuthority) return;
@@ -115,7 +115,7 @@ public sealed partial class CharacterManager
         characterAnimator.SetSeated(true);
     }
 
-    /// <summary>Inside a car nobody sees the shadow of a single person.</summary>
+    /// <summary>Turns the character's own shadow off inside a car, where nobody sees it.</summary>
     void ApplyCharacterShadowSettings()
     {
         if (characterVisualSwapper != null && characterVisualSwapper.characterPaintManager is var paint && paint != null)
@@ -151,7 +151,7 @@ public sealed partial class CharacterManager
         CharacterRegionColorsVersion++;
     }
 
-    // ---- seen or not
+    // ---- visibility
 
     public void SetCharacterVisibleState(bool visible)
     {
@@ -160,7 +160,7 @@ public sealed partial class CharacterManager
         ApplyCharacterVisibility();
     }
 
-    /// <summary>In a car that has nothing to show yet, nobody floats in the air.</summary>
+    /// <summary>Hides a character whose car is not visible yet, since it would seem to float in the air.</summary>
     public void SetVehicleContentSuppressed(bool suppressed)
     {
         if (isVehicleContentSuppressed == suppressed) return;
@@ -169,17 +169,17 @@ public sealed partial class CharacterManager
         RequestCharacterVisibilityUpdate();
     }
 
-    /// <summary>The side of the car on which he is seen is there, inside or outside.</summary>
+    /// <summary>Whether the visible part of the car, interior or exterior, has been loaded.</summary>
     static bool IsShown(VehicleManager car)
     {
         var looks = car.carManager.carContentLoader;
-        if (looks == null) return true; // nobody looks at it
+        if (looks == null) return true; // a car without visuals
         return !looks.IsVisualSuppressed && (car.vehicleVisualChanger.IsInteriorView ? looks.IsInteriorLoaded : looks.IsContentLoaded);
     }
 
     void RequestCharacterVisibilityUpdate() => isVisibilityDirty = true;
 
-    /// <summary>However many reasons there were in a frame, the body is told once.</summary>
+    /// <summary>Updates the visibility once a frame, however often that was requested.</summary>
     void FlushCharacterVisibilityIfDirty()
     {
         if (isVisibilityDirty) ApplyCharacterVisibility();

@@ -13,38 +13,38 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Characters;
 
 /// <summary>
-/// Which seat is his. The seats of the cars say who sits where; every peer shows his copy of a person after them, whatever arrives first. Only the
-/// local player asks for a seat, and only he gets up from one that he never wanted.
+/// The character's seat. The cars' seat lists say who sits where, and every peer places its copies of the characters accordingly, in whatever order the updates
+/// arrive. Only the player's own game asks for a seat, or leaves one it never asked for.
 /// </summary>
 public sealed partial class CharacterManager
 {
     const float Approach = 2.2f, Hurry = 3.5f; // metres a second to the door, and round the car
     const float MostApproach = 2.5f, MostDetour = 5; // seconds
-    const float PastAxle = 1.35f; // metres, where he passes the bumper
-    const float Reach = 6; // metres to the middle of the car; one that has driven off meanwhile is gone
+    const float PastAxle = 1.35f; // metres beyond the axle at which the character passes the bumper
+    const float Reach = 6; // metres to the middle of the car; beyond that, it has driven off meanwhile
 
     const float ReadingTime = 3, ReturnsWithin = 60, LeavesWithin = 0.7f; // seconds
-    const float StrollsAbout = 30; // metres from where he lost it, before he has gone his own way
+    const float StrollsAbout = 30; // metres from where the car was lost; further away, the player no longer waits for it
     (string UserId, double Until, Vector3 Place) lostDriver;
 
     int seatIndex = -1;
-    VehicleManager? pendingVehicle; // asked for a seat
+    VehicleManager? pendingVehicle; // the car that was asked for a seat
 
-    /// <summary>The car in which he sits, on every peer.</summary>
+    /// <summary>The car the character sits in, on every peer.</summary>
     public VehicleManager? currentVehicle { get; private set; }
     public bool IsInVehicle => currentVehicle != null;
     public bool isDriver => IsInVehicle && seatIndex == VehicleManager.DriverSeatIndex;
     public int GetCurrentSeatIndex() => seatIndex;
 
-    /// <summary>He has left his seat, and is not through the door yet.</summary>
+    /// <summary>The character has left the seat but is not out of the door yet.</summary>
     public bool IsGettingOut => IsInVehicle && seatIndex < 0;
 
     public NetworkedObject? CurrentVehicleNetworkObject => IsInVehicle ? currentVehicle!.NetworkedObject : null;
 
-    /// <summary>He is on his way into a car or out of it.</summary>
+    /// <summary>The character is walking to a car or waiting for a seat in it.</summary>
     public bool IsVehicleActionPending { get; private set; }
 
-    public event Action<bool>? OnVehicleStateChanged; // whether he sits in a car
+    public event Action<bool>? OnVehicleStateChanged; // true when the character has sat down in a car
 
     public bool IsPendingEnterFor(VehicleManager car) => IsVehicleActionPending && pendingVehicle == car;
     public bool HasAppliedVehicleSeatPresentation(VehicleManager car, int seat) => currentVehicle == car && seatIndex == seat && Object.Parent != null;
@@ -70,12 +70,12 @@ public sealed partial class CharacterManager
             Face(way.Length() > 0.5f ? way : place.root.Position - Transform.Position);
             yield return Wait.NextFrame;
         }
-        localCharacterController.Guided = null; // whatever the car says, he can walk on
+        localCharacterController.Guided = null; // the player can walk again, whatever the car answers
         IsVehicleActionPending = false;
         if (car != null && Vector3.Distance(Transform.Position, car.Transform.Position) < Reach) EnterVehicle(car, seat);
     }
 
-    // ---- round the car, seen from its middle, when his door is on the other side
+    // ---- the way round the car to a door on the other side, in the car's own coordinates
 
     bool IsBesideDoor(VehicleSeat place)
     {
@@ -89,7 +89,7 @@ public sealed partial class CharacterManager
         return (body.InverseTransformPoint(Transform.Position), body.InverseTransformPoint(BesideSeat(place)));
     }
 
-    /// <summary>Before or behind the car: the shorter way, unless something stands there.</summary>
+    /// <summary>Whether to walk round the front or the rear: the nearer one, unless something stands there.</summary>
     float FindOpenEnd(VehicleManager car, VehicleSeat place)
     {
         if (car.carManager.carValuesManager.carScriptableData?.bakedWheelAnchors is not { Count: > 0 } wheels) return 0;
@@ -113,7 +113,7 @@ public sealed partial class CharacterManager
         return place.root.Object.Parent!.Transform.TransformPoint(door with { X = isPastBumper ? door.X : -door.X, Z = end });
     }
 
-    /// <summary>Sits down at once if this peer simulates the car; else asks the one that does, for no longer than he would wait. −1: any seat.</summary>
+    /// <summary>Sits down at once if this peer simulates the car, else asks the peer that does, with a timeout. −1: any seat.</summary>
     public bool EnterVehicle(VehicleManager car, int preferredSeatIndex)
     {
         if (IsVehicleActionPending || IsInVehicle) return false; // nobody sits in two cars
@@ -124,10 +124,10 @@ public sealed partial class CharacterManager
         return false;
     }
 
-    /// <summary>The answer is here, or there will be none.</summary>
+    /// <summary>Called when the answer has arrived, or is no longer expected.</summary>
     public void ClearVehicleActionPending() => (IsVehicleActionPending, pendingVehicle) = (false, null);
 
-    bool isGettingOff; // not because his line was out
+    bool isGettingOff; // on purpose, not because the connection was interrupted
 
     public void ExitVehicle()
     {
@@ -135,10 +135,10 @@ public sealed partial class CharacterManager
         isGettingOff = true;
         currentVehicle!.GetOffVehicle(this);
         isGettingOff = false;
-        if (seatIndex >= 0) BeginVehicleExitTransition(); // the car's seats are written elsewhere
+        if (seatIndex >= 0) BeginVehicleExitTransition(); // another peer has authority over the car and will update its seats later
     }
 
-    /// <summary>At the wheel of a car that this peer has just brought along.</summary>
+    /// <summary>Seats the character in a car that this peer has just spawned.</summary>
     public void Sit(VehicleManager car, int seat = VehicleManager.DriverSeatIndex)
     {
         EnterVehicle(car, seat);
@@ -147,7 +147,7 @@ public sealed partial class CharacterManager
 
     public bool SwitchToSeat(int target) => IsInVehicle && currentVehicle!.MovePassengerToSeat(this, target);
 
-    /// <summary>Only he himself and whoever simulates the car put him out of it.</summary>
+    /// <summary>Only accepted from the player's own peer and from the one that simulates the car.</summary>
     [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 3232230251)]
     void ForceExitVehicle(NetworkedObject? car, NetworkedObject? alternateCar, CallInfo call)
     {
@@ -156,9 +156,9 @@ public sealed partial class CharacterManager
         if (call.Sender == RoomRunner.LocalPlayer || call.Sender == current.StateAuthority) ExitVehicle();
     }
 
-    // ---- what the seats say
+    // ---- following the cars' seat lists
 
-    /// <param name="changed">null: perhaps any of them</param>
+    /// <param name="changed">null when any car may have changed</param>
     void HandleVehicleSeatMembershipChanged(VehicleManager? changed)
     {
         if (!HasSpawned) return;
@@ -168,7 +168,10 @@ public sealed partial class CharacterManager
         else if (seatIndex >= 0) LoseSeat();
     }
 
-    /// <summary>Only he himself gives a passenger's seat up. If his line was out for so long that he seemed gone, he sits down again.</summary>
+    /// <summary>
+    /// Called when the car no longer lists the character. A passenger who did not get out was only dropped because of an interrupted connection, and sits down
+    /// again.
+    /// </summary>
     void LoseSeat()
     {
         if (!HasStateAuthority || isDriver || isGettingOff)
@@ -181,25 +184,25 @@ public sealed partial class CharacterManager
         EnterVehicle(car, seat);
     }
 
-    /// <summary>False for a car into which somebody else only wishes him.</summary>
+    /// <summary>Follows a seat list that contains this character. False if that car's peer is only trying to pull the character out of another car.</summary>
     bool TryFollowSeat(VehicleManager car, int seat)
     {
         bool isPulled = IsPulledInto(car);
-        bool isLate = seatIndex < 0 && pendingVehicle != car && !WaitsFor(car); // he has left it, or did not wait for the answer
+        bool isLate = seatIndex < 0 && pendingVehicle != car && !WaitsFor(car); // the character has left it, or stopped waiting for it
         if (HasStateAuthority && (isPulled || isLate)) car.GetOffVehicle(this);
         else if (!isPulled && (car != currentVehicle || seat != seatIndex)) BindCharacterToVehicleSeat(car, seat);
         return !isPulled;
     }
 
     /// <summary>
-    /// Whoever sits in a car goes over into another one with its driver, or by himself, but not because a third one says so. Also not while he gets out; only
-    /// others may hear late that he has changed cars.
+    /// Whether a third player's peer claims the character for another car. Seated characters only change cars with their driver or by their own choice. This
+    /// also holds while they are getting out, except on remote peers, which may learn late that they have changed cars.
     /// </summary>
     bool IsPulledInto(VehicleManager car) => IsInVehicle && car != currentVehicle && (HasStateAuthority || currentVehicle!.GetSeatIndex(this) >= 0)
         && car.NetworkedObject.StateAuthority != currentVehicle!.NetworkedObject.StateAuthority
         && car.NetworkedObject.StateAuthority != NetworkedObject.InputAuthority;
 
-    /// <summary>The car is gone: whoever was in it sits in the one that took its place, or stands where it was.</summary>
+    /// <summary>Moves the occupants of a despawned car to the one that replaced it, or lets them stand where it was.</summary>
     internal static void OnSeatedVehicleDespawned(VehicleManager car)
     {
         foreach (var person in live.ToArray())
@@ -212,7 +215,7 @@ public sealed partial class CharacterManager
         }
     }
 
-    /// <summary>Its owner was only gone because his line was out, and comes back with the seat still taken.</summary>
+    /// <summary>Whether this is the car of an owner who was only disconnected for a while, and comes back with the character's seat still taken.</summary>
     bool WaitsFor(VehicleManager car) => !IsInVehicle && lostDriver.UserId == car.VehicleOwnerUserId && Clock.UnscaledTime < lostDriver.Until
         && Vector3.Distance(lostDriver.Place, WorldOriginManager.WorldFromLocal(Transform.Position)) < StrollsAbout;
 
@@ -229,7 +232,10 @@ public sealed partial class CharacterManager
         StartRoutine(Tell(why, car.VehicleOwnerUserId));
     }
 
-    /// <summary>A frame later: whoever leaves the room himself is gone by then, and nobody took the car from him. Its owner may be about to leave, too.</summary>
+    /// <summary>
+    /// Waits a frame before telling why the car is gone, since a player who is leaving the room need not know. Its owner may be about to leave too, which takes
+    /// a little longer to see.
+    /// </summary>
     static IEnumerator<Wait> Tell(string why, string owner)
     {
         yield return Wait.NextFrame;

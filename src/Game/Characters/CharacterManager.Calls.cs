@@ -7,26 +7,26 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Characters;
 
-// A player's character is his address in the room: whoever has something to tell him calls it.
+// Remote calls between players. They are addressed to the receiving player's character.
 public sealed partial class CharacterManager
 {
-    // ---- what arrives for others of the game; they stand above the characters and listen
+    // ---- events for other parts of the game, which the characters do not know
 
     public static event Action? OnFriendRequestNotification;
     public static event Action<string>? OnFriendRequestReceived, OnBecameFriendsWith, OnFriendRemovedBy; // the other player's id
 
-    /// <summary>A picture rises: its number, where in the world, how far beside, its roll in degrees, its speed.</summary>
+    /// <summary>An emoji was sent: its index, position in the world, offset, roll in degrees, and velocity.</summary>
     public static event Action<int, Vector3, Vector3, float, Vector3>? OnEmojiSpawned;
 
-    /// <summary>A car that somebody bought stands on its podium no more; the place in the world.</summary>
+    /// <summary>Another player has bought the car on a podium, which is empty now. The argument is its position in the world.</summary>
     public static event Action<Vector3>? OnPodiumPurchaseDelivery;
 
     static readonly RateLimit notices = new(10, seconds: 10), emojis = new(10, seconds: 1); // faster than anybody taps
-    static readonly RateLimit purchases = new(1, seconds: 60); // or one player could keep a whole showroom empty
+    static readonly RateLimit purchases = new(1, seconds: 60); // otherwise one player could keep a whole showroom empty
 
-    const float EmojiReach = 5, MostDelay = 0.5f; // m, also in a second; s
+    const float EmojiReach = 5, MostDelay = 0.5f; // m, and m/s; s
 
-    /// <summary>One more than the number of the emote that he is in the middle of; 0 for none. Who missed its beginning or its end sees it by this.</summary>
+    /// <summary>The id of the current emote plus one; 0 for none. Lets peers catch up that missed its start or end.</summary>
     [Replicated(OnChanged = nameof(JoinEmoteUnderway))] public partial int EmoteUnderway { get; private set; }
 
     public bool CanPlayEmoteNow => !IsInVehicle && characterAnimator.IsEnabled && characterAnimator.animator != null;
@@ -48,13 +48,13 @@ public sealed partial class CharacterManager
     [RemoteCall(Senders.Anyone, Receivers.InputAuthority, Key = 3441919910)]
     void FriendRemoved(string friendUserId, CallInfo call) => TellFrom(call, friendUserId, OnFriendRemovedBy);
 
-    /// <summary>Nobody speaks for somebody else.</summary>
+    /// <summary>Ignores senders who claim another player's user id.</summary>
     static void TellFrom(CallInfo call, string userId, Action<string>? listeners)
     {
         if (userId.Length > 0 && RoomRunner.UserIdOf(call.Sender) == userId && notices.Allows(call.Sender)) listeners?.Invoke(userId);
     }
 
-    // ---- what he shows
+    // ---- emoji, emotes and purchases
 
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 1655073248)]
     void SpawnEmoji(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float roll, Vector3 velocity, CallInfo call)
@@ -63,7 +63,10 @@ public sealed partial class CharacterManager
             OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
     }
 
-    /// <summary>Or he could paste them over everybody's eyes. Others see him where he was a moment ago.</summary>
+    /// <summary>
+    /// Only accepts emoji close to their sender, who could otherwise put them in front of anybody's camera. Allows for the delay with which others see the
+    /// sender move.
+    /// </summary>
     bool RisesFromHim(Vector3 start, Vector3 velocity)
     {
         float late = IsInVehicle ? currentVehicle!.vehicleRigidbody.Velocity.Length() * MostDelay : 0;

@@ -11,14 +11,14 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Characters;
 
-// How he gets into his seat and out of it again, as everybody sees it, and where he stands then.
+// Shows how the character gets into a seat and out again, and finds the place where it stands afterwards.
 public sealed partial class CharacterManager
 {
-    const float BesideDoor = 0.62f, BehindHips = 0.12f; // metres from the seat's side of the body, where one stands to get in
+    const float BesideDoor = 0.62f, BehindHips = 0.12f; // metres outside the door and behind the hips at which a character stands to get in
     const float Ducks = 0.30f, Slides = 0.75f, Shuts = 0.25f; // seconds
-    const float AtDoor = 2.2f; // metres from the seat, from which one is seen to climb in
-    const float Halts = 0.4f;  // metres a second; a faster car is boarded and left at once
-    const float Stands = 0.7f; // cosine; one that lies on its side or roof as well, or he would be seen to climb head down
+    const float AtDoor = 2.2f; // metres from the seat within which getting in is animated
+    const float Halts = 0.4f; // metres a second; in a faster car, getting in and out is not animated
+    const float Stands = 0.7f; // cosine of the car's tilt; not animated on its side or roof either, where the character would climb head down
     const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f, ExitFallbackSearchRadius = 5; // metres
     const float BehindCar = 3.8f; // metres from its middle
     const float HighestStep = 0.6f; // metres above the seat; a hillside is lower, a railing higher
@@ -33,7 +33,7 @@ public sealed partial class CharacterManager
     {
         if (!car.TryGetSeatIkHandler(seat, out var place)) return;
         bool comesFromSeat = IsInVehicle;
-        bool satBefore = !IsStarted || !car.IsStarted; // one of them has only just appeared here, the seat taken
+        bool satBefore = !IsStarted || !car.IsStarted; // one of the two has only just spawned here, with the seat already taken
         bool climbs = !comesFromSeat && !satBefore && CanClimb(car) && Vector3.Distance(Transform.Position, place.root.Position) < AtDoor;
         StopClimbing();
         (currentVehicle, seatIndex, lostDriver) = (car, seat, default);
@@ -47,7 +47,7 @@ public sealed partial class CharacterManager
         if (climbs) climbing = StartRoutine(ClimbIn(place));
         else
         {
-            if (!comesFromSeat && characterAnimator.animator is var body && body != null) body.Rebind(); // or he would sit down from above, through the roof
+            if (!comesFromSeat && characterAnimator.animator is var body && body != null) body.Rebind(); // no blending through the roof
             FinishSeatBind(place, comesFromSeat);
         }
         OnVehicleStateChanged?.Invoke(true);
@@ -74,7 +74,7 @@ public sealed partial class CharacterManager
         }
     }
 
-    /// <param name="comesFromSeat">whoever looked from inside does so again at the next wheel; a passenger's eyes must first find their place</param>
+    /// <param name="comesFromSeat">true when changing seats: a driver then keeps the current camera, a passenger does not</param>
     void FinishSeatBind(VehicleSeat place, bool comesFromSeat = false)
     {
         Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
@@ -131,7 +131,7 @@ public sealed partial class CharacterManager
         }
     }
 
-    /// <summary>The local player looks at himself again, and his keys move him.</summary>
+    /// <summary>Gives camera and controls back to the local player's character.</summary>
     void LeaveSeatView()
     {
         playerVehicleStateManager.ExitVehicle();
@@ -155,11 +155,11 @@ public sealed partial class CharacterManager
             WalkOutOfOthers();
             References.SetCurrentVehicle(null);
         }
-        JoinEmoteUnderway(); // his own game let him stand a moment earlier
+        JoinEmoteUnderway(); // the player may have started an emote: on their own peer, the character stood up earlier
         OnVehicleStateChanged?.Invoke(false);
     }
 
-    /// <summary>Whoever stands in a car that is no ghost, or in somebody, walks out of it instead of being flung out.</summary>
+    /// <summary>If the character stands inside a solid car or another character, lets it walk out instead of being flung out.</summary>
     internal void WalkOutOfOthers()
     {
         if (IntangibilityUtility.HasActorOverlap(this)) IntangibilityUtility.RequestPhaseFor(this, GhostAfterExit, GhostGrace);
@@ -171,7 +171,9 @@ public sealed partial class CharacterManager
 
     // ---- doors and places
 
-    /// <summary>Beside his own door if there is room, else on the other side, else behind the car. With walls all round he stays where he is.</summary>
+    /// <summary>
+    /// Finds room beside the seat's own door, else on the other side, else behind the car. With walls all round, the character stays where it is.
+    /// </summary>
     Vector3 ResolveVehicleExitPose(VehicleSeat seat)
     {
         var car = currentVehicle!.Transform;
@@ -180,14 +182,14 @@ public sealed partial class CharacterManager
         var behind = car.TransformPoint(new(0, 0, -BehindCar));
         if (FindRoom(beside, ExitSearchRadius, out var clear) || FindRoom(car.TransformPoint(inCar with { X = -inCar.X }), ExitSearchRadius, out clear)
             || FindRoom(behind, ExitSearchRadius, out clear) || FindRoom(behind, ExitFallbackSearchRadius, out clear)) return clear;
-        // where others are, there may be no ground here
+        // around remote players, the ground may not be loaded here
         if (HasStateAuthority) GameLog.Warn($"[CharacterManager] Could not find a clear exit point for '{Name}'.");
         return Transform.Position;
 
         bool FindRoom(Vector3 place, float radius, out Vector3 clear) => GroundedPlacementUtility.TryFindClearPositionNear(
             place, ExitProbeRadius, ExitProbeHeight, null, radius, out clear, includeCenter: true, IsOpenWay);
 
-        // neither behind or on the wall at which he has parked nor under the bridge
+        // neither behind nor on a wall beside the car, nor under a bridge
         bool IsOpenWay(Vector3 spot)
         {
             var way = spot - seat.root.Position;

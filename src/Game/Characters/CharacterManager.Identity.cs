@@ -3,32 +3,32 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Characters;
 
-/// <summary>Whose person it is, and how others find him.</summary>
+/// <summary>Which player the character belongs to, and how others find it.</summary>
 public sealed partial class CharacterManager
 {
     const int MostOwnedCars = 4;
 
-    static readonly List<CharacterManager> live = []; // everybody in the room
+    static readonly List<CharacterManager> live = []; // of all players in the room
 
     public static CharacterManager? LocalInstance { get; private set; }
 
-    /// <summary>The local player's person is in the room.</summary>
+    /// <summary>The local player's character has spawned.</summary>
     public static event Action<CharacterManager>? OnCharacterSpawned;
 
-    /// <summary>Somebody's person is in the room: from now on his user id is known.</summary>
+    /// <summary>A player's character has spawned. Their user id is known from now on.</summary>
     public static event Action<PlayerRef, string>? UserIdRegistered;
 
     [Replicated, Characters(32)] public partial string OwnName { get; private set; }
 
-    /// <summary>As the server knows him.</summary>
+    /// <summary>The player's name according to the server, else the one sent by the player's own game.</summary>
     public string Nickname => HasSpawned ? RoomRunner.NameOf(NetworkedObject.InputAuthority, OwnName) : "";
 
     [Replicated] public partial int ProfilePictureId { get; private set; }
 
-    /// <summary>Which of his own cars he has in the room.</summary>
+    /// <summary>The player's own cars that are in the room.</summary>
     [Replicated, Capacity(MostOwnedCars), Characters(32)] public partial ReplicatedArray<string> SpawnedOwnedCarKeys { get; }
 
-    /// <summary>The one that he proved when he entered the room.</summary>
+    /// <summary>The user id that was verified when the player entered the room.</summary>
     public string UserId => HasSpawned ? RoomRunner.UserIdOf(NetworkedObject.InputAuthority) : "";
 
     public static CharacterManager? FindByUserId(string userId) => userId.Length == 0 ? null : live.Find(person => person.UserId == userId);
@@ -36,7 +36,8 @@ public sealed partial class CharacterManager
     public static CharacterManager? FindByPlayerRef(PlayerRef player) =>
         player.IsNone ? null : live.Find(person => person.NetworkedObject.InputAuthority == player);
 
-    // ---- whoever leaves the room takes his person along; the master sees to it. Nobody walks for somebody who is here, even if he is handed to him.
+    // ---- The master client despawns characters whose players have left. If a peer gets authority over the character of a player who is here, it hands it
+    // back.
 
     protected override void AuthorityChanged() => GoIfAbandoned();
 
@@ -56,7 +57,7 @@ public sealed partial class CharacterManager
         foreach (var person in live.ToArray()) person.GoIfAbandoned();
     }
 
-    /// <summary>Others read the name as soon as they see him.</summary>
+    /// <summary>Sets the name before the character is sent to others, so that they can show it at once.</summary>
     protected override void Announcing()
     {
         if (UserDetails.Instance is not { } details) return;

@@ -7,7 +7,7 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Characters;
 
 /// <summary>
-/// Loads the body that a person wears and replaces it by another one. Whoever asks again before it is there gets the last one he asked for.
+/// Loads a character's model and replaces it by another one. If another one is requested before the first is loaded, only the last one is used.
 /// </summary>
 public sealed class CharacterVisualSwapper : Component
 {
@@ -20,11 +20,11 @@ public sealed class CharacterVisualSwapper : Component
 
     public event Action<CharacterVisualSwapper>? OnContentLoaded, OnContentUnloaded;
 
-    /// <summary>A swap is over, with a new body or without one.</summary>
+    /// <summary>A swap has ended, with a new model or without one.</summary>
     public event Action? VisualSwapped;
 
     AssetHandle<SceneObject>? spawnHandle;
-    int loadVersionVisual; // grows with every swap, so that a late body knows that it is late
+    int loadVersionVisual; // grows with every swap, so that outdated results are recognised
     bool desiredVisible = true;
 
     public bool IsSwapInProgress { get; private set; }
@@ -40,7 +40,7 @@ public sealed class CharacterVisualSwapper : Component
 
     public void SwapToAddress(string? addressKey)
     {
-        characterPaintManager = null; // the old body cleans up by itself
+        characterPaintManager = null; // the old model cleans up by itself
         ReleaseCurrentVisual();
         if (characterAnimator != null) characterAnimator.SetAnimationEnabled(false);
         if (visualRoot == null)
@@ -111,7 +111,7 @@ public sealed class CharacterVisualSwapper : Component
         if (characterIKManager != null) characterIKManager.SetFullBodyIK(null);
     }
 
-    /// <summary>Also holds for a body that comes later.</summary>
+    /// <summary>Also applies to a model that is loaded later.</summary>
     public void SetVisible(bool visible)
     {
         desiredVisible = visible;
@@ -124,7 +124,7 @@ public sealed class CharacterVisualSwapper : Component
         foreach (var renderer in characterPaintManager.VisibilityRenderers) (renderer.IsEnabled, renderer.ForceOff) = (visible, !visible);
     }
 
-    /// <summary>The part of its pixels that shows.</summary>
+    /// <summary>Shows only this share of the model's pixels.</summary>
     public void Dissolve(float share)
     {
         if (characterPaintManager == null) return;

@@ -6,14 +6,14 @@ namespace Kestrava.Game.Characters;
 
 public enum PlayerState { Walk, Driver, Passenger }
 
-/// <summary>Whether the local player walks, drives or rides along. The screen over the road follows.</summary>
+/// <summary>Whether the local player walks, drives or rides along. The driving screen is switched accordingly.</summary>
 public sealed class PlayerVehicleStateManager : Component
 {
     public PlayerState CurrentState { get; set; }
 
     public bool IsDriver => CurrentState == PlayerState.Driver;
 
-    /// <summary>The player sits in a car. Call it again when the wheel changes hands.</summary>
+    /// <summary>Called when the player sits down in a car, and again when the driver changes.</summary>
     public void EnterVehicle(VehicleManager vehicle, bool isDriver)
     {
         ApplyState(isDriver ? PlayerState.Driver : PlayerState.Passenger, force: false);
@@ -37,6 +37,6 @@ public sealed class PlayerVehicleStateManager : Component
         else canvas.ShowVehicleUIForPassenger();
     }
 
-    /// <summary>Brings the player's own screen back after something lay over it.</summary>
+    /// <summary>Shows the controls for the current state again after another screen has hidden them.</summary>
     public void RefreshGameplayUI() => ApplyState(CurrentState, force: true);
 }

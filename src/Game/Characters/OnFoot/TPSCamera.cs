@@ -9,8 +9,8 @@ using Kestrava.Game.Cameras;
 namespace Kestrava.Game.Characters.OnFoot;
 
 /// <summary>
-/// Moves its own object behind the local player and turns him to where it looks. The game itself looks through
-/// <see cref="CharacterCameraMode"/>; two such views in one scene would both turn him.
+/// Moves its own object behind the local player, and turns the character to where it looks. The game itself uses <see cref="CharacterCameraMode"/>; both in one
+/// scene would fight over the character's rotation.
 /// </summary>
 public sealed class TPSCamera : NetworkedComponent
 {
