@@ -8,14 +8,14 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>The player's own account: who he is, what he has, and what happened while he was away.</summary>
+/// <summary>The player's own account: profile, money, and notifications of what happened while they were away.</summary>
 public sealed partial class APIManager
 {
     const int MostBookedIds = 500; // more than the server repeats at once
-    const int MostSendings = 3; // of one request that must arrive once
+    const int MostSendings = 3; // attempts at a request that must take effect once
     const int FirstPause = 1000; // milliseconds
 
-    // ---- what travels; JSON keys are these names, written_like_this
+    // ---- data sent and received; the JSON keys are these names in snake_case
 
     public class UserProfile
     {
@@ -31,17 +31,17 @@ public sealed partial class APIManager
         public DateTime CreatedAt { get; set; }
     }
 
-    /// <summary>All that the game wants to know when it begins.</summary>
+    /// <summary>Everything the game needs at its start, in one response.</summary>
     public sealed class StartupResponse : UserProfile
     {
         public List<UserNotification>? Notifications { get; set; }
         public int OnlinePlayerCount { get; set; }
-        public List<PaidClaim>? Claims { get; set; } // of this account, on any device; null from an older server
+        public List<PaidClaim>? Claims { get; set; } // made by this account on any device; null from an older server
     }
 
     public sealed record PaidClaim(string Name, string Note);
 
-    /// <summary>The answer to everything that is only confirmed.</summary>
+    /// <summary>The response to requests that are only confirmed.</summary>
     public sealed class SuccessResponse
     {
         public bool Success { get; set; }
@@ -62,9 +62,9 @@ public sealed partial class APIManager
         public int Gold { get; set; }
         public int Gem { get; set; }
         public int Xp { get; set; }
-        public long? FreeCash { get; set; } // that may go to others; a server of before does not say
-        public Dictionary<string, int>? Things { get; set; } // see Backpack; a server of before does not count them
-        public string[] Pots { get; set; } = []; // that still hold money of his
+        public long? FreeCash { get; set; } // the part that may be given to others; null from an older server
+        public Dictionary<string, int>? Things { get; set; } // see Backpack; null from an older server
+        public string[] Pots { get; set; } = []; // the pots that still hold money of the player
     }
 
     public sealed record PotEnd(bool HasWon);
@@ -116,7 +116,7 @@ public sealed partial class APIManager
         public string? OtherUserId { get; set; }
     }
 
-    /// <summary>A notification of a kind that this game does not know is read without its payload.</summary>
+    /// <summary>Notifications of an unknown type are read without their payload.</summary>
     public sealed class UserNotificationConverter : JsonConverter<UserNotification>
     {
         sealed record Raw(JsonElement? Id, string? Type, JsonElement? Payload, DateTime? CreatedAt);
@@ -144,7 +144,7 @@ public sealed partial class APIManager
             JsonSerializer.Serialize(writer, new { value.Id, value.Type, Payload = (object?)value.Payload, value.CreatedAt }, options);
     }
 
-    // ---- what can be asked
+    // ---- requests
 
     public async Task<ApiResponse<UserProfile>> GetUserProfileAsync()
     {
@@ -160,10 +160,10 @@ public sealed partial class APIManager
         return response;
     }
 
-    /// <summary>The answer has the name as the server keeps it.</summary>
+    /// <summary>The response has the name as the server stores it.</summary>
     public Task<ApiResponse<ProfileUpdateResponse>> ChangeUsernameAsync(string newUsername) => UpdateMyProfileAsync(newUsername);
 
-    /// <summary>What is null stays as it is.</summary>
+    /// <summary>Null values stay unchanged.</summary>
     public async Task<ApiResponse<ProfileUpdateResponse>> UpdateMyProfileAsync(string? newUsername = null, int? selectedProfilePictureId = null)
     {
         var response = await SendRequestAsync<ProfileUpdateResponse>(HttpMethod.Put, "/users/me/profile", new { newUsername, selectedProfilePictureId });
@@ -172,8 +172,8 @@ public sealed partial class APIManager
         return response;
     }
 
-    /// <summary>A name that is taken costs nobody the picture that he has chosen with it. What is null stays as it is.</summary>
-    /// <returns>the last answer, and that which refused the name</returns>
+    /// <summary>Sends name and picture. If the name is refused, the picture is sent alone. Null values stay unchanged.</summary>
+    /// <returns>the last response, and the one that refused the name</returns>
     public async Task<(ApiResponse<ProfileUpdateResponse> Last, ApiResponse<ProfileUpdateResponse>? Refusal)> SendProfileAsync(string? name, int? pictureId)
     {
         var answer = await UpdateMyProfileAsync(name, pictureId);
@@ -185,7 +185,7 @@ public sealed partial class APIManager
 
     public Task<ApiResponse<UserCurrency>> GetUserCurrencyAsync() => SendRequestAsync<UserCurrency>(HttpMethod.Get, "/users/me/currency?things=true");
 
-    /// <summary>Takes over what the player had before he had this account. The server accepts it once.</summary>
+    /// <summary>Uploads what the player had before they got this account. The server accepts it once.</summary>
     public async Task<ApiResponse<UserCurrency>> SetUserCurrencyAsync(int? cash = null, int? gold = null, int? gem = null, int? xp = null)
     {
         if (!IsGuest) return await SendRequestAsync<UserCurrency>(HttpMethod.Post, "/users/me/currency/set", new { cash, gold, gem, xp });
@@ -193,7 +193,7 @@ public sealed partial class APIManager
         return AnswerLocally<UserCurrency>(HttpStatusCode.Forbidden, "Guests cannot sync currency.");
     }
 
-    /// <summary>The money leaves the wallet at once. It comes back when the server refuses; without an answer the gift stays on its way.</summary>
+    /// <summary>The money is deducted at once. It comes back when the server refuses; without a response the transfer stays pending.</summary>
     public async Task<ApiResponse<SuccessResponse>> SendMoneyAsync(string receiverId, int amount, string currencyType)
     {
         if (!IsLoggedIn) return AnswerLocally<SuccessResponse>(HttpStatusCode.Unauthorized, NoSession);
@@ -203,7 +203,7 @@ public sealed partial class APIManager
 
     static CurrencyType ToCurrency(string? name) => name switch { "gold" => CurrencyType.Gold, "gem" => CurrencyType.Gem, _ => CurrencyType.Cash };
 
-    /// <summary>One sending of a wish. The ledger repeats it until it is answered.</summary>
+    /// <summary>Sends a wish once. The ledger repeats it until there is a response.</summary>
     internal Task<ApiResponse<string>> FulfilAsync(Wish wish) => SendRequestAsync<string>(HttpMethod.Post, wish.Path,
         () => new StringContent(wish.Body, Encoding.UTF8, "application/json"), requiresAuth: true, isRetry: false, timeoutSeconds: 0, wish.Key);
 
@@ -211,7 +211,7 @@ public sealed partial class APIManager
         ? BuildJsonSuccessResponse<T>((HttpStatusCode)answer.StatusCode, Encoding.UTF8.GetBytes(answer.Data ?? ""))
         : new() { StatusCode = answer.StatusCode, Error = answer.Error, ResponseText = answer.ResponseText };
 
-    /// <summary>Whoever asks must apply them: they count as booked.</summary>
+    /// <summary>The caller must apply the notifications, since they count as booked.</summary>
     public async Task<ApiResponse<List<UserNotification>>> GetUnreadNotificationsAsync()
     {
         var response = EnsureListData(await SendRequestAsync<List<UserNotification>>(HttpMethod.Get, "/users/me/notifications"));
@@ -219,11 +219,11 @@ public sealed partial class APIManager
         return response;
     }
 
-    // ---- each notification once
+    // ---- applying each notification once
 
     /// <summary>
-    /// Leaves out what has been booked before. The server repeats everything until it hears that it was booked, and the ids are saved together with
-    /// what the notifications bring: whoever fails in between, nothing is lost and nothing counts twice.
+    /// Leaves out notifications that have been applied before. The server repeats each one until it is confirmed, and the ids are saved together with what the
+    /// notifications bring, so that nothing is lost or counted twice if either side fails in between.
     /// </summary>
     List<UserNotification> Book(List<UserNotification> news)
     {
@@ -240,14 +240,14 @@ public sealed partial class APIManager
 
     async Task TellBookedAsync(string[] notificationIds)
     {
-        await Task.Yield(); // by then they have been applied
+        await Task.Yield(); // lets the caller apply them first
         await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
         await SendRequestAsync<SuccessResponse>(HttpMethod.Post, "/users/me/notifications/booked", new { notificationIds });
     }
 
     /// <summary>
-    /// Sends something until somebody answers it. The key lets the server see that it has done it already. What moves the player's own money goes through
-    /// the <see cref="Ledger"/>, which also lives through the end of the game.
+    /// Repeats a request until there is a response. The key lets the server recognise a request that it has already carried out. Changes of the player's own
+    /// money go through the <see cref="Ledger"/>, whose requests also survive the end of the game.
     /// </summary>
     async Task<ApiResponse<T>> SendOnceAsync<T>(string endpoint, object? payload = null, HttpMethod? method = null)
     {

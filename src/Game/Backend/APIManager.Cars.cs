@@ -8,19 +8,19 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>The player's cars as the server keeps them, and the market on which players sell them to each other.</summary>
+/// <summary>The server's copy of the player's cars, and the market on which players sell cars to each other.</summary>
 public sealed partial class APIManager
 {
-    const int GarageTimeoutSeconds = 30; // cars with thousands of decals take long on a slow line
+    const int GarageTimeoutSeconds = 30; // cars with thousands of decals take long on a slow connection
 
-    // ---- what travels; everywhere the name of a car is its owned-car key
+    // ---- data sent and received; the name of a car is always its owned-car key
 
-    /// <summary>A car on its way to the server.</summary>
+    /// <summary>A car as it is sent to the server.</summary>
     public sealed class UserCarData
     {
         public string CarName { get; set; } = "";
         [JsonConverter(typeof(CarDocumentConverter))] public CarValuesData? CarData { get; set; }
-        public long? Known { get; set; } // the sum of its choices on the server: another device may have chosen since
+        public long? Known { get; set; } // the sum of its choices when last seen on the server, which thus notices changes made on another device since
     }
 
     public sealed record SaveUserCarsRequest(List<UserCarData> Cars);
@@ -72,7 +72,9 @@ public sealed partial class APIManager
         public UserCurrency? BuyerCurrency { get; set; }
     }
 
-    /// <summary>A car's document keeps the names of its save file. One that cannot be read must not spoil the list in which it stands.</summary>
+    /// <summary>
+    /// The JSON of a car uses the names of its save file. A car that cannot be read becomes null, so that the rest of the list can still be used.
+    /// </summary>
     sealed class CarDocumentConverter : JsonConverter<CarValuesData>
     {
         public override CarValuesData? Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)
@@ -125,12 +127,12 @@ public sealed partial class APIManager
                 CarLooksBook.Hear(car.CarName, car.CarData!);
             }
         if (answer.StatusCode != (long)HttpStatusCode.PreconditionFailed) return answer;
-        for (int i = 0; i < cars.Count; i++) CarLooksBook.Remember(cars[i].CarName, agreed[i]); // what comes off, and is paid back, goes by them
+        for (int i = 0; i < cars.Count; i++) CarLooksBook.Remember(cars[i].CarName, agreed[i]); // refunds for removed parts are based on them
         if (isAgain || !await HearOtherDevicesAsync() || !await FetchCarsAsync()) return answer;
-        return await SaveCarsAsync(LoadCars(cars.Select(static car => car.CarName).ToHashSet()), isAgain: true); // as they are with what was done there
+        return await SaveCarsAsync(LoadCars(cars.Select(static car => car.CarName).ToHashSet()), isAgain: true); // now with the other device's changes
     }
 
-    /// <summary>Of a car that has left this device already, see <see cref="ReleaseCarsAsync"/>.</summary>
+    /// <summary>For a car that has already been removed from this device, see <see cref="ReleaseCarsAsync"/>.</summary>
     public Task<ApiResponse<SuccessResponse>> DeleteCarAsync(string carName) =>
         SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/users/me/cars/{Escape(carName)}");
 
@@ -145,7 +147,7 @@ public sealed partial class APIManager
     public Task<ApiResponse<SuccessResponse>> DelistCarAsync(string listingId) =>
         SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/marketplace/listings/{Escape(listingId)}");
 
-    /// <summary>Anybody may look, also without a login.</summary>
+    /// <summary>Needs no login.</summary>
     public Task<ApiResponse<PaginatedCarListingsResponse>> GetCarListingsAsync(
         string? sellerId = null, int? minPrice = null, int? maxPrice = null, string? carName = null, int pageSize = 20, int pageNumber = 1,
         string? sortBy = "created_at", string? sortOrder = "DESC", bool includeTotal = false)
@@ -160,24 +162,24 @@ public sealed partial class APIManager
             HttpMethod.Get, $"/marketplace/listings?{string.Join('&', query)}", requiresAuth: false);
     }
 
-    /// <summary>The car that the player was shown at the price that he was shown. The wallet pays at once, as for a gift.</summary>
+    /// <summary>Buys exactly the car that the player was shown, at the price they were shown. The money is deducted at once, as for a transfer.</summary>
     public async Task<ApiResponse<BuyCarResponse>> BuyCarAsync(string listingId, string carName, int price)
     {
         if (!IsLoggedIn) return AnswerLocally<BuyCarResponse>(HttpStatusCode.Unauthorized, NoSession);
-        // he buys back what he sold: the old goodbye must not reach the new car
+        // when players buy back a car they have sold, the pending deletion of the old one must not hit the new one
         if (UserDetails.Instance!.ReleasedCarKeys.Contains(carName)) await InTurn(ReleaseCarsAsync);
         return Read<BuyCarResponse>(await Ledger.Ask(
             $"/marketplace/listings/{Escape(listingId)}/buy", new BuyCarRequest(carName, price), Balances.Of(CurrencyType.Cash, -price)));
     }
 
-    /// <summary>Whether a sale from hand to hand came about: what the first of both players said. Null when nobody answers.</summary>
+    /// <summary>Whether a direct sale between two players took place. The first answer of the two players counts. Null without a response.</summary>
     public async Task<bool?> DecideDealAsync(string deal, bool cameAbout)
     {
-        if (cameAbout) await CurrencyManager.PushCurrencyChangesToServerAsync(); // the price moves with the word, so it must be there
+        if (cameAbout) await CurrencyManager.PushCurrencyChangesToServerAsync(); // the price is paid by this call, so the server must know the latest balance
         var answer = await SendOnceAsync<DealOutcome>($"/deals/{Escape(deal)}", new DealOutcome(cameAbout));
-        if (answer.StatusCode is 400 or 404 or 414) return false; // no such deal can be: the seller has made up its number
+        if (answer.StatusCode is 400 or 404 or 414) return false; // there is no such deal: the seller's game made up its id
         if (answer.StatusCode != (long)HttpStatusCode.Conflict || !cameAbout) return answer.Data?.CameAbout;
         CarDeals.Refusal = answer.Reason;
-        return await DecideDealAsync(deal, cameAbout: false); // he cannot pay
+        return await DecideDealAsync(deal, cameAbout: false); // the buyer cannot pay
     }
 }

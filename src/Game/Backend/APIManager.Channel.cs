@@ -5,15 +5,15 @@ using Kestrava.Game.Economy;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The notification channel: while the player is logged in, one connection stays open on which the server tells what happens elsewhere. There is
-/// at most one; whatever an older one still says is ignored.
+/// The notification channel: while the player is logged in, one connection stays open on which the server reports what happens elsewhere. There is at most one;
+/// messages from an older one are ignored.
 /// </summary>
 public sealed partial class APIManager
 {
     const string WebSocketNetworkArea = "WS";
     const int InvalidTokenCloseCode = 4001, PolicyCloseCode = 1008, SessionReplacedCloseCode = 4002;
-    const int OtherDevicePause = 10_000; // milliseconds; nobody tells a game that has no channel
-    const int PausesUntilCars = 3;       // what was bought there goes up a little later than its price
+    const int OtherDevicePause = 10_000; // milliseconds between checks, since a game without a channel gets no notifications
+    const int PausesUntilCars = 3; // the other device uploads a bought car a little later than its price
 
     NotificationSocket? _websocket;
     Task<bool>? _webSocketConnectTask;
@@ -24,7 +24,7 @@ public sealed partial class APIManager
 
     public static event Action<UserNotification>? OnNotificationReceived;
     public static event Action<FriendPresence>? OnFriendPresenceReceived;
-    /// <summary>After a time without the channel, in which something may have been missed.</summary>
+    /// <summary>The channel is open again after an interruption, during which something may have been missed.</summary>
     public static event Action? OnRealtimeReconnected;
 
     public static bool IsRealtimeReady => Instance != null && Instance._websocket is { IsReady: true };
@@ -33,7 +33,7 @@ public sealed partial class APIManager
 
     public Task<RealtimeConnectAttemptResult> EnsureRealtimeReadyAsync(string reason) => EnsureWebSocketConnectedAsync(reason);
 
-    /// <summary>Opens the channel unless it is open. Whoever asks meanwhile shares the attempt; a forced one makes a new connection in any case.</summary>
+    /// <summary>Opens the channel unless it is open. Concurrent callers share one attempt; a forced one always makes a new connection.</summary>
     async Task<RealtimeConnectAttemptResult> EnsureWebSocketConnectedAsync(string reason, bool forceReconnect = false, bool ownedByReconnectEpisode = false)
     {
         while (true)
@@ -71,7 +71,7 @@ public sealed partial class APIManager
     {
         if (IsReconnectEpisodeActive && !ownedByReconnectEpisode)
         {
-            if (!forceReconnect) return false; // it is being tried already
+            if (!forceReconnect) return false; // the reconnect loop is trying already
             StopReconnectEpisode("ensure_force_reconnect");
         }
         if (!forceReconnect && _websocket is { IsReady: true }) return true;
@@ -99,7 +99,7 @@ public sealed partial class APIManager
 
     async Task<bool> GiveUpAsync(NotificationSocket socket, string reason)
     {
-        if (_websocket != socket) return false; // somebody else has closed or replaced it
+        if (_websocket != socket) return false; // it was closed or replaced meanwhile
         await DisconnectWebSocket();
         ScheduleWebSocketReconnectIfNeeded(reason);
         return false;
@@ -108,7 +108,7 @@ public sealed partial class APIManager
     internal static string ApiHttpBaseUrlToWebSocketBaseUrl(string address) =>
         address.StartsWith("http", StringComparison.OrdinalIgnoreCase) ? string.Concat("ws", address.AsSpan(4)) : address;
 
-    /// <summary>Closes the channel silently: nobody is told, and nothing opens it again by itself.</summary>
+    /// <summary>Closes the channel without raising a signal, and without reconnecting.</summary>
     Task DisconnectWebSocket()
     {
         if (_websocket is not { } socket) return Task.CompletedTask;
@@ -150,14 +150,14 @@ public sealed partial class APIManager
                 HandleWebSocketAuthenticated(socket);
                 break;
             case "notification":
-                if (data.ValueKind != JsonValueKind.Object || OnNotificationReceived is null) break; // the server keeps it
+                if (data.ValueKind != JsonValueKind.Object || OnNotificationReceived is null) break; // the server will send it again
                 foreach (var notification in Book([data.Deserialize<UserNotification>(json)!])) OnNotificationReceived(notification);
                 break;
             case "friend_presence":
                 if (data.ValueKind == JsonValueKind.Object) OnFriendPresenceReceived?.Invoke(data.Deserialize<FriendPresence>(json)!);
                 break;
             case "car_sold" or "purse_changed":
-                HearOtherDevices(); // a reward that was taken there waits here too
+                HearOtherDevices(); // a reward claimed on the other device is still offered here
                 _ = Ledger.Settle();
                 break;
             case "cars_changed":
@@ -191,7 +191,7 @@ public sealed partial class APIManager
         if (!IsGuest) RunApiBackgroundTask(CatchUpAfterSilenceAsync(), nameof(CatchUpAfterSilenceAsync));
     }
 
-    /// <summary>The account logged in elsewhere. The session manager decides whether to take it back.</summary>
+    /// <summary>The account has logged in on another device. The session manager decides whether to take it back.</summary>
     void HandleSessionReplacementMessage(NotificationSocket socket)
     {
         if (socket.WasReplaced) return;
@@ -202,21 +202,24 @@ public sealed partial class APIManager
         if (_websocket == socket) RunApiBackgroundTask(DisconnectWebSocket(), nameof(DisconnectWebSocket));
     }
 
-    /// <summary>He has all his money there. What he spends there he must not see here any more, for he may come back and buy something in this menu.</summary>
+    /// <summary>
+    /// Follows the balance while the account is in use on another device. The player may come back to this menu, and must not be shown money that is already
+    /// spent.
+    /// </summary>
     async Task FollowOtherDeviceAsync(NotificationSocket replaced)
     {
         var purse = CurrencyManager.Wallet;
-        int pauses = 0; // since it last changed
+        int pauses = 0; // since the balance last changed
         do
         {
-            HearOtherDevices(); // a car or a part that was won there has moved no money
+            HearOtherDevices(); // cars and parts won there do not change the balance
             await Ledger.Settle();
             pauses = CurrencyManager.Wallet == purse ? pauses + 1 : 0;
             purse = CurrencyManager.Wallet;
             if (pauses == PausesUntilCars) await SyncCarsFromServerToLocalAsync();
             await WaitAsync(OtherDevicePause, Lifetime);
         }
-        while (HasSession && replaced.Number == socketCount); // also after a night with the lid closed
+        while (HasSession && replaced.Number == socketCount); // also with an expired token, e.g. after the machine has slept
     }
 
     async Task HandleCloseAsync(NotificationSocket socket)

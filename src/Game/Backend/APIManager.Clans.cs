@@ -1,9 +1,9 @@
 namespace Kestrava.Game.Backend;
 
-/// <summary>Clans: founding one, inviting, members and their roles.</summary>
+/// <summary>Clans: creating and leaving them, invitations, members and their roles.</summary>
 public sealed partial class APIManager
 {
-    // ---- what travels
+    // ---- data sent and received
 
     public sealed record CreateClanRequest(string Name, string? Description, int PrivacyLevel);
     public sealed record ClanInviteRequest(string ReceiverId, string ClanId);
@@ -55,11 +55,11 @@ public sealed partial class APIManager
 
     public sealed class ClanMember
     {
-        public string? MemberId { get; set; } // of the membership
+        public string? MemberId { get; set; } // id of the membership, not of the user
         public string? UserId { get; set; }
         public string? Username { get; set; }
         public int SelectedProfilePictureId { get; set; }
-        public int Role { get; set; } // 0 has just joined, 2 leads
+        public int Role { get; set; } // 0 member, 1 officer, 2 leader
         public DateTime JoinedAt { get; set; }
     }
 
@@ -71,7 +71,7 @@ public sealed partial class APIManager
         public DateTime JoinedAt { get; set; }
     }
 
-    // ---- what can be asked
+    // ---- requests
 
     public Task<ApiResponse<CreateClanResponse>> CreateClanAsync(string name, string? description, int privacyLevel) =>
         SendRequestAsync<CreateClanResponse>(HttpMethod.Post, "/clans", new CreateClanRequest(name, description, privacyLevel));
@@ -85,7 +85,7 @@ public sealed partial class APIManager
     public async Task<ApiResponse<List<ClanInviteInfo>>> GetClanInvitesAsync() =>
         EnsureListData(await SendRequestAsync<List<ClanInviteInfo>>(HttpMethod.Get, "/clans/invites"));
 
-    /// <summary>The ids of those who have not answered this clan yet.</summary>
+    /// <summary>The ids of invited users who have not answered yet.</summary>
     public async Task<ApiResponse<List<string>>> GetInvitedToClanAsync(string clanId) =>
         EnsureListData(await SendRequestAsync<List<string>>(HttpMethod.Get, $"/clans/{Escape(clanId)}/invites"));
 
@@ -103,6 +103,6 @@ public sealed partial class APIManager
 
     public Task<ApiResponse<SuccessResponse>> LeaveClanAsync() => SendOnceAsync<SuccessResponse>("/users/me/clan", method: HttpMethod.Delete);
 
-    /// <summary>Fails for a player in no clan.</summary>
+    /// <summary>Fails for a player without a clan.</summary>
     public Task<ApiResponse<UserClanInfo>> GetUserClanInfoAsync() => SendRequestAsync<UserClanInfo>(HttpMethod.Get, "/users/me/clan");
 }

@@ -10,28 +10,28 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The time that daily rewards go by. Once the network has told it, it no longer follows the device's clock, which the player can turn. The same
-/// place tells the country.
+/// The time by which daily rewards are given. Once it has come from the network, it no longer depends on the device's clock, which the player can change. The
+/// same request tells the country.
 /// </summary>
 public sealed partial class APIManager
 {
-    const int TimePort = 123, TimeMessageLength = 48, TransmitTime = 40; // of SNTP: where the answer has its seconds
-    const uint SecondsTo1970 = 2_208_988_800; // from 1900, when that clock begins
-    const string TimeAndCountryPath = "/where"; // answers "loc=DE", dated
+    const int TimePort = 123, TimeMessageLength = 48, TransmitTime = 40; // of SNTP; the last one is the position of the seconds in the response
+    const uint SecondsTo1970 = 2_208_988_800; // from 1900, where SNTP time begins
+    const string TimeAndCountryPath = "/where"; // responds with "loc=DE" and a date header
     static readonly TimeSpan timePatience = TimeSpan.FromSeconds(3), countryPatience = TimeSpan.FromSeconds(5);
 
     static DateTime networkUtcAtSync;
     static double _networkTimeSyncedAtRealtime; // seconds since the start
     bool _isNetworkTimeSyncing;
 
-    /// <summary>Once, when the network has told the time.</summary>
+    /// <summary>Raised once, when the network time is known.</summary>
     public static event Action? OnNetworkTimeReady;
     /// <summary>With the country in which the game was installed.</summary>
     public static event Action<string>? OnCountryIso2Ready;
 
     public static bool HasNetworkTime { get; private set; }
 
-    /// <summary>The game has just begun, and a server may tell the time in a moment: until then, nothing is over because the device's clock says so.</summary>
+    /// <summary>True at the start of the game, while the server may still send the time. Until then, nothing expires by the device's clock.</summary>
     public static bool IsTimeAwaited { get; private set; }
 
     public static DateTime NetworkUtcNow => HasNetworkTime
@@ -44,7 +44,7 @@ public sealed partial class APIManager
 
     // ---- time
 
-    /// <param name="isDoubtful">the machine may have slept, which not every clock counts</param>
+    /// <param name="isDoubtful">the machine may have slept, during which some clocks stand still</param>
     void TryStartNetworkTimeSync(bool isDoubtful = false)
     {
         if (_isNetworkTimeSyncing || HasNetworkTime && !isDoubtful) return;
@@ -71,7 +71,7 @@ public sealed partial class APIManager
         _isNetworkTimeSyncing = IsTimeAwaited = false;
     }
 
-    /// <summary>Null when nobody answers with a sensible time.</summary>
+    /// <summary>Null without a sensible response.</summary>
     internal static async Task<DateTime?> TryFetchNtpUtc(string server, int port)
     {
         var question = new byte[TimeMessageLength];
@@ -111,7 +111,7 @@ public sealed partial class APIManager
 
     // ---- country
 
-    /// <summary>From the settings of the machine, until the network knows better. True when something changed.</summary>
+    /// <summary>Takes the country from the machine's settings, until the network tells it. True when something changed.</summary>
     static bool TryRefreshCountryIso2(UserDetails details) => MachineCulture.Country != "IV" && KeepCountry(details, MachineCulture.Country);
 
     static void ApplyCountry(string? country)
@@ -121,7 +121,7 @@ public sealed partial class APIManager
         OnCountryIso2Ready?.Invoke(details.CountryIso2!);
     }
 
-    /// <summary>The first country stays for good: it gave the player his licence plates.</summary>
+    /// <summary>The first country stays for good, since the player's licence plates are based on it.</summary>
     static bool KeepCountry(UserDetails details, string country)
     {
         if (country.Length != 2 || country == details.CurrentCountryIso2) return false;
@@ -130,7 +130,7 @@ public sealed partial class APIManager
         return true;
     }
 
-    /// <summary>The line "loc=DE" of a text. A server that was never told where it stands says "IV", which is no country.</summary>
+    /// <summary>Reads the line "loc=DE" of a text. A server without a configured country sends "IV", which is ignored.</summary>
     internal static string? ReadCountry(string text)
     {
         const string Key = "loc=";

@@ -9,7 +9,7 @@ public sealed partial class APIManager
 {
     const int MinPlayerSearchQueryLength = 3, MostPerPage = 100;
 
-    // ---- what travels
+    // ---- data sent and received
 
     [JsonConverter(typeof(JsonStringEnumConverter<FriendshipStatus>))]
     public enum FriendshipStatus { none, friends, request_sent, request_received }
@@ -47,7 +47,7 @@ public sealed partial class APIManager
         public int SelectedProfilePictureId { get; set; }
         public bool AppOnline { get; set; }
         public bool InRoom { get; set; }
-        public string? GameId { get; set; } // the room; only with InRoom, like what follows
+        public string? GameId { get; set; } // the room; like Region and IsPrivate, only set with InRoom
         public string? Region { get; set; }
         public bool? IsPrivate { get; set; }
     }
@@ -68,7 +68,7 @@ public sealed partial class APIManager
         public int Xp { get; set; }
         public int SelectedProfilePictureId { get; set; }
         public FriendshipStatus FriendshipStatus { get; set; }
-        public string? RequestId { get; set; } // of the request that waits between the two
+        public string? RequestId { get; set; } // of the open request between the two users
     }
 
     public sealed class PaginatedPlayerSearchResponse
@@ -103,7 +103,7 @@ public sealed partial class APIManager
         public string? Status { get; set; }
     }
 
-    // ---- what can be asked
+    // ---- requests
 
     public Task<ApiResponse<FriendRequestResponse>> SendFriendRequestAsync(string receiverId) =>
         SendRequestAsync<FriendRequestResponse>(HttpMethod.Post, "/friends/requests", new { receiverId });
@@ -117,7 +117,7 @@ public sealed partial class APIManager
     public Task<ApiResponse<SuccessResponse>> AcceptFriendRequestAsync(string requestId) =>
         SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/friends/requests/{Escape(requestId)}/accept");
 
-    /// <summary>Declines a received request, or withdraws one of one's own.</summary>
+    /// <summary>Declines a received request, or withdraws a sent one.</summary>
     public Task<ApiResponse<SuccessResponse>> RejectFriendRequestAsync(string requestId) =>
         SendRequestAsync<SuccessResponse>(HttpMethod.Delete, $"/friends/requests/{Escape(requestId)}");
 
@@ -160,11 +160,14 @@ public sealed partial class APIManager
     public Task<ApiResponse<PlayerRoomStatus>> GetPlayerRoomStatusAsync(string userId) =>
         SendRequestAsync<PlayerRoomStatus>(HttpMethod.Get, $"/users/{Escape(userId)}/status");
 
-    /// <summary>The player leaves his room for that of a friend. Refused while a friend is on the way to him, or that one leaves himself.</summary>
+    /// <summary>
+    /// Tells the server that the player is changing to a friend's room. Refused while a friend is on the way to the player, or while that friend is leaving the
+    /// room.
+    /// </summary>
     public Task<ApiResponse<SuccessResponse>> SetOutToFriendAsync(string userId) =>
         SendRequestAsync<SuccessResponse>(HttpMethod.Post, $"/users/{Escape(userId)}/follow");
 
-    // ---- ids and texts in addresses may come from other players
+    // ---- escaping: ids and texts in addresses may come from other players
 
     static string Escape(string? id) => Uri.EscapeDataString(id ?? "");
     static string EscapeForm(string? text) => HttpUtility.UrlEncode(text ?? "");

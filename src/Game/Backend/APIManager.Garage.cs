@@ -7,8 +7,8 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The server keeps a copy of the garage: for the market, and for the player's other devices. What was chosen last for a car is right, wherever that was,
-/// see <see cref="CarSaveFileData.Follow"/>; otherwise only what is missing here comes down.
+/// The server keeps a copy of the garage for the market and for the player's other devices. The latest choices for a car count, on whichever device they were
+/// made, see <see cref="CarSaveFileData.Follow"/>; otherwise only missing cars are downloaded.
 /// </summary>
 public sealed partial class APIManager
 {
@@ -16,14 +16,14 @@ public sealed partial class APIManager
     const int CarUploadPause = 20_000; // milliseconds: a car is saved often, and one upload carries all that happened meanwhile
 
     readonly HashSet<string> changedCars = new(StringComparer.Ordinal);
-    readonly Dictionary<string, long> choicesThere = new(StringComparer.Ordinal); // of each car, as the server had them last
+    readonly Dictionary<string, long> choicesThere = new(StringComparer.Ordinal); // the sum of each car's choices, as last seen on the server
     readonly SemaphoreSlim garageTurn = new(1);
-    int carsWhenFull; // the player hears of it again with the next car
+    int carsWhenFull; // number of cars at the last warning; the next one comes when it has changed
 
-    /// <summary>The server keeps no more cars: some are on this device alone.</summary>
+    /// <summary>The server accepts no more cars, so some are saved on this device only.</summary>
     public static event Action? OnGarageFull;
 
-    /// <summary>Lists of cars travel one after the other: an old one must not bring back what has just been sold.</summary>
+    /// <summary>Runs transfers of cars one after the other: an outdated list must not bring back a car that has just been sold.</summary>
     async Task InTurn(Func<Task> work)
     {
         await garageTurn.WaitAsync();
@@ -37,14 +37,17 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>Each choice makes it larger.</summary>
+    /// <summary>Grows with every choice, so that a car's versions can be compared.</summary>
     static long SumOfChoices(CarValuesData car) => car.looksChosen + car.buildChosen;
 
-    /// <summary>All, or those that are wanted, each with what it goes on from: what another device has chosen since must not be written over unheard.</summary>
+    /// <summary>
+    /// Loads all cars, or the wanted ones, each with the version it is based on, so that the server can refuse to overwrite newer choices made on another
+    /// device.
+    /// </summary>
     List<UserCarData> LoadCars(IReadOnlySet<string>? wanted = null)
     {
         var cars = CarJsonHandler.LoadAllLocalCarsForSync(wanted);
-        foreach (var car in cars) car.Known = choicesThere.GetValueOrDefault(car.CarName); // nothing, when the server could not tell
+        foreach (var car in cars) car.Known = choicesThere.GetValueOrDefault(car.CarName); // 0 if the server has not told it
         return cars;
     }
 
@@ -55,7 +58,7 @@ public sealed partial class APIManager
         await SendCarsAsync(cars);
     }
 
-    /// <summary>A car that is refused keeps no other back.</summary>
+    /// <summary>Uploads cars in small groups. One that is refused does not stop the others.</summary>
     async Task SendCarsAsync(List<UserCarData> cars)
     {
         bool isFull = false;
@@ -67,7 +70,7 @@ public sealed partial class APIManager
         OnGarageFull?.Invoke();
     }
 
-    /// <summary>One car as it is now, for whoever cannot wait until it goes up by itself.</summary>
+    /// <summary>Uploads one car now, for callers that cannot wait for the next regular upload.</summary>
     public async Task<ApiResponse<SuccessResponse>> SendCarAsync(string ownedCarKey)
     {
         var answer = new ApiResponse<SuccessResponse>();
@@ -75,10 +78,13 @@ public sealed partial class APIManager
         return answer;
     }
 
-    /// <summary>Brings back the cars that the server knows and this device does not, and what was bought and chosen for the others elsewhere.</summary>
+    /// <summary>Downloads cars that are missing on this device, and changes made to the others on other devices.</summary>
     public Task SyncCarsFromServerToLocalAsync() => InTurn(FetchCarsAsync);
 
-    /// <summary>The player comes to his cars. What he did to them on another device since he went there, nobody has told this game.</summary>
+    /// <summary>
+    /// Called when the player looks at their cars. While the account is in use on another device, this game is not notified of changes made there, so it asks
+    /// for them.
+    /// </summary>
     public void AskForCarsElsewhere()
     {
         if (NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect)
@@ -98,7 +104,7 @@ public sealed partial class APIManager
             {
                 if (car is { CarName: { } key, CarData: { } values }) HearCar(key, values);
             }
-            catch (Exception fault) // somebody may have sold it with papers that nobody can read, and the others wait behind it
+            catch (Exception fault) // one car with damaged data, perhaps bought from another player, must not stop the others
             {
                 GameLog.Fault(fault, $"[APIManager] Could not take '{car!.CarName}' from the server: {fault}");
             }
@@ -130,7 +136,7 @@ public sealed partial class APIManager
         await SyncAllLocalCarsToServerAsync();
     });
 
-    /// <summary>Cars that were scrapped or given away, also while nobody was logged in.</summary>
+    /// <summary>Deletes cars from the server that were scrapped or given away, including those from before the login.</summary>
     async Task ReleaseCarsAsync()
     {
         var details = UserDetails.Instance!;
@@ -143,7 +149,7 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>At once: another device of this player would bring back what somebody else drives by now.</summary>
+    /// <summary>Deletes them at once, since another device of this player could bring back a car that belongs to somebody else by now.</summary>
     void TellReleasedCars()
     {
         if (Instance == this && IsProfileReady && !IsGuest) RunApiBackgroundTask(InTurn(ReleaseCarsAsync), nameof(ReleaseCarsAsync));
@@ -158,19 +164,19 @@ public sealed partial class APIManager
     async Task UploadChangedCarsAsync()
     {
         await WaitAsync(CarUploadPause, Lifetime);
-        await Ledger.Settle(); // what the car wears must not lie in the backpack of another device
+        await Ledger.Settle(); // parts on the car must no longer be in the backpack on other devices
         await SendChangedCarsAsync();
     }
 
     Task SendChangedCarsAsync() => InTurn(async () =>
     {
         await ReleaseCarsAsync();
-        // the server may know better while the account plays on another device, and of a car that was built anew since its file was lost
+        // the server may have newer data while the account is in use on another device, and of a car that was rebuilt after its file was lost
         bool mayBeOutdone = NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect || LoadCars(changedCars).Exists(static car =>
             car.CarData is { looksChosen: CarValuesData.NeverChosen } or { buildChosen: CarValuesData.NeverChosen });
         bool isUpToDate = !mayBeOutdone || await FetchCarsAsync();
         var cars = LoadCars(changedCars);
         changedCars.Clear();
-        if (isUpToDate) await SendCarsAsync(cars); // what fails goes up with the next login
+        if (isUpToDate) await SendCarsAsync(cars); // failed ones are uploaded at the next login
     });
 }

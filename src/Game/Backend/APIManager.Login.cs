@@ -6,8 +6,8 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// Ways of logging in: by the device alone, with address and password, and a guest who takes a password. Each ends in
-/// <see cref="FinalizeSuccessfulLoginAsync"/>.
+/// The ways of logging in: by device, with email and password, and by giving a guest account a password. Each ends in <see
+/// cref="FinalizeSuccessfulLoginAsync"/>.
 /// </summary>
 public sealed partial class APIManager
 {
@@ -26,7 +26,7 @@ public sealed partial class APIManager
         public StartupResponse? Startup { get; set; }
     }
 
-    /// <summary>Why the server does not let him in, for the player; null when it did, or said nothing.</summary>
+    /// <summary>Why the server refused the login, as a text for the player. Null when it did not, or did not respond.</summary>
     internal string? LoginRefusal { get; private set; }
 
     // ---- logging in
@@ -35,11 +35,11 @@ public sealed partial class APIManager
     Task<ApiResponse<UnifiedLoginResponse>> AttemptAutomaticLoginWithRetryAsync(CancellationToken cancellation) =>
         SendLoginRequestWithRetryAsync(AutomaticLogin(null), AutomaticLoginMaxAttempts, "Automatic login", cancellation);
 
-    /// <summary>The same at any later time, to come back online.</summary>
+    /// <summary>The same login at any later time, to get back online.</summary>
     public Task<ApiResponse<UnifiedLoginResponse>> AttemptAutomaticLoginAsync(string? username = null, CancellationToken patience = default) =>
         LogInAsync(AutomaticLogin(username), "automatic login", "manual automatic login", patience);
 
-    /// <summary>Registers when the address is new.</summary>
+    /// <summary>Registers a new account when the email address is unknown.</summary>
     public Task<ApiResponse<UnifiedLoginResponse>> LoginOrRegisterWithPasswordAsync(string email, string password, string? username = null) =>
         LogInAsync(secret => new { DeviceId = secret, email, password, Username = GetLoginUsername(username) }, "credential login", "credential login");
 
@@ -65,7 +65,7 @@ public sealed partial class APIManager
         NullIfBlank(explicitOverride)?.Trim() ?? NullIfBlank(UserDetails.Instance?.Account?.Username)?.Trim()
         ?? RandomNameGenerator.GenerateFromSeed(NullIfBlank(DeviceId) ?? BuildDeviceId());
 
-    /// <summary>Goes on only where waiting can help: no answer, or trouble inside the server.</summary>
+    /// <summary>Only retries where waiting can help: without a response, or after a server error.</summary>
     async Task<ApiResponse<UnifiedLoginResponse>> SendLoginRequestWithRetryAsync(
         Func<string, object> payload, int maxAttempts, string context, CancellationToken cancellation)
     {
@@ -89,7 +89,7 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>The device's secret is made for one server, so the game first finds out whom it talks to.</summary>
+    /// <summary>Sends a request with the device's secret. Each server gets a different one, so its identity must be known first.</summary>
     async Task<ApiResponse<T>> SendWithSecretAsync<T>(string endpoint, Func<string, object> payload, int timeoutSeconds)
     {
         if (ServerUri is { Scheme: "https" } && !ServerIdentity.IsKnown)
@@ -102,11 +102,11 @@ public sealed partial class APIManager
         return await SendRequestAsync<T>(HttpMethod.Post, endpoint, payload(ServerIdentity.SecretFor(DeviceId)), requiresAuth: false, timeoutSeconds);
     }
 
-    // ---- what a login begins
+    // ---- after a login
 
     /// <summary>
-    /// From the answer to a session: the token counts at once, then the notification channel opens while the profile is prepared. A channel that
-    /// fails does not undo the login.
+    /// Starts a session after a login: the token is valid at once, then the notification channel opens while the profile is prepared. A channel that fails does
+    /// not undo the login.
     /// </summary>
     async Task FinalizeSuccessfulLoginAsync(UnifiedLoginResponse answer, bool invokeLifecycleEvents, string connectRealtimeReason)
     {

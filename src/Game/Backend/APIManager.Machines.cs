@@ -4,19 +4,22 @@ using System.Net.Sockets;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// Several machines may serve the same accounts. The game stays with the one that it met first; when nobody answers there any more, the next one takes
-/// over, and the login goes on being good.
+/// Several machines may serve the same accounts. The game stays with the first one it has used; when that one no longer responds, it switches to another, and
+/// the login stays valid.
 /// </summary>
 public sealed partial class APIManager
 {
-    const int DoorPatience = 1500; // ms; on a bad line the first call is often lost, and the next one goes out a second later
+    const int DoorPatience = 1500; // ms; on a bad connection the first packet is often lost, and the next one is sent a second later
 
     internal enum Door { Open, Closed, Silent }
 
-    /// <summary>What the last seat told of the machines beside ours.</summary>
+    /// <summary>The addresses of the other machines, as sent with the last seat.</summary>
     static string[] neighbours = [];
 
-    /// <summary>Whether a server runs there: a closed door is answered by the machine, a cable that is out by nobody.</summary>
+    /// <summary>
+    /// Whether a server is running there. Closed: the machine responds but refuses the connection. Silent: nothing responds, perhaps because the network is
+    /// down.
+    /// </summary>
     internal static async Task<Door> TryDoorAsync(string host, int port)
     {
         using var patience = new CancellationTokenSource(DoorPatience);
@@ -36,7 +39,7 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>False when no machine can be reached.</summary>
+    /// <summary>Switches to another machine if the current one does not respond. False when none can be reached.</summary>
     internal static async Task<bool> FindServerAsync()
     {
         if (ServerUri is not { } own) return false;

@@ -6,8 +6,8 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The device and the server can disagree on who the player is. A name or picture that the server has not heard of yet goes up; otherwise the server is
-/// right, for the player may have chosen on another device. Money has its own book, see <see cref="Ledger"/>.
+/// Settles differences between the player's profile on the device and on the server. A name or picture that the server does not know yet is uploaded; otherwise
+/// the server's are used, since the player may have changed them on another device. Money is handled by the <see cref="Ledger"/>.
 /// </summary>
 public sealed partial class APIManager
 {
@@ -17,19 +17,19 @@ public sealed partial class APIManager
     List<UserNotification>? _startupNotificationHandoff;
     int onlinePlayerCount;
 
-    /// <summary>A name and picture that the server knows already, for the screen that asks a new player for his.</summary>
+    /// <summary>The server already knows a name and a picture, which the screen that asks new players for them can suggest.</summary>
     public static event Action<string, int>? OnStartupProfilePrefillAvailable;
     public static event Action<int>? OnOnlinePlayerCountChanged;
-    /// <summary>Somebody else has the name that the player chose without the server. He keeps the second one.</summary>
+    /// <summary>The name that the player chose offline is taken. The arguments are the refused name and the one the player has instead.</summary>
     public static event Action<string, string>? OnNameRefused;
 
-    /// <summary>What the server said last, while somebody is logged in.</summary>
+    /// <summary>The latest profile from the server; null while logged out.</summary>
     public static UserProfile? CurrentUserProfile { get; private set; }
     public static int OnlinePlayerCount => Instance?.onlinePlayerCount ?? 0;
 
     // ---- after each login
 
-    /// <param name="startup">when it came with the login; otherwise it is fetched</param>
+    /// <param name="startup">null if it did not come with the login and must be fetched</param>
     async Task InitializeProfileStateAsync(StartupResponse? startup = null)
     {
         if (_profileInitializationInProgress)
@@ -67,7 +67,7 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>First money and whose the cars are, then their documents.</summary>
+    /// <summary>Settles money and the ownership of cars first, then syncs the cars themselves.</summary>
     async Task CatchUpAsync()
     {
         await CarDeals.SettleAll();
@@ -76,13 +76,13 @@ public sealed partial class APIManager
         await SyncGarageAsync();
     }
 
-    /// <summary>An answer may have been lost on the way, and a machine that slept knows nothing of what its player did on another one.</summary>
+    /// <summary>Runs after an interruption: responses may have been lost, and the player may have used another device meanwhile.</summary>
     async Task CatchUpAfterSilenceAsync()
     {
         if (await HearOtherDevicesAsync()) await CatchUpAsync();
     }
 
-    /// <summary>Also while the account plays on another device, which then tells nothing by itself.</summary>
+    /// <summary>Fetches what was claimed on other devices. Also works while the account is in use there, when this game gets no notifications.</summary>
     public void HearOtherDevices()
     {
         if (IsProfileReady && !IsGuest) RunApiBackgroundTask(HearOtherDevicesAsync(), nameof(HearOtherDevicesAsync));
@@ -95,14 +95,15 @@ public sealed partial class APIManager
         return true;
     }
 
-    /// <summary>After a channel that came back while the profile was still missing.</summary>
+    /// <summary>Loads the profile if it is still missing when the channel is back.</summary>
     public async Task EnsureProfileReadyAfterRealtimeReconnectAsync()
     {
         if (!IsProfileReady && IsLoggedIn) await InitializeProfileStateAsync();
     }
 
     /// <summary>
-    /// What the wallet of a device without a book is made of: what the server says, without the money that comes with news which that device has not booked.
+    /// The first balance of a device without a ledger for this account: the server's balance, minus the money in notifications that the device has not applied
+    /// yet.
     /// </summary>
     static Balances WithoutUnbookedMoney(StartupResponse startup) => FindUnbooked(startup.Notifications ?? []).Aggregate(
         new Balances(startup.Cash, startup.Gold, startup.Gem, startup.Xp), static (sum, news) => sum - (news.Payload switch
@@ -112,7 +113,7 @@ public sealed partial class APIManager
             _ => default,
         }));
 
-    /// <summary>A guest who has played here before needs nothing of it.</summary>
+    /// <summary>False for guests who have played on this device before, as they need nothing from the server's profile.</summary>
     bool ShouldFetchProfileOnStartup =>
         UserDetails.Instance is not { Account.IsGuest: true } details || !HadSavedUserDetailsFileAtBoot
         || !details.Account.HasUnsentProfile && (details.IntroFlowStep == 0 || string.IsNullOrWhiteSpace(details.Account.Username));
@@ -132,7 +133,7 @@ public sealed partial class APIManager
         OnOnlinePlayerCountChanged?.Invoke(count);
     }
 
-    /// <summary>What happened while the player was away, as it came with the login. Handed out once.</summary>
+    /// <summary>The notifications that came with the login. They are returned once.</summary>
     public bool TryConsumeStartupNotifications(out List<UserNotification> notifications)
     {
         bool isThere = _startupNotificationHandoff is not null;
@@ -150,14 +151,14 @@ public sealed partial class APIManager
         TryApplyPendingStartupServerProfileCandidate();
     }
 
-    /// <summary>The screen stands there with a name made up for the player.</summary>
+    /// <summary>Called when the name screen is open and shows a generated name.</summary>
     public void RegisterStartupSeededProfile()
     {
         _startupSeedProfileRegistered = true;
         TryApplyPendingStartupServerProfileCandidate();
     }
 
-    /// <summary>The player has chosen: later offers are void.</summary>
+    /// <summary>Called when the player has confirmed a name. Later suggestions are ignored.</summary>
     public void MarkStartupProfileCommitted() => _startupProfileCommittedThisSession = true;
 
     void TryApplyPendingStartupServerProfileCandidate()
@@ -180,9 +181,12 @@ public sealed partial class APIManager
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    // ---- the device knows better: name and picture go up
+    // ---- uploading a name and picture that were chosen on this device
 
-    /// <summary>A short silence loses a request and breaks no channel. Whoever has just chosen his first name sends it with his looks.</summary>
+    /// <summary>
+    /// Whether a name or picture must still be uploaded. A request can get lost without the channel being closed. New players send their first name together
+    /// with their character, so not before that step.
+    /// </summary>
     static bool IsProfileWaiting =>
         IsProfileReady && !IsGuest && UserDetails.Instance is { Account.HasUnsentProfile: true, IntroFlowStep: > IntroFlowStep.Character };
 
@@ -194,9 +198,9 @@ public sealed partial class APIManager
         if (response is not { IsSuccess: true, Data: { } kept })
         {
             GameLog.Warn($"[APIManager] Failed to sync authoritative local profile to server: {response.Error}");
-            return; // it is tried again
+            return; // the heartbeat loop tries again
         }
-        if (account.Username != wished) return; // he has chosen another one meanwhile, which goes up next
+        if (account.Username != wished) return; // the player has chosen another name meanwhile, which is sent next
         account.HasUnsentProfile = false;
         KeepProfile(details, kept.Username, kept.SelectedProfilePictureId);
         if (refusal is not null) OnNameRefused?.Invoke(wished, kept.Username ?? "");

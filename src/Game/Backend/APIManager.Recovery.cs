@@ -2,25 +2,27 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>Keeps the notification channel alive and brings it back, ever more patiently, until the session manager has to help.</summary>
+/// <summary>
+/// Keeps the notification channel alive, and reconnects it with growing pauses. When that fails for too long, the session manager takes over.
+/// </summary>
 public sealed partial class APIManager
 {
-    const int WebSocketHeartbeatSilenceSeconds = 30; // in which nobody said anything
+    const int WebSocketHeartbeatSilenceSeconds = 30; // without any message
     const int WebSocketHeartbeatCheckIntervalSeconds = 5;
-    const int SpareTokenLife = 1800; // seconds: whoever loses the server then still has a valid token to come back with
+    const int SpareTokenLife = 1800; // seconds; renewed so early that the token is still valid after a while without the server
     const int MaxWebSocketReconnectAttempts = 10, WebSocketReconnectMaxDelaySeconds = 60;
     const string Heartbeat = """{"type":"heartbeat","data":null}""";
 
     bool _realtimeReconnectAllowed = true;
     CancellationTokenSource? reconnecting;
 
-    /// <summary>The session manager forbids it while it puts a broken session in order.</summary>
+    /// <summary>False while the session manager is repairing a broken session.</summary>
     public static bool IsRealtimeReconnectAllowed => Instance?._realtimeReconnectAllowed == true;
     public void SetRealtimeReconnectAllowed(bool allowed) => _realtimeReconnectAllowed = allowed;
 
     bool IsReconnectEpisodeActive => reconnecting is not null;
 
-    // ---- alive
+    // ---- heartbeats
 
     async Task SendHeartbeatsAsync(NotificationSocket socket)
     {
@@ -33,7 +35,7 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>True when the line takes a heartbeat. One that does not is closed and opened again.</summary>
+    /// <summary>True when a heartbeat can be sent. Otherwise the channel is closed and reconnected.</summary>
     async Task<bool> ProbeAsync(NotificationSocket socket)
     {
         if (_websocket != socket || !socket.IsReady) return false;
@@ -54,7 +56,7 @@ public sealed partial class APIManager
         }
     }
 
-    // ---- back again
+    // ---- reconnecting
 
     void ScheduleWebSocketReconnectIfNeeded(string reason)
     {
@@ -74,7 +76,7 @@ public sealed partial class APIManager
             if (!_realtimeReconnectAllowed) break;
             RealtimeLogInfo($"reconnect_attempt | reason={reason} attempt={attempt} max_attempts={MaxWebSocketReconnectAttempts}");
             await EnsureWebSocketConnectedAsync("reconnect loop", ownedByReconnectEpisode: true);
-            stop.ThrowIfCancellationRequested(); // the channel is open
+            stop.ThrowIfCancellationRequested(); // cancelled when the channel is open
         }
         StopReconnectEpisode("given up");
         if (_realtimeReconnectAllowed)
@@ -97,7 +99,7 @@ public sealed partial class APIManager
         await DisconnectWebSocket();
     }
 
-    /// <summary>Opens the channel, and does not trust one that only looks open.</summary>
+    /// <summary>Opens the channel. If it seems to be open already, tests it first.</summary>
     public async Task<RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason)
     {
         bool wasReady = IsRealtimeReady;
@@ -108,7 +110,7 @@ public sealed partial class APIManager
 
     // ---- the game in the background
 
-    /// <summary>A machine that slept finds out at once whether its line still holds, and does not wait for the next attempt.</summary>
+    /// <summary>When the game resumes, checks at once whether the connection still works, instead of waiting for the next attempt.</summary>
     protected override void Paused(bool paused)
     {
         if (paused || !IsRunning || Instance != this) return;

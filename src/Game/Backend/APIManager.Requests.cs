@@ -8,8 +8,8 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The one way to the server. Nothing here throws for trouble on the road: every outcome is an <see cref="ApiResponse{T}"/>. An expired token is
-/// renewed once and the call repeated.
+/// All requests to the server go through here. Network errors do not throw: every outcome is an <see cref="ApiResponse{T}"/>. An expired token is renewed once
+/// and the request repeated.
 /// </summary>
 public sealed partial class APIManager
 {
@@ -28,10 +28,10 @@ public sealed partial class APIManager
     /// <summary>Where the server is, without a slash at the end: "host", "host:port" or a whole address. Without one the player is offline.</summary>
     public static string? ServerAddress { get; set; }
 
-    /// <summary>False when no server can be meant.</summary>
+    /// <summary>False when the text cannot be the address of a server.</summary>
     public static bool TryUseServer(string address)
     {
-        ServerAddress = address.Trim().TrimEnd('/'); // as it comes out of a letter or a browser
+        ServerAddress = address.Trim().TrimEnd('/'); // as copied from a message or a browser
         return Uri.TryCreate(BaseAddress, UriKind.Absolute, out _);
     }
 
@@ -39,7 +39,7 @@ public sealed partial class APIManager
     static string BaseAddress => ServerAddress!.Contains("://") ? ServerAddress
         : ServerAddress.Contains(':') ? $"https://{ServerAddress}" : $"https://{ServerAddress}:{UsualPort}";
 
-    /// <summary>An amount that must move once, however often its request is sent.</summary>
+    /// <summary>An idempotency key: a request with the same key takes effect once, however often it is sent.</summary>
     static string NewKey() => Guid.NewGuid().ToString("N");
 
     static HttpClient CreateSharedHttpClient()
@@ -49,7 +49,7 @@ public sealed partial class APIManager
             ServerCertificateCustomValidationCallback = static (request, certificate, chain, faults) =>
                 ServerIdentity.Accept(request.RequestUri!, certificate, chain, faults),
         };
-        var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = MostAnswerBytes }; // each request has its own
+        var client = new HttpClient(handler) { Timeout = Timeout.InfiniteTimeSpan, MaxResponseContentBufferSize = MostAnswerBytes }; // set per request
         client.DefaultRequestHeaders.Accept.Add(new("application/json"));
         return client;
     }
@@ -62,7 +62,7 @@ public sealed partial class APIManager
         new(JsonSerializer.Serialize(payload, payload.GetType(), json), Encoding.UTF8, "application/json");
 
     /// <param name="newContent">builds the body anew for each attempt, since a sent one is used up</param>
-    /// <param name="key">lets the server see that it has done this already</param>
+    /// <param name="key">idempotency key, by which the server recognises a request that it has already carried out</param>
     async Task<ApiResponse<T>> SendRequestAsync<T>(
         HttpMethod method, string endpoint, Func<HttpContent>? newContent, bool requiresAuth, bool isRetry, int timeoutSeconds, string? key = null)
     {
@@ -119,8 +119,7 @@ public sealed partial class APIManager
         answer.Headers.TryGetValues(name, out var values) ? values.FirstOrDefault(value => !string.IsNullOrWhiteSpace(value)) : null;
 
     /// <summary>
-    /// One sending of a request, as the log tells it. The menu looks into the lobby every two seconds: what succeeds again and again is told once,
-    /// or nothing else would be left to read.
+    /// Logs one attempt at a request. Repeated successes are logged once: the menu refreshes the lobby every two seconds, which would fill the log.
     /// </summary>
     sealed class Attempt(string label, bool isRetry, int timeoutSeconds)
     {
@@ -176,7 +175,9 @@ public sealed partial class APIManager
             GameLog.Warn($"[APIManager] API request failed: {failure}{IdForPlayer}");
         }
 
-        /// <summary>A page of whatever stands in front of the server: whether it says "Not found" or "OK", nobody has heard the player.</summary>
+        /// <summary>
+        /// The response came from something in front of the server, e.g. a proxy. Whatever its status says, the server has not received the request.
+        /// </summary>
         public void LogStranger(HttpStatusCode status) => HttpLogWarning(
             $"{label:raw} | status=no_server elapsed={Elapsed}ms attempt={number} reason={reason} http_status={(int)status}");
 

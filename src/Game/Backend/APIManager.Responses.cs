@@ -5,14 +5,14 @@ using Kestrava.Game.Interface;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>What every call to the server answers, and how an answer is read.</summary>
+/// <summary>The responses of the server, and how they are parsed.</summary>
 public sealed partial class APIManager
 {
     const string NoSession = "Not authenticated or session expired.";
-    const int MostMessages = 3; // of a list of faults
+    const int MostMessages = 3; // of a list of errors
     static readonly string[] messageKeys = ["detail", "message", "error", "Message", "Error", "msg"];
 
-    /// <summary>An answer without its kind of data, enough to describe a failure.</summary>
+    /// <summary>A response without its type of data, enough to describe a failure.</summary>
     public interface IApiResponse
     {
         long StatusCode { get; }
@@ -24,13 +24,13 @@ public sealed partial class APIManager
 
     public sealed class ApiResponse<T> : IApiResponse
     {
-        public long StatusCode { get; set; } // of HTTP; 0 when no answer arrived
+        public long StatusCode { get; set; } // HTTP status; 0 without a response
         public T? Data { get; set; }
         public string? Error { get; set; }
         public string? ResponseText { get; set; }
         public bool IsSuccess => StatusCode is >= 200 and <= 299 && string.IsNullOrEmpty(Error);
 
-        /// <summary>Why it failed, for the player, who knows nothing of requests and addresses.</summary>
+        /// <summary>Why it failed, in words for the player.</summary>
         public string Reason => StatusCode is 0 or (long)HttpStatusCode.Unauthorized ? "No connection"
             : string.IsNullOrEmpty(Error) ? "Action failed." : PlayerText.Harmless(Error);
     }
@@ -57,7 +57,7 @@ public sealed partial class APIManager
     internal static ApiResponse<T> BuildErrorResponse<T>(HttpStatusCode status, string? text, string? fallbackError) =>
         new() { StatusCode = (long)status, ResponseText = text, Error = ExtractErrorMessage(text) ?? fallbackError };
 
-    /// <summary>An answer given here, without asking the server.</summary>
+    /// <summary>A response that is created here, without asking the server.</summary>
     static ApiResponse<T> AnswerLocally<T>(HttpStatusCode status, string? error = null, T? data = default) =>
         new() { StatusCode = (long)status, Error = error, Data = data };
 
@@ -67,7 +67,7 @@ public sealed partial class APIManager
         return response;
     }
 
-    /// <summary>The sentence for the player in the body of a refusal, or null.</summary>
+    /// <summary>The message for the player in the body of an error response, or null.</summary>
     internal static string? ExtractErrorMessage(string? text)
     {
         if (string.IsNullOrWhiteSpace(text)) return null;
@@ -100,7 +100,7 @@ public sealed partial class APIManager
         }
     }
 
-    /// <summary>Which field a fault is about: "body.price".</summary>
+    /// <summary>The field that an error is about, e.g. "body.price".</summary>
     static string? FormatValidationLocation(JsonElement fault) =>
         fault.TryGetProperty("loc", out var steps) && steps.ValueKind == JsonValueKind.Array
             ? NullIfBlank(string.Join('.', steps.EnumerateArray().Select(step => step.ToString()).Where(step => !string.IsNullOrWhiteSpace(step))))

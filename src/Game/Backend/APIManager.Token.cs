@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>The token that every call carries. It is renewed when it has run out, once for all who wait for it.</summary>
+/// <summary>The token that is sent with every request. When it has expired, it is renewed once for all callers that need it.</summary>
 public sealed partial class APIManager
 {
     const int RefreshAuthRequestTimeoutSeconds = 10, RefreshAuthMaxAttempts = 4;
@@ -15,7 +15,7 @@ public sealed partial class APIManager
 
     string? _authToken;
     DateTime _tokenExpiresAt;
-    DateTime? _loggedInAt; // a renewal is no new login: that one would take the account from the device on which the player is by now
+    DateTime? _loggedInAt; // tells the server that a renewal is no new login, which would take the account from the device now in use
     Task<bool>? _refreshTokenTask;
 
     public sealed class TokenInfo
@@ -32,27 +32,29 @@ public sealed partial class APIManager
 
     public static bool IsLoggedIn => Instance?.HasAuthTokenLifetime(0) == true;
 
-    /// <summary>Also with a token that has run out, as after a night with the lid closed: whoever needs one renews it.</summary>
+    /// <summary>Also true with an expired token, e.g. after the machine has slept. It is renewed when it is needed.</summary>
     internal bool HasSession => !string.IsNullOrEmpty(_authToken);
 
-    /// <summary>Null when it has run out.</summary>
+    /// <summary>Null when the token has expired.</summary>
     public string? GetAuthToken() => IsLoggedIn ? _authToken : null;
 
-    /// <summary>Shows the server that this player wrote what somebody else brings there. It knows the token by this hash.</summary>
+    /// <summary>
+    /// Signs a text that another player hands to the server, to prove who wrote it. The key is the token's hash, which is what the server stores.
+    /// </summary>
     internal string Sign(string text)
     {
         string known = Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(_authToken ?? "")));
         return Convert.ToHexString(HMACSHA256.HashData(Encoding.UTF8.GetBytes(known), Encoding.UTF8.GetBytes(text)))[..SignatureLetters];
     }
 
-    /// <summary>A token that lives long enough to open a room or the notification channel; a shorter one when the server gives no other.</summary>
+    /// <summary>A token that is valid long enough to open a room or the notification channel, or a shorter one if it cannot be renewed.</summary>
     public async Task<string?> GetAuthTokenForRealtimeAsync()
     {
         if (!HasAuthTokenLifetime(RealtimeTokenMinimumValiditySeconds))
         {
             RealtimeLogInfo($"realtime_token_refresh_needed | minimum_validity_ms={RealtimeTokenMinimumValiditySeconds * 1000}");
             bool isNew = await RefreshTokenAsync(tokenOnly: true);
-            if (isNew && !IsLoggedIn) TryStartNetworkTimeSync(isDoubtful: true); // it can't be over: the server's clock was set back
+            if (isNew && !IsLoggedIn) TryStartNetworkTimeSync(isDoubtful: true); // a new token cannot have expired: the server's clock was set back
         }
         return GetAuthToken();
     }
@@ -66,8 +68,8 @@ public sealed partial class APIManager
     // ---- renewing
 
     /// <summary>
-    /// True when there is a new token and, unless only that was asked for, the notification channel is open with it. The shared task ends with
-    /// the token: opening the channel may need a token itself and must never wait for its own waiter.
+    /// Renews the token and, unless only that is wanted, opens the notification channel with it. True when all of that worked. Callers share the renewal but
+    /// not the opening of the channel, which may need a token itself and would wait for itself.
     /// </summary>
     public async Task<bool> RefreshTokenAsync(bool tokenOnly)
     {
@@ -100,7 +102,7 @@ public sealed partial class APIManager
             var login = _loggedInAt;
             var response = await SendWithSecretAsync<RefreshTokenResponse>(
                 "/auth/refresh", secret => new { DeviceId = secret, LoginAt = login }, RefreshAuthRequestTimeoutSeconds);
-            if (login != _loggedInAt) return IsLoggedIn; // anew, meanwhile: that login has the account, whatever becomes of the old one
+            if (login != _loggedInAt) return IsLoggedIn; // there was a new login meanwhile, which replaces this renewal
             if (response is { IsSuccess: true, Data.Token: { } token })
             {
                 ApplySessionToken(token);
@@ -123,7 +125,7 @@ public sealed partial class APIManager
         return false;
     }
 
-    /// <summary>No answer, or trouble inside the server.</summary>
+    /// <summary>No response, or a server error.</summary>
     internal static bool IsRetryableAuthFailure(IApiResponse? response) => response is null or { StatusCode: 0 or (>= 500 and <= 599) };
     internal static bool ShouldClearSessionAfterRefreshFailure(IApiResponse? response) => response is { StatusCode: 400 or 401 or 403 };
 
@@ -133,7 +135,7 @@ public sealed partial class APIManager
         HttpLogWarning($"auth_session | status=missing_session attempt={(isRetry ? 2 : 1)} "
             + $"reason={(isRetry ? "refresh_triggered" : "initial")} requires_auth=true");
 
-    /// <summary>Logs out. What the device keeps stays.</summary>
+    /// <summary>Logs out. Local saves stay.</summary>
     async Task ClearSessionAsync()
     {
         ApplySessionToken(null);

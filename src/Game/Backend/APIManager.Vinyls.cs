@@ -4,13 +4,13 @@ using System.Security.Cryptography;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>The pictures that players paint on their cars. Each is kept once, under the hash of its file.</summary>
+/// <summary>The pictures that players put on their cars. Each is stored once, under the hash of its file.</summary>
 public sealed partial class APIManager
 {
     const int VinylUploadRequestTimeoutSeconds = 30, VinylDownloadRequestTimeoutSeconds = 20;
     const string VinylFolder = "/vinyls/";
 
-    // ---- what travels; types: 1 body, 2 licence plate, 3 window
+    // ---- data sent and received; types: 1 body, 2 licence plate, 3 window
 
     public sealed class VinylTextureUploadResponse
     {
@@ -36,7 +36,7 @@ public sealed partial class APIManager
         public List<VinylHashCheckResult>? Checks { get; set; }
     }
 
-    /// <summary>Repeats its question, by which it is found again.</summary>
+    /// <summary>Repeats the values of its request, so that it can be assigned.</summary>
     public sealed class VinylHashCheckResult
     {
         public string? CarName { get; set; }
@@ -47,7 +47,7 @@ public sealed partial class APIManager
         public string? VinylTextureUrl { get; set; }
     }
 
-    // ---- what can be asked
+    // ---- requests
 
     public Task<ApiResponse<VinylHashCheckResponse>> CheckVinylHashAsync(string carName, int vinylType, string fileHash) =>
         SendRequestAsync<VinylHashCheckResponse>(

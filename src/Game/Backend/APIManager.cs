@@ -13,15 +13,15 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// The player's account, on this device and on the server. It is the first to touch the saves and lives as long as the game. At the start it logs
-/// in; without a server, or when the login fails, the player goes on with what the device keeps, and nothing waits for anybody.
+/// The player's account, on this device and on the server. It loads the saves before anything else uses them, and lives as long as the game. It logs in at the
+/// start; without a server, or when the login fails, the player continues with the local saves, and nothing waits for the server.
 /// </summary>
 [ExecutionOrder(-60)] // before progress, which is a save as well
 [OnlyOne]
 public sealed partial class APIManager : Component
 {
     const int BootstrapTimeoutSeconds = 50;
-    const int LongestGoodbye = 2000; // milliseconds; a server that is silent hears the rest at the next start
+    const int LongestGoodbye = 2000; // milliseconds; what could not be sent by then is sent at the next start
     const string InvalidAllZeroDeviceId = "00000000000000000000000000000000";
 
     public enum AuthLifecycleState { Unauthenticated, Bootstrapping, AuthReady, ProfileReady, OfflineFallback }
@@ -32,11 +32,11 @@ public sealed partial class APIManager : Component
 
     public static APIManager? Instance => Only<APIManager>.Living;
 
-    /// <summary>Somebody is logged in; the profile is still on its way.</summary>
+    /// <summary>The player is logged in; the profile is still loading.</summary>
     public static event Action? OnAuthReady;
-    /// <summary>Everything online can begin. It comes again after each login.</summary>
+    /// <summary>The profile is ready, so everything online can begin. Raised after each login.</summary>
     public static event Action? OnProfileReady;
-    /// <summary>The player goes on alone.</summary>
+    /// <summary>The login has failed, and the player continues offline.</summary>
     public static event Action? OnLoginFailure;
 
     public static AuthLifecycleState CurrentAuthState => Instance != null ? Instance.authState : AuthLifecycleState.Unauthenticated;
@@ -65,10 +65,10 @@ public sealed partial class APIManager : Component
 
     protected override void Started() => RunApiBackgroundTask(BootstrapWithGuardAsync(), "Bootstrap");
 
-    /// <summary>The player may go on at another device in a moment, where all his money and cars should be.</summary>
+    /// <summary>Sends the latest money and cars before the game ends, since the player may continue on another device at once.</summary>
     protected override void Quitting()
     {
-        bool isReplaced = NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect; // the server is there, and talks to that other device
+        bool isReplaced = NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect; // the server can be reached, but notifies the other device
         if (IsRealtimeReady || isReplaced)
             GameLoop.KeepAliveFor(Task.WhenAny(Task.WhenAll(Ledger.Settle(), SendChangedCarsAsync()), WaitAsync(LongestGoodbye)));
         ShutDown();
@@ -119,7 +119,7 @@ public sealed partial class APIManager : Component
         var login = AttemptAutomaticLoginWithRetryAsync(patience.Token);
         if (await Task.WhenAny(login, WaitAsync(BootstrapTimeoutSeconds * 1000, patience.Token)) != login)
         {
-            patience.Cancel(); // a late answer changes nothing
+            patience.Cancel(); // a late response is ignored
             HttpLogWarning($"bootstrap_done | status=timeout timeout_ms={BootstrapTimeoutSeconds * 1000}");
             GameLog.Warn($"[APIManager] Bootstrap timeout ({BootstrapTimeoutSeconds}s) - no successful login in time. Entering offline mode.");
             HandleLoginFailure();
@@ -139,7 +139,7 @@ public sealed partial class APIManager : Component
         HandleLoginFailure();
     }
 
-    /// <summary>A server on this machine needs no network.</summary>
+    /// <summary>Whether a connection is possible at all. A server on this machine needs no network.</summary>
     static bool IsServerInReach() => ServerAddress is not null && (new Uri(BaseAddress).IsLoopback || NetworkInterface.GetIsNetworkAvailable());
 
     void HandleLoginFailure()
@@ -150,7 +150,7 @@ public sealed partial class APIManager : Component
         OnLoginFailure?.Invoke();
     }
 
-    // ---- what the device keeps
+    // ---- local saves
 
     void LoadLocalUserDetails()
     {
@@ -163,7 +163,7 @@ public sealed partial class APIManager : Component
             details.Account.DeviceId = BuildDeviceId();
             changed = true;
         }
-        if (string.IsNullOrWhiteSpace(details.Account.UserId)) // or nobody would own the player's car
+        if (string.IsNullOrWhiteSpace(details.Account.UserId)) // otherwise the player's car would have no owner
         {
             details.Account.UserId = AccountInfo.ProvisionalUserId;
             changed = true;
@@ -195,13 +195,13 @@ public sealed partial class APIManager : Component
         return details;
     }
 
-    /// <summary>Random, since it alone opens the account: an id of the machine could be read by every program on it.</summary>
+    /// <summary>Random, since this id alone gives access to the account; a hardware id could be read by every program on the machine.</summary>
     static string BuildDeviceId() => Guid.NewGuid().ToString();
     static bool IsInvalidDeviceId(string? deviceId) => string.IsNullOrWhiteSpace(deviceId) || deviceId == InvalidAllZeroDeviceId;
 
-    // ---- helpers of all that happens in the background
+    // ---- helpers for background tasks
 
-    /// <summary>Watches a task that nobody awaits.</summary>
+    /// <summary>Logs the failure of a task that nobody awaits.</summary>
     async void RunApiBackgroundTask(Task task, string context)
     {
         try

@@ -2,7 +2,7 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>Tells the session manager what happens on the notification channel, without either knowing the other.</summary>
+/// <summary>Reports events of the notification channel to the session manager, without either knowing the other.</summary>
 public static class NetworkCoordinationBus
 {
     public enum SignalType
@@ -11,16 +11,16 @@ public static class NetworkCoordinationBus
         RealtimeUnavailable,
         RealtimeRecoveryRequired, // the channel will not come back by itself
         SessionReplacementDetected, // the same account logged in elsewhere
-        WakeMenuRetryRequested, // the game came back to the front while reconnecting is forbidden
+        WakeMenuRetryRequested, // the game came back to the foreground while reconnecting is disabled
     }
 
     /// <summary>With a short reason.</summary>
     public static event Action<SignalType, string>? SignalRaised;
 
-    /// <summary>The session manager sets it while another machine holds the session; the channel stays closed meanwhile.</summary>
+    /// <summary>Set by the session manager while another device has the session. The channel stays closed meanwhile.</summary>
     public static bool ShouldSuppressSessionReplacementReconnect { get; private set; }
 
-    /// <summary>Why the player hears nothing of others, in his words.</summary>
+    /// <summary>Why nothing is known of other players, as a text for the player.</summary>
     public static string WhySilent => ShouldSuppressSessionReplacementReconnect ? "On another device" : "No connection";
 
     public static void RaiseSignal(SignalType signalType, string reason) => SignalRaised?.Invoke(signalType, reason);

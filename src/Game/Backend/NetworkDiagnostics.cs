@@ -32,7 +32,7 @@ public static class NetworkDiagnostics
         string.IsNullOrWhiteSpace(value) ? "none" : value.Trim().Replace(' ', '_').Replace('|', '/');
 }
 
-/// <summary>What stands between the quotes of a diagnostic line. Texts are made safe for their field; <c>:raw</c> leaves one as it is.</summary>
+/// <summary>The interpolated text of a diagnostic line. Values are made safe for their field; <c>:raw</c> leaves one as it is.</summary>
 [InterpolatedStringHandler]
 public ref struct NetworkLine
 {

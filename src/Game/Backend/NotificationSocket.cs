@@ -9,7 +9,7 @@ sealed class NotificationSocket(int number) : IDisposable
 {
     const int MostMessageBytes = 1 << 20;
     const int WebSocketOpenTimeoutSeconds = 5, WebSocketAuthConfirmationTimeoutSeconds = 3, WebSocketCloseTimeoutSeconds = 2;
-    static readonly TimeSpan pingInterval = TimeSpan.FromSeconds(15), pingPatience = TimeSpan.FromSeconds(10); // finds out that a line was cut
+    static readonly TimeSpan pingInterval = TimeSpan.FromSeconds(15), pingPatience = TimeSpan.FromSeconds(10); // detects a broken connection
 
     readonly ClientWebSocket socket = new() { Options = { KeepAliveInterval = pingInterval, KeepAliveTimeout = pingPatience } };
     readonly CancellationTokenSource life = new();
@@ -82,7 +82,7 @@ sealed class NotificationSocket(int number) : IDisposable
         }
     }
 
-    /// <summary>Says goodbye if the other side listens, and ends in any case.</summary>
+    /// <summary>Closes the connection cleanly if the server responds, and ends it in any case.</summary>
     public async Task CloseAsync()
     {
         try

@@ -1,30 +1,32 @@
 namespace Kestrava.Game.Backend;
 
-/// <summary>What the way into a room asks of the player's account: the real one, or one whose story a test writes.</summary>
+/// <summary>What the session code needs from the player's account. Tests replace it by an account of their own.</summary>
 public abstract class OnlineAccount
 {
     public abstract bool IsLoggedIn { get; }
 
-    /// <summary>He was logged in, too long ago, as after hours without a line.</summary>
+    /// <summary>The player was logged in, but the token has expired, e.g. after hours without a connection.</summary>
     public abstract bool HasTokenRunOut { get; }
 
     /// <summary>The notification channel is open.</summary>
     public abstract bool IsRealtimeReady { get; }
 
-    /// <summary>The login has failed for now; the player goes on as a guest.</summary>
+    /// <summary>The login has failed for now, and the player continues offline.</summary>
     public abstract bool IsOfflineFallback { get; }
 
-    /// <summary>Why the server does not let him in, for the player; null when he is in, or nothing answers.</summary>
+    /// <summary>Why the server refused the login, as a text for the player. Null when it did not, or did not respond.</summary>
     public abstract string? Refusal { get; }
 
     /// <summary>Whether the notification channel may come back by itself.</summary>
     public abstract bool IsReconnectAllowed { set; }
 
-    /// <summary>Takes the account from whichever device has it.</summary>
-    /// <param name="patience">once it has ended, a failed attempt is the last: a late one would take the account from where he plays by then</param>
+    /// <summary>Logs in anew, which signs the account out on any other device.</summary>
+    /// <param name="patience">ends the retries: a late login would sign the player out of the device they use by then</param>
     public abstract Task<bool> LogInAgainAsync(CancellationToken patience = default);
 
-    /// <summary>For a game that goes on by itself after a long silence: it may have been replaced meanwhile.</summary>
+    /// <summary>
+    /// Renews the login without the player asking for it. Does not take the account from another device that has replaced this one meanwhile.
+    /// </summary>
     public virtual Task<bool> RenewLoginAsync() => LogInAgainAsync();
     public abstract Task<APIManager.RealtimeConnectAttemptResult> EnsureRealtimeConnectedForMenuRetryAsync(string reason);
     public abstract Task SuspendRealtimeReconnectsAsync();

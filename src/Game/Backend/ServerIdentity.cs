@@ -7,25 +7,25 @@ using System.Text;
 namespace Kestrava.Game.Backend;
 
 /// <summary>
-/// Servers among friends make their own certificate, which no authority knows. The game keeps to the one that it met first in this run, and the
-/// secret with which it logs in is made for that server alone: a stranger who stands in between learns nothing that opens the real account. The account
-/// stays when a certificate of an authority stands in front one day: then the server shows its own one besides.
+/// Private servers create their own certificate, which no authority knows. The game trusts the first one that it sees in a run, and the secret with which it
+/// logs in is made for that server only, so that a man in the middle learns nothing that opens the real account. If a certificate from an authority is put in
+/// front of the server later, accounts stay valid, since the server also proves its own certificate.
 /// </summary>
 static class ServerIdentity
 {
-    const string OfAuthority = "known to an authority"; // such a certificate is renewed now and then
+    const string OfAuthority = "known to an authority"; // instead of a hash, since such certificates are renewed regularly
 
     static readonly ConcurrentDictionary<string, string> met = [], lasting = []; // by address: the certificate that was shown, and what accounts hang on
 
-    /// <summary>What a server tells of itself.</summary>
-    /// <param name="Certificate">its own</param>
+    /// <summary>How a server introduces itself.</summary>
+    /// <param name="Certificate">the server's own certificate</param>
     /// <param name="Proof">the name under which players reach it, signed with that certificate's key</param>
     public sealed record Introduction(byte[]? Certificate, byte[]? Proof);
 
     static string Address => APIManager.ServerUri!.Authority;
     public static bool IsKnown => lasting.ContainsKey(Address);
 
-    /// <param name="server">to which this line was opened: by now the game may speak to another one</param>
+    /// <param name="server">the server of this connection; the game may have switched to another one by now</param>
     public static bool Accept(Uri server, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors faults)
     {
         bool isOnlyOutOfDate = IsOnlyOutOfDate(chain, faults);
@@ -36,14 +36,21 @@ static class ServerIdentity
         return true;
     }
 
-    /// <summary>Taken for another server, this one would give the player a new account.</summary>
+    /// <summary>
+    /// The date is the only fault of the certificate, so it is still the same server. Treated as another one, it would give the player a new account.
+    /// </summary>
     static bool IsOnlyOutOfDate(X509Chain? chain, SslPolicyErrors faults) => faults == SslPolicyErrors.RemoteCertificateChainErrors
         && chain is { ChainStatus: { Length: > 0 } told } && told.All(static fault => fault.Status == X509ChainStatusFlags.NotTimeValid);
 
-    /// <summary>Then the player's clock is wrong. One that has run out may be in other hands: until it is renewed, one plays offline.</summary>
+    /// <summary>
+    /// A certificate that is not valid yet means that the player's clock is wrong, and is accepted. An expired one may be in other hands, so the player stays
+    /// offline until it is renewed.
+    /// </summary>
     static bool IsFromTomorrow(X509Certificate certificate) => ((X509Certificate2)certificate).NotBefore > DateTime.Now;
 
-    /// <summary>Whoever cannot prove that he is a server which we know gets a secret for his name alone.</summary>
+    /// <summary>
+    /// Finds the lasting identity of a server with a certificate from an authority: its own certificate if it proves that, else only its name.
+    /// </summary>
     public static void Learn(Introduction? told, string name)
     {
         if (met.GetValueOrDefault(Address) == OfAuthority) lasting[Address] = TryRead(told, name) ?? name;
@@ -67,14 +74,14 @@ static class ServerIdentity
     static byte[] Statement(string name) => Encoding.UTF8.GetBytes($"Players reach this server as {name.ToLowerInvariant()}");
     static string HashOf(X509Certificate certificate) => certificate.GetCertHashString(HashAlgorithmName.SHA256);
 
-    /// <summary>Another machine of the same server: it must show the same certificate.</summary>
+    /// <summary>Switches to another machine of the same server, which must show the same certificate.</summary>
     public static void MoveTo(Uri other)
     {
         if (met.TryGetValue(Address, out string? shown)) met[other.Authority] = shown;
         if (lasting.TryGetValue(Address, out string? known)) lasting[other.Authority] = known;
     }
 
-    /// <summary>What this server gets to know of the device.</summary>
+    /// <summary>The secret by which this server knows the device.</summary>
     public static string SecretFor(string deviceId) => lasting.TryGetValue(Address, out string? server)
         ? Convert.ToHexStringLower(HMACSHA256.HashData(Encoding.UTF8.GetBytes(deviceId), Encoding.UTF8.GetBytes(server))) : deviceId;
 }

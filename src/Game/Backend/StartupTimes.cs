@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Backend;
 
-/// <summary>How long each stretch of going online took, told in one line. Only while somebody reads the network's log.</summary>
+/// <summary>Measures the steps of getting online, and logs them in one line. Only active with network diagnostics enabled.</summary>
 sealed class StartupTimes
 {
     readonly List<(string Mark, int Milliseconds)> marks = [];
@@ -18,7 +18,7 @@ sealed class StartupTimes
         (context, start) = (name, Clock.SinceStart);
     }
 
-    /// <summary>Only the first time counts.</summary>
+    /// <summary>Only the first call with each name counts.</summary>
     public void Mark(string mark)
     {
         if (context is not null && marks.TrueForAll(known => known.Mark != mark)) marks.Add((mark, Elapsed));
