@@ -3,7 +3,9 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Analytics;
 
-/// <summary>What statistics remember: how often the game and its menu were entered, what was looked at there, and what happened for the first time.</summary>
+/// <summary>
+/// What analytics need to remember: how often the game and its menu were entered, what was looked at there, and what happened for the first time.
+/// </summary>
 public static class AnalyticsContext
 {
     public const string AppSessionCountPrefsKey = "analytics.app_session_count", FtueCompletedPrefsKey = "analytics.ftue_completed";
@@ -36,7 +38,7 @@ public static class AnalyticsContext
         AnalyticsService.SetUserProperty(FtueCompletedUserProperty, Preferences.GetInt(FtueCompletedPrefsKey) == 1 ? "true" : "false");
     }
 
-    /// <summary>After every purchase of a car.</summary>
+    /// <summary>Called after every purchase of a car.</summary>
     public static void SyncTotalCarCount(int totalCarCount) => AnalyticsService.SetUserProperty(TotalCarCountUserProperty, $"{Math.Max(0, totalCarCount)}");
 
     public static void MarkFtueCompleted()
@@ -46,7 +48,7 @@ public static class AnalyticsContext
         AnalyticsService.SetUserProperty(FtueCompletedUserProperty, "true");
     }
 
-    /// <summary>The player comes to the main menu; returns how often that has happened.</summary>
+    /// <summary>Called when the player enters the main menu. Returns how often that has happened in this run.</summary>
     public static int BeginMenuEntrance()
     {
         ForgetEntrance();
@@ -59,7 +61,7 @@ public static class AnalyticsContext
         menuScreensVisited.Clear();
     }
 
-    /// <summary>True once in each entrance.</summary>
+    /// <summary>True only for the first call after each entrance to the menu.</summary>
     public static bool TryLogFirstMenuTap() => !menuFirstButtonTapLogged && (menuFirstButtonTapLogged = true);
 
     public static void NoteMenuScreenVisited(string? screenName)
@@ -70,7 +72,7 @@ public static class AnalyticsContext
     public static string GetVisitedMenuScreensCsv() => menuScreensVisited.Count == 0 ? "none" : string.Join(',', menuScreensVisited);
     public static int RecordPlayPanelOpen() => ++CurrentPlayPanelOpenCount;
 
-    /// <summary>Kept until the game is entered.</summary>
+    /// <summary>Keeps the mode until the game is entered.</summary>
     public static void SetPendingPlayMode(string? playMode) => pendingPlayMode = OrEmpty(playMode);
 
     public static string ConsumePendingPlayMode()
@@ -80,7 +82,7 @@ public static class AnalyticsContext
         return mode.Length == 0 ? "none" : mode;
     }
 
-    /// <summary>Why the player comes back to the menu, told before it opens.</summary>
+    /// <summary>Sets why the player returns to the menu, before it opens.</summary>
     public static void QueueMenuEnterSource(string? enterSource) => pendingMenuEnterSource = OrEmpty(enterSource);
 
     public static string ConsumePendingMenuEnterSource()
@@ -90,7 +92,7 @@ public static class AnalyticsContext
         return source;
     }
 
-    /// <summary>True the first time that a game is entered on this machine.</summary>
+    /// <summary>True the first time that a drive is started on this machine.</summary>
     public static bool TryConsumeFirstGame()
     {
         if (Preferences.GetInt(FirstGameEnteredPrefsKey) != 0) return false;

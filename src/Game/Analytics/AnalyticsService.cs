@@ -3,7 +3,7 @@ namespace Kestrava.Game.Analytics;
 /// <summary>One value of an event.</summary>
 public readonly record struct AnalyticsParam(string Key, object? Value);
 
-/// <summary>Where statistics about the game go. Until one is installed they go nowhere.</summary>
+/// <summary>The destination of analytics. Until a backend is installed, events are dropped.</summary>
 public interface IAnalyticsBackend
 {
     bool IsReady { get; }
@@ -28,7 +28,7 @@ public sealed class NullAnalyticsBackend : IAnalyticsBackend
     public void ResetData() { }
 }
 
-/// <summary>Every call about statistics passes here, and none ever fails for its caller. <see cref="GameAnalytics"/> tells what happened.</summary>
+/// <summary>All analytics calls go through here, and never throw. <see cref="GameAnalytics"/> defines the events.</summary>
 public static class AnalyticsService
 {
     static IAnalyticsBackend backend = NullAnalyticsBackend.Instance;

@@ -3,7 +3,7 @@ using System.Text.Json.Nodes;
 
 namespace Kestrava.Game.Analytics;
 
-/// <summary>Writes events down as text, whole numbers and fractions. On a desktop computer they stay in a file of the player's own.</summary>
+/// <summary>Writes events to a local file, with texts, whole numbers and fractions as values. On a desktop computer they are not sent anywhere.</summary>
 public sealed class AppPlatformAnalyticsBackend : IAnalyticsBackend
 {
     public const string FileName = "analytics.jsonl";

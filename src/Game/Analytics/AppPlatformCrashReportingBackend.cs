@@ -2,7 +2,7 @@ using System.Text.Json.Nodes;
 
 namespace Kestrava.Game.Analytics;
 
-/// <summary>Notes what the game did before a fault, and the fault itself, in a file of the player's own.</summary>
+/// <summary>Writes exceptions, and what the game did before them, to a local file.</summary>
 public sealed class AppPlatformCrashReportingBackend : ICrashReportingBackend
 {
     public const string FileName = "crashes.jsonl";
@@ -22,7 +22,7 @@ public sealed class AppPlatformCrashReportingBackend : ICrashReportingBackend
         if (!string.IsNullOrWhiteSpace(key)) keys[key] = value ?? "";
     }
 
-    /// <summary>What fails in every frame is noted once.</summary>
+    /// <summary>Skips an exception that is the same as the last one, since some are thrown every frame.</summary>
     public void RecordException(Exception exception)
     {
         string fault = exception.ToString();

@@ -11,14 +11,14 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Analytics;
 
 /// <summary>
-/// Brings up the services of the app platform beside the start of the game: crash reports, remote configuration, analytics. However slow or
-/// broken they are, the gate of the live configuration opens in time.
+/// Starts the services of the app platform in parallel to the game: crash reports, remote configuration, analytics. However slow or broken they are, the start
+/// is not held up: the wait for the live configuration has a timeout.
 /// </summary>
 [OnlyOne]
 public sealed class AppPlatformRuntimeRoot : Component
 {
     public const float DependencyTimeoutSeconds = 10, RemoteConfigBudgetSeconds = 5;
-    const float MaxTimeoutStepSeconds = 0.25f; // a longer frame was a hitch, not waiting
+    const float MaxTimeoutStepSeconds = 0.25f; // a longer frame was a hitch, which must not count as waiting
 
     public static AppPlatformRuntimeRoot? Instance => Only<AppPlatformRuntimeRoot>.Living;
     public static bool IsInitializing { get; private set; }
@@ -32,7 +32,7 @@ public sealed class AppPlatformRuntimeRoot : Component
 
     bool _isApplicationPaused;
 
-    /// <summary>Before the first scene.</summary>
+    /// <summary>Called before the first scene is loaded.</summary>
     public static void Bootstrap()
     {
         if (Instance == null) new SceneObject("AppPlatformRuntimeRoot").Add<AppPlatformRuntimeRoot>();
@@ -91,7 +91,7 @@ public sealed class AppPlatformRuntimeRoot : Component
         EnterReady();
     }
 
-    /// <summary>Null when the platform can be used; crash reporting then works.</summary>
+    /// <summary>Null when the platform can be used; crash reporting is then installed.</summary>
     string? FindFault(Task<AppPlatformStatus> check)
     {
         if (!check.IsCompleted) return $"AppPlatform dependency check timed out after {DependencyTimeoutSeconds:0}s.";
@@ -111,7 +111,7 @@ public sealed class AppPlatformRuntimeRoot : Component
         return null;
     }
 
-    /// <summary>Values from the remote side, as far as they come in time.</summary>
+    /// <summary>Fetches remote values, as far as they arrive in time.</summary>
     static IEnumerable<Wait> UpgradeLiveConfig()
     {
         try
@@ -178,7 +178,7 @@ public sealed class AppPlatformRuntimeRoot : Component
     static void SetState(bool initializing, bool ready, string? failure) =>
         (IsInitializing, IsReady, HasFailed, FailureReason) = (initializing, ready, failure is not null, failure ?? "");
 
-    // ---- what reports are told about the player and the moment
+    // ---- context for the reports: the player, the scene, the app's state
 
     static void HandleProfileReady()
     {
@@ -203,7 +203,7 @@ public sealed class AppPlatformRuntimeRoot : Component
 
     void TellLifecycle() => CrashReportingService.SetCustomKey("lifecycle", _isApplicationPaused ? "paused" : "foreground");
 
-    /// <summary>Counts the frames in which somebody waits.</summary>
+    /// <summary>A timeout that counts the time of frames.</summary>
     struct Countdown(float seconds)
     {
         float spent;

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Analytics;
 
-/// <summary>Where reports about crashes go, with the circumstances that explain them.</summary>
+/// <summary>The destination of crash reports, with the circumstances that explain them.</summary>
 public interface ICrashReportingBackend
 {
     bool IsReady { get; }
@@ -21,7 +21,7 @@ public sealed class NullCrashReportingBackend : ICrashReportingBackend
     public void RecordException(Exception exception) { }
 }
 
-/// <summary>Every call about crash reports passes here, and none of them ever fails for its caller.</summary>
+/// <summary>All calls about crash reports go through here, and never throw.</summary>
 public static class CrashReportingService
 {
     static ICrashReportingBackend backend = NullCrashReportingBackend.Instance;

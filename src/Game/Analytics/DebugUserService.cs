@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation.LiveConfig;
 
 namespace Kestrava.Game.Analytics;
 
-/// <summary>Tells whether this device is on the list of those that get debugging tools.</summary>
+/// <summary>Whether this device is on the list of those that get debugging tools.</summary>
 public static class DebugUserService
 {
     static readonly char[] Separators = [',', ';', '\n', '\r', '\t', ' '];
@@ -47,7 +47,7 @@ public static class DebugUserService
         if (isNews) RefreshAnalyticsState();
     }
 
-    /// <summary>For a back end that came after the evaluation.</summary>
+    /// <summary>Sets the user property again for a backend that was installed after the evaluation.</summary>
     public static void RefreshAnalyticsState()
     {
         if (IsEvaluated) AnalyticsService.SetUserProperty("debug_user", IsDebugUser ? "true" : "false");

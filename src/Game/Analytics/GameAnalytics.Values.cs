@@ -4,7 +4,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Analytics;
 
-/// <summary>The words that events use, and how names of the game become such words.</summary>
+/// <summary>The fixed values that events use, and the conversion of the game's names to such values.</summary>
 public static partial class GameAnalytics
 {
     public const string None = "none";

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Analytics;
 
-/// <summary>Every event of the game, with its name and the fixed order of its values. Callers only say what happened.</summary>
+/// <summary>All analytics events, with their names and the fixed order of their values. Callers only report what happened.</summary>
 public static partial class GameAnalytics
 {
     // ---- the first minutes
@@ -26,14 +26,14 @@ public static partial class GameAnalytics
         Log("menu_enter", [Text("enter_source", enterSource), new("menu_entrance_count", entrance), SessionNumberParam(), ValueParam(entrance)]);
     }
 
-    /// <summary>Only the first one after each entrance counts.</summary>
+    /// <summary>Only the first tap after each entrance is logged.</summary>
     public static void LogFirstMenuButtonTap(string? buttonName)
     {
         if (AnalyticsContext.TryLogFirstMenuTap())
             Log("menu_first_button_tap", [Text("button_name", buttonName), MenuEntranceCountParam(), SessionNumberParam()]);
     }
 
-    /// <summary>Nothing is sent; the next opening of the play panel tells it.</summary>
+    /// <summary>Logs nothing by itself; the visited screens are part of the next "play_panel_open".</summary>
     public static void NoteVisitedMenuScreen(string? screenName) => AnalyticsContext.NoteMenuScreenVisited(screenName);
 
     public static void LogCarPurchase(
@@ -73,7 +73,7 @@ public static partial class GameAnalytics
             BoolParam("fuel_changed", fuelChanged), Text("fuel_prev_type", fuelPrevType), Text("fuel_new_type", fuelNewType),
             BoolParam("oil_changed", oilChanged), BoolParam("wash_done", washDone));
 
-    /// <summary>A crate of each of the four kinds was looked at, bought, opened so many times.</summary>
+    /// <summary>For each of the four kinds of crates: how often it was looked at, bought and opened.</summary>
     public static void LogShopVisit(
         IEnumerable<string?>? currencyOffersTapped, IEnumerable<string?>? currencyOffersBought,
         int boxT1Detail, int boxT1Buy, int boxT1Open, int boxT2Detail, int boxT2Buy, int boxT2Open,
@@ -84,7 +84,7 @@ public static partial class GameAnalytics
         new("box_t3_detail", boxT3Detail), new("box_t3_buy", boxT3Buy), new("box_t3_open", boxT3Open),
         new("box_t4_detail", boxT4Detail), new("box_t4_buy", boxT4Buy), new("box_t4_open", boxT4Open));
 
-    // ---- the way onto the road
+    // ---- starting to drive
 
     public static void LogPlayPanelOpen()
     {
@@ -160,7 +160,7 @@ public static partial class GameAnalytics
     static void LogAdvert(string name, string? trigger, string? network, int sessionCount, params ReadOnlySpan<AnalyticsParam> more) =>
         Log(name, [Text("ad_trigger", trigger), Text("ad_network", network), new("session_count", sessionCount), .. more, SessionNumberParam()]);
 
-    // ---- what they share
+    // ---- helpers
 
     static void LogVisit(string name, int durationSec, params ReadOnlySpan<AnalyticsParam> what) =>
         Log(name, [.. what, new("duration_sec", durationSec), SessionNumberParam(), MenuEntranceCountParam(), ValueParam(durationSec)]);

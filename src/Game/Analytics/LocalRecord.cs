@@ -6,7 +6,8 @@ using Kestrava.Engine.Content;
 namespace Kestrava.Game.Analytics;
 
 /// <summary>
-/// A file in the data folder with a line for each thing that happened. It never leaves this machine, and one old file is kept beside the new one.
+/// A log file in the data folder with one JSON line for each event. It never leaves this machine. When it gets too long, it becomes the ".old" file and a new
+/// one is begun.
 /// </summary>
 sealed class LocalRecord(string name)
 {
@@ -16,7 +17,7 @@ sealed class LocalRecord(string name)
     readonly Lock queue = new();
     Task writing = Task.CompletedTask;
 
-    /// <summary>All lines so far are in the file when this is done.</summary>
+    /// <summary>Completes when all lines so far have been written.</summary>
     public Task Written => writing;
 
     public void Add(string kind, JsonObject line)
