@@ -4,17 +4,17 @@ using Kestrava.Game.Foundation.LiveConfig;
 
 namespace Kestrava.Game.Adverts;
 
-// adverts between two screens; switched off unless the game's live values say otherwise
+// adverts between two screens; off unless the live configuration turns them on
 public sealed partial class AdsManager
 {
     const float SecondsOfAMinute = 60;
 
     static readonly Random luck = new();
 
-    double _lastInterstitialShownTime = double.NegativeInfinity; // of real time
+    double _lastInterstitialShownTime = double.NegativeInfinity; // in real time
     string? _pendingExitInterstitialTrigger;
 
-    /// <summary>The player left a screen on which something was changed. The menu first finishes its own change.</summary>
+    /// <summary>Shows an advert after the player has left a screen on which something was changed, as soon as the menu has finished its transition.</summary>
     public void RequestExitInterstitialAfterMenuUpdate(string trigger)
     {
         if (!IsApplicationPaused) _pendingExitInterstitialTrigger = trigger;
@@ -46,7 +46,7 @@ public sealed partial class AdsManager
 
     public bool IsInterstitialReady(string trigger) => GetInterstitialBlockReason(trigger) is null;
 
-    /// <summary>The first rule that forbids one, or none.</summary>
+    /// <summary>The first rule that blocks an advert between screens, or null.</summary>
     public string? GetInterstitialBlockReason(string trigger)
     {
         if (IsApplicationPaused) return "app_paused";

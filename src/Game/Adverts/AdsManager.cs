@@ -6,9 +6,7 @@ using Kestrava.Game.Foundation.LiveConfig;
 
 namespace Kestrava.Game.Adverts;
 
-/// <summary>
-/// Decides when an advert may be shown: one that pays the player when he asks for it, and one between two screens when all rules allow it.
-/// </summary>
+/// <summary>Decides when an advert may be shown: a rewarded one at the player's request, and one between two screens when all rules allow it.</summary>
 [OnlyOne]
 public sealed partial class AdsManager : Component
 {
@@ -20,7 +18,7 @@ public sealed partial class AdsManager : Component
 
     public static AdsManager? Instance => Only<AdsManager>.Living;
 
-    /// <summary>Whoever shows them. There is nobody until the game's live values are known, and never where they switch adverts off.</summary>
+    /// <summary>Loads and shows the adverts. Null until the live configuration is known, and always null when that turns adverts off.</summary>
     public MediationAdsManager? MediationAds { get; private set; }
     public BillboardInGameAdsController? InGameAds { get; private set; }
 
@@ -35,7 +33,7 @@ public sealed partial class AdsManager : Component
 
     public static bool IsRewardedAdShowing => MediationAdsManager.Instance is { } adverts && adverts.IsRewardedShowing;
 
-    /// <summary>Whether buttons offer one at all.</summary>
+    /// <summary>Whether buttons may offer a rewarded advert at all.</summary>
     public static bool IsRewardedAdAvailable => Instance != null && AreAdsEnabled;
 
     protected override void Created()
@@ -72,9 +70,9 @@ public sealed partial class AdsManager : Component
         StopRewardedWait(invokeFailed: true);
     }
 
-    // ---- adverts that pay
+    // ---- rewarded adverts
 
-    /// <summary>Waits a while when none is ready. Who closes it early gets neither answer.</summary>
+    /// <summary>Shows a rewarded advert, after a short wait if none is ready. If the player closes it early, neither callback is called.</summary>
     public static void ShowRewardedAd(string placement, Action onRewardGranted, Action? onFailed)
     {
         if (Instance != null) Instance.AskForRewarded(placement, onRewardGranted, onFailed);
@@ -118,7 +116,7 @@ public sealed partial class AdsManager : Component
 
     public static void NotifyRewardedShown() => SessionRewardedCount++;
 
-    /// <summary>Whoever asked is gone; he hears nothing more.</summary>
+    /// <summary>Called when the requester is gone: cancels its wait without calling back.</summary>
     public static void CancelRewardedWaitIfAny(string? placement = null)
     {
         if (Instance != null && (placement is null || placement == Instance._rewardedWaitPlacementId)) Instance.StopRewardedWait(invokeFailed: false);

@@ -12,8 +12,8 @@ using Kestrava.Game.Roadside;
 namespace Kestrava.Game.Adverts;
 
 /// <summary>
-/// The island's own adverts, over everything: a poster for a while. Who closes it early has not seen it. At its end it goes by itself, so that nothing
-/// can come between the player and what it pays.
+/// Shows one of the island's own posters over everything for a while. Closing it early does not count as having seen it. At its end it closes by itself, so
+/// that nothing can come between the player and the reward.
 /// </summary>
 public sealed class AdvertScreen : Component
 {
@@ -65,7 +65,7 @@ public sealed class AdvertScreen : Component
         if (seen >= Duration) Finish();
     }
 
-    /// <summary>Only on purpose: the keys that have opened it, pressed twice, would take away what it pays.</summary>
+    /// <summary>Ignores the keys that may have opened the advert: a double press would close it and cost the player the reward.</summary>
     void BreakOff()
     {
         if (!Devices.WasPressed(Key.Enter) && !Devices.WasPressed(Key.Space) && !Devices.WasPressed(PadButton.South)) Finish();

@@ -1,10 +1,10 @@
 namespace Kestrava.Game.Adverts;
 
-/// <summary>One between two screens, and one that pays the player who sees it whole.</summary>
+/// <summary>An advert between two screens, and one that rewards the player for seeing it to its end.</summary>
 public enum AdvertFormat { Interstitial, Rewarded }
 
 /// <summary>
-/// Who brings adverts. This one stands in where the platform has none: the island's own posters, which earn nothing. Without a screen to show them on,
+/// Provides the adverts. This one is used where the platform has none: it shows the island's own posters, which earn nothing. Without a screen to show them on,
 /// every load fails, as it does without a connection.
 /// </summary>
 public sealed class AdvertService
@@ -13,14 +13,14 @@ public sealed class AdvertService
 
     readonly bool[] isLoaded = new bool[2];
 
-    /// <summary>Shows a poster over everything, and tells at its end whether it was seen whole.</summary>
+    /// <summary>Shows a poster over everything, and then calls back with whether it was seen to its end.</summary>
     public static Action<Action<bool>>? Screen { get; set; }
 
     public event Action? Initialized;
     public event Action<AdvertFormat>? Loaded, LoadFailed, RewardReceived, Hidden, DisplayFailed;
     public event Action<AdvertFormat, double>? RevenuePaid;
 
-    /// <summary>The player's number is for services that count; this one doesn't.</summary>
+    /// <summary>The user id is for services that count views; this one does not need it.</summary>
     public void Initialize(string userId) => Initialized?.Invoke();
 
     public bool IsReady(AdvertFormat format) => isLoaded[(int)format];

@@ -3,7 +3,7 @@ using Kestrava.Game.Analytics;
 
 namespace Kestrava.Game.Adverts;
 
-/// <summary>Reports what was seen on billboards in the same words as other adverts.</summary>
+/// <summary>Logs views of billboards with the same event as other adverts.</summary>
 public sealed class BillboardInGameAdsController : Component
 {
     const double RevenueCentsPerCurrencyUnit = 100;

@@ -11,7 +11,7 @@ public sealed class AdvertSurface : Component
     internal static readonly List<AdvertSurface> All = [];
 
     public string Placement = "";
-    internal int Looks; // in a row in which it was seen
+    internal int Looks; // consecutive checks in which it was visible
 
     protected override void Enabled() => All.Add(this);
 
@@ -22,15 +22,17 @@ public sealed class AdvertSurface : Component
     }
 }
 
-/// <param name="NetRevenue">hundredths of the currency's unit</param>
+/// <param name="NetRevenue">in hundredths of the currency's unit</param>
 public readonly record struct AdvertImpression(string Placement, string? Currency, double NetRevenue, string? Format);
 
-/// <summary>The posters on the island's billboards. A poster is seen after a second before one's eyes; once out of sight, it counts again.</summary>
+/// <summary>
+/// Counts views of the posters on the island's billboards. A poster counts as seen after a second in view, and again after it has been out of view.
+/// </summary>
 public sealed class BillboardService : Component
 {
     const float BetweenLooks = 0.5f, Sight = 90; // seconds, metres
     const int LooksForImpression = 3;
-    const float Slant = 0.3f; // cosine of the angle from which a poster can still be read
+    const float Slant = 0.3f; // cosine of the steepest angle at which a poster can still be read
 
     double next;
 

@@ -6,7 +6,7 @@ using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Adverts;
 
-// two fingers that swipe to the right tell a debug user what is loaded
+// a swipe to the right with two fingers shows debug users which adverts are loaded
 public sealed partial class MediationAdsManager
 {
     const float DebuggerSwipeMinDistance = 200, DebuggerSwipeMaxVertical = 100; // pixels

@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation.LiveConfig;
 
 namespace Kestrava.Game.Adverts;
 
-/// <summary>Keeps one advert of each kind at hand, shows it when the <see cref="AdsManager"/> says so, and tells how it ended.</summary>
+/// <summary>Keeps one advert of each kind loaded, shows it when the <see cref="AdsManager"/> asks for it, and reports how it ended.</summary>
 [OnlyOne(Second.GoesAlone)]
 public sealed partial class MediationAdsManager : Component
 {
@@ -53,7 +53,7 @@ public sealed partial class MediationAdsManager : Component
         service.Initialize(GetUserId());
     }
 
-    /// <summary>The same for as long as the game is installed, and nobody's name.</summary>
+    /// <summary>An anonymous id that stays the same for as long as the game is installed.</summary>
     public static string GetUserId()
     {
         string id = Preferences.GetText(UserIdKey);
@@ -153,7 +153,7 @@ public sealed partial class MediationAdsManager : Component
         answer?.Invoke();
     }
 
-    /// <summary>Who closes it too early hears nothing.</summary>
+    /// <summary>Calls back with success or failure. If the player closed the advert too early, neither callback is called.</summary>
     void EndRewarded(bool isFailed)
     {
         bool isEarned = _rewardedEarned && !isFailed;
