@@ -13,7 +13,7 @@ public sealed partial class APIManager
     const string WebSocketNetworkArea = "WS";
     const int InvalidTokenCloseCode = 4001, PolicyCloseCode = 1008, SessionReplacedCloseCode = 4002;
     const int OtherDevicePause = 10_000; // milliseconds between checks, since a game without a channel gets no notifications
-    const int PausesUntilCars = 3; // the other device uploads a bought car a little later than its price
+    const int PausesUntilCars = 3;       // the other device uploads a bought car a little later than its price
 
     NotificationSocket? _websocket;
     Task<bool>? _webSocketConnectTask;

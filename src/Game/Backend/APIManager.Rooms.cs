@@ -6,7 +6,7 @@ namespace Kestrava.Game.Backend;
 public sealed partial class APIManager
 {
     const int RoomRequestTimeoutSeconds = 8;
-    internal const int Busy = 503; // status
+    internal const int Busy = 503; // HTTP status
 
     /// <summary>What a room publishes about itself. "a", its pass code, is only sent to the server.</summary>
     public sealed record RoomProperties(string? L, int? P, string? A = null);

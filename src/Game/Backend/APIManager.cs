@@ -16,7 +16,7 @@ namespace Kestrava.Game.Backend;
 /// The player's account, on this device and on the server. It loads the saves before anything else uses them, and lives as long as the game. It logs in at the
 /// start; without a server, or when the login fails, the player continues with the local saves, and nothing waits for the server.
 /// </summary>
-[ExecutionOrder(-60)] // before progress, which is a save as well
+[ExecutionOrder(-60)] // before the progression managers (-50), which need the saves
 [OnlyOne]
 public sealed partial class APIManager : Component
 {

@@ -15,7 +15,7 @@ static class ServerIdentity
 {
     const string OfAuthority = "known to an authority"; // instead of a hash, since such certificates are renewed regularly
 
-    static readonly ConcurrentDictionary<string, string> met = [], lasting = []; // by address: the certificate that was shown, and what accounts hang on
+    static readonly ConcurrentDictionary<string, string> met = [], lasting = []; // by address: the certificate shown, and the identity secrets are made for
 
     /// <summary>How a server introduces itself.</summary>
     /// <param name="Certificate">the server's own certificate</param>

@@ -116,7 +116,7 @@ public sealed partial class CharacterManager
     /// <summary>Sits down at once if this peer simulates the car, else asks the peer that does, with a timeout. −1: any seat.</summary>
     public bool EnterVehicle(VehicleManager car, int preferredSeatIndex)
     {
-        if (IsVehicleActionPending || IsInVehicle) return false; // nobody sits in two cars
+        if (IsVehicleActionPending || IsInVehicle) return false; // one car at a time
         (IsVehicleActionPending, pendingVehicle) = (true, car);
         if (car.GetOnVehicle(this, preferredSeatIndex)) return true;
         GameLog.Warn($"[CharacterManager] Could not get on '{car.Name}'.");

@@ -17,7 +17,7 @@ public sealed partial class CharacterManager
     const float BesideDoor = 0.62f, BehindHips = 0.12f; // metres outside the door and behind the hips at which a character stands to get in
     const float Ducks = 0.30f, Slides = 0.75f, Shuts = 0.25f; // seconds
     const float AtDoor = 2.2f; // metres from the seat within which getting in is animated
-    const float Halts = 0.4f; // metres a second; in a faster car, getting in and out is not animated
+    const float Halts = 0.4f;  // metres a second; in a faster car, getting in and out is not animated
     const float Stands = 0.7f; // cosine of the car's tilt; not animated on its side or roof either, where the character would climb head down
     const float ExitProbeRadius = 0.35f, ExitProbeHeight = 1.8f, ExitSearchRadius = 2.5f, ExitFallbackSearchRadius = 5; // metres
     const float BehindCar = 3.8f; // metres from its middle

@@ -36,8 +36,7 @@ public sealed partial class CharacterManager
     public static CharacterManager? FindByPlayerRef(PlayerRef player) =>
         player.IsNone ? null : live.Find(person => person.NetworkedObject.InputAuthority == player);
 
-    // ---- The master client despawns characters whose players have left. If a peer gets authority over the character of a player who is here, it hands it
-    // back.
+    // ---- The master client despawns characters of players who have left. Authority over anybody else's character is handed back to its player.
 
     protected override void AuthorityChanged() => GoIfAbandoned();
 

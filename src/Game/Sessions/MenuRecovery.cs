@@ -10,7 +10,7 @@ namespace Kestrava.Game.Sessions;
 
 /// <summary>
 /// Returns to a working menu whatever happened during the drive, and then retries to get online, with growing pauses. The return is never cancelled: callers
-/// who ask for it again share the same task. The retries can be stopped by anybody.
+/// who ask for it again share the same task. The retries can be stopped at any time.
 /// </summary>
 /// <param name="endSession">leaves the room and the lobby</param>
 public sealed class MenuRecovery(OnlineLine line, Action endSession, Action<string> say)

@@ -5,7 +5,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Sessions;
 
-/// <summary>Which room it is to be: one with company, one of the list, a friend's, a private one or a new one.</summary>
+/// <summary>Finds the room to drive in: any public one, one from the list, a friend's, a private one, or a new one.</summary>
 public sealed partial class NetworkConnectionManager
 {
     internal const string CannotReachRoom = "Unable to connect to multiplayer to join the room. Please try again.";
@@ -37,7 +37,7 @@ public sealed partial class NetworkConnectionManager
 
     static string? Language => LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;
 
-    // ---- with company
+    // ---- any public room
 
     /// <summary>Joins the fullest room in the player's language, else any other room, else creates one. Each room is tried once.</summary>
     async Task<bool> FindCompanyAsync(CancellationToken stop)
@@ -84,7 +84,7 @@ public sealed partial class NetworkConnectionManager
         return false;
     }
 
-    // ---- one that is there
+    // ---- a certain room
 
     public void JoinRoomByPass(string? shareCode)
     {
@@ -182,7 +182,7 @@ public sealed partial class NetworkConnectionManager
     internal static bool IsSameAccountJoinConflict(StartGameResult result) => result.ShutdownReason == ShutdownReason.Error
         && result.ErrorMessage?.Contains("already joined the specified game", StringComparison.OrdinalIgnoreCase) == true;
 
-    // ---- a new one
+    // ---- a new room
 
     public void CreateCustomRoom(string roomName, bool isPrivate, string passCode) => _ = SetOutAsync(isPrivate ? "private" : "selected_lobby", async stop =>
     {

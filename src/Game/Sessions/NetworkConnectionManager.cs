@@ -47,7 +47,7 @@ public sealed partial class NetworkConnectionManager : Component
     /// <summary>The current session; null in the menu.</summary>
     public SessionRunner? Runner { get; private set; }
 
-    // ---- from Drive to the road
+    // ---- starting to drive
 
     public void StartPlayNow() => _ = StartPlayNowAsync();
 

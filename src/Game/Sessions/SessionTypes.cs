@@ -18,7 +18,7 @@ public sealed record SessionInfo(string Name, int PlayerCount, int MaxPlayers, S
 /// <summary>What a room publishes about itself in the lobby. Any of it may be missing.</summary>
 /// <param name="Language">"l": two-letter code of the language spoken there</param>
 /// <param name="Private">"p": 1 for a private room</param>
-/// <param name="PassCode">"a": that code</param>
+/// <param name="PassCode">"a": the code that opens a private room</param>
 public sealed record SessionProperties(string? Language = null, int? Private = null, string? PassCode = null);
 
 /// <summary>The version and region that players must have in common to meet.</summary>

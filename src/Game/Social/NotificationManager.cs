@@ -77,7 +77,7 @@ public sealed class NotificationManager : Component
         NetworkConnectionManager.Instance?.OnConnectionStateChanged -= HandleConnectionStateChanged;
     }
 
-    // ---- when to ask
+    // ---- when to fetch them
 
     void HandleProfileReady() => RequestNotificationRefresh("profile_ready");
     void HandleReconnected() => RequestNotificationRefresh("realtime_reconnected");
@@ -152,7 +152,7 @@ public sealed class NotificationManager : Component
         if (NetworkDiagnostics.Enabled) GameLog.Info($"[NotificationManager] {line}");
     }
 
-    // ---- what they bring
+    // ---- applying them
 
     public void ProcessNotification(APIManager.UserNotification notification)
     {

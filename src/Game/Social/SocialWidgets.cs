@@ -76,7 +76,7 @@ public static class SocialWidgets
             if (isSure && FriendManager.Instance != null) _ = place.ShieldWhile(FriendManager.Instance.RemoveFriend(friendId));
         });
 
-    /// <summary>A small button with a word in a row of a list.</summary>
+    /// <summary>A small text button for a list row.</summary>
     public static Button RowButton(this Area row, string label, ButtonKind kind = ButtonKind.Quiet, Icon? icon = null)
     {
         var button = row.Button(label, icon, kind);

@@ -31,7 +31,6 @@ public sealed class ChatTargetItem : Graphic
 
     bool IsDirect => Channel.Type == ChatChannel.ChannelType.Direct;
 
-    /// <summary>The template of a tab.</summary>
     public static ChatTargetItem New(Area container)
     {
         var button = container.Button("", kind: ButtonKind.Line);

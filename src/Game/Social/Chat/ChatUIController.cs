@@ -22,8 +22,8 @@ namespace Kestrava.Game.Social.Chat;
 [OnlyOne]
 public sealed partial class ChatUIController : Component
 {
-    const double PreviewSeconds = 12; // for which the latest line stays beside the button
-    const double PressedTwice = 0.8; // seconds after Enter was used elsewhere in which pressing it again does not open the chat
+    const double PreviewSeconds = 12; // seconds for which the latest line stays beside the button
+    const double PressedTwice = 0.8;  // seconds after Enter was used elsewhere in which pressing it again does not open the chat
 
     [Needed] public InputField inputField = null!;
     [Needed] public ScrollView scrollRect = null!;
@@ -153,7 +153,7 @@ public sealed partial class ChatUIController : Component
 
     IEnumerator<Wait> ScrollToEnd()
     {
-        yield return Wait.EndOfFrame; // only then the list knows its height
+        yield return Wait.EndOfFrame; // the height of the list is only known then
         scrollRect.NormalizedPosition = default;
     }
 

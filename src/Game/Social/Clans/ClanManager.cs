@@ -61,7 +61,7 @@ public sealed class ClanManager : Component
     /// <summary>Whether the server has told if the player is in a clan.</summary>
     public bool IsKnown { get; private set; }
 
-    /// <summary>Null for a player in no clan.</summary>
+    /// <summary>Null for a player without a clan.</summary>
     public UserClanInfo? GetCurrentClanInfo() => _currentClan;
 
     // ---- from the server

@@ -13,14 +13,14 @@ namespace Kestrava.Game.Social.Emoji;
 public sealed class EmojiPickerUI : Component
 {
     const float Cell = 54, Padding = 10;
-    const int Rows = 4; // below the notices
+    const int Rows = 4; // as many as fit below the notices
 
     [Needed] public Button toggleButton = null!;
     [Needed] public Area panelRoot = null!, contentParent = null!;
     [Needed] public EmojiEffectManager effectManager = null!;
     public int columns = 6;
     public SceneObject[] hideWhileOpen = []; // what the open picker would cover
-    public SceneObject[] cards = []; // event cards in the same place, which the chat hides too
+    public SceneObject[] cards = [];         // event cards in the same place, which the chat hides too
 
     bool _built, _coversCards;
 

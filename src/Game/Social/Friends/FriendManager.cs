@@ -95,7 +95,7 @@ public sealed partial class FriendManager : Component
         OnFriendDataChanged?.Invoke(userId);
     }
 
-    // ---- everything at once
+    // ---- loading
 
     public bool HasLoaded => _lastFriendBootstrapSuccessUtc != default;
 
@@ -237,7 +237,7 @@ public sealed partial class FriendManager : Component
         friend.SelectedProfilePictureId = selectedProfilePictureId ?? friend.SelectedProfilePictureId;
     }
 
-    // ---- where they are
+    // ---- presence
 
     void ApplyFriendPresenceSnapshot(List<FriendPresence> presence)
     {

@@ -26,7 +26,7 @@ public sealed partial class FriendPanelManager : Component
 
     public static FriendPanelManager? Instance => Only<FriendPanelManager>.Living;
 
-    // ---- its looks
+    // ---- building the panel
 
     public static void Build(Area screen)
     {

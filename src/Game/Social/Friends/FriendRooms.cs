@@ -17,7 +17,7 @@ public static class FriendRooms
     const string OnTheWay = "Your friend is on the way to you.";
     const double Unnoticed = 1; // s a player waits before wondering whether the click worked
 
-    /// <summary>Null for a friend in no room.</summary>
+    /// <summary>Null for a friend who is in no room.</summary>
     public static string? RoomOf(FriendData friend) => friend.InRoom && !string.IsNullOrEmpty(friend.GameId) ? friend.GameId : null;
 
     /// <summary>Unknown for all friends while the server cannot be reached.</summary>

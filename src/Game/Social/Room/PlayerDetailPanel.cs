@@ -44,7 +44,7 @@ public sealed class PlayerDetailPanel : Component
 
     static string LocalUserId => UserDetails.Instance?.Account.UserId ?? "";
 
-    // ---- its looks
+    // ---- building the panel
 
     public static PlayerDetailPanel Build(Area screen)
     {
@@ -123,7 +123,7 @@ public sealed class PlayerDetailPanel : Component
     bool IsOpen => Focus.Reaches(playerDetailContent) && playerDetailContent.IsActive
         || playerListRoot != null && playerListRoot.IsActive && Focus.Reaches(playerListRoot);
 
-    // ---- who
+    // ---- the player shown
 
     public void Show(CharacterManager? characterManager, bool returnToPlayerListOnClose)
     {
@@ -238,7 +238,7 @@ public sealed class PlayerDetailPanel : Component
         }
     }
 
-    // ---- talking
+    // ---- chat and money
 
     void OnMute()
     {
@@ -268,7 +268,7 @@ public sealed class PlayerDetailPanel : Component
         if (_characterManager != null) sendMoneyPanel.Open(_characterManager.UserId, _characterManager.Nickname);
     }
 
-    // ---- going there
+    // ---- teleport
 
     void OnTeleport()
     {

@@ -25,7 +25,6 @@ public sealed class PlayerListItem : Component
 
     public event Action<PlayerRef>? OnShowProfileRequested;
 
-    /// <summary>The template of a row.</summary>
     public static PlayerListItem New(Area list)
     {
         var row = list.Pressable("Player", PressGround.None, 6).AsRow(12);

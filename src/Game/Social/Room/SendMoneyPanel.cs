@@ -195,7 +195,7 @@ public sealed partial class SendMoneyPanel : Component
         if (isStillAsked) amountInput.BeginWriting();
     }
 
-    // ---- what the server says, for the player
+    // ---- error messages for the player
 
     internal static string? ExtractDetail(string? responseText)
     {

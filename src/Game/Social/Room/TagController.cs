@@ -69,7 +69,7 @@ public sealed class TagController : Component
         PlayerDetailPanel.Instance?.Show(character, returnToPlayerListOnClose: false);
     }
 
-    // ---- where it hangs
+    // ---- position
 
     /// <summary>Sorts by distance, and within one car puts the driver first.</summary>
     public static int Compare(TagController one, TagController other) =>
