@@ -276,8 +276,8 @@ public sealed partial class ChatUIController : Component
     }
 
     /// <summary>
-    /// Removes the private tab of a player who has left. It stays while it has unread lines, or while the player is writing there, since the draft would go to
-    /// everybody.
+    /// Removes the private tab of a player who has left. It stays while it has unread lines, or while it is open or holds a draft: the next line would
+    /// otherwise go to everybody.
     /// </summary>
     public void OnRemotePlayerLeft(PlayerRef playerRef, string userId)
     {
