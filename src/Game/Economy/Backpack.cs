@@ -4,7 +4,7 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Economy;
 
 /// <summary>
-/// All that the player carries besides money, as the server counts it for his devices: parts by the id of their item, and what is counted of each crate.
+/// Everything the player owns besides money and cars, in the form in which the server counts it: parts by item id, and the counters of each crate.
 /// </summary>
 static class Backpack
 {
@@ -28,7 +28,7 @@ static class Backpack
         }
     }
 
-    /// <summary>An older game took what the server counts of crates for parts, when another device had opened some.</summary>
+    /// <summary>Repairs saves of older versions, which stored the server's crate counters among the parts.</summary>
     public static void Sort()
     {
         var parts = UserDetails.Instance!.Inventory.ItemCounts;
@@ -37,7 +37,7 @@ static class Backpack
         Follow(strays);
     }
 
-    /// <summary>By how much the one is more, or less, than the other.</summary>
+    /// <summary>How many more of each thing the first has than the second; below 0 when it has fewer.</summary>
     public static Dictionary<string, int> Compare(Dictionary<string, int> one, Dictionary<string, int> other) => one.Keys.Union(other.Keys)
         .Select(thing => KeyValuePair.Create(thing, one.GetValueOrDefault(thing) - other.GetValueOrDefault(thing)))
         .Where(static thing => thing.Value != 0).ToDictionary(StringComparer.Ordinal);

@@ -8,7 +8,7 @@ using Kestrava.Game.Interface.Widgets.Tweens;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>What the player owns in one currency. A change counts up in green or down in red.</summary>
+/// <summary>Shows the player's balance in one currency. Changes count up in green or down in red.</summary>
 public sealed class BalanceText : Component
 {
     const string CurrencyIncreaseColor = "#65E890", CurrencyDecreaseColor = "#FF7474";
@@ -16,13 +16,13 @@ public sealed class BalanceText : Component
     [Needed] public Text Text = null!;
     public CurrencyType Currency;
 
-    static readonly int?[] seen = new int?[3]; // what the player has last read of each, wherever it stood
+    static readonly int?[] seen = new int?[3]; // the amount last shown of each currency, shared by all these texts
 
-    int? waiting; // to be counted to as soon as somebody sees it
+    int? waiting; // new balance, to be counted to as soon as the canvas is visible
     Canvas? canvas;
     MiniTween? counting;
 
-    /// <summary>One for each currency, where nothing but the amounts is wanted.</summary>
+    /// <summary>Adds a plain balance text for each currency.</summary>
     public static void AddAll(Area row)
     {
         for (var currency = CurrencyType.Cash; currency <= CurrencyType.Gem; currency++)

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Economy;
 
-/// <summary>All that a player has on the server, or by how much it changes.</summary>
+/// <summary>A player's money and experience, or a change of them.</summary>
 public readonly record struct Balances(int Cash, int Gold, int Gem, int Xp)
 {
     public bool HasDebt() => Cash < 0 || Gold < 0 || Gem < 0;
@@ -16,7 +16,7 @@ public readonly record struct Balances(int Cash, int Gold, int Gem, int Xp)
     public static Balances operator +(Balances a, Balances b) => a.With(b, static (one, other) => one + other);
     public static Balances operator -(Balances a, Balances b) => a.With(b, static (one, other) => one - other);
 
-    /// <summary>A loss is no larger than what is there.</summary>
+    /// <summary>Limits each loss to what <paramref name="there"/> holds.</summary>
     public Balances AtMost(Balances there) => With(there, static (change, has) => Math.Max(change, -Math.Max(has, 0)));
 
     Balances With(Balances other, Func<long, long, long> reckon)

@@ -2,7 +2,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>What the player has, or by how much it has grown: money, and things, which are items by their id and cars by their key.</summary>
+/// <summary>What the player owns, or what they gained: money, and things, which are items by id and cars by key.</summary>
 public readonly record struct Belongings(Balances Money, Dictionary<string, int> Things)
 {
     public static Belongings Now
@@ -15,12 +15,12 @@ public readonly record struct Belongings(Balances Money, Dictionary<string, int>
         }
     }
 
-    /// <summary>Only what became more.</summary>
+    /// <summary>Of the things, only those that became more.</summary>
     public static Belongings operator -(Belongings now, Belongings before) => new(now.Money - before.Money, now.Things
         .Select(thing => KeyValuePair.Create(thing.Key, thing.Value - before.Things.GetValueOrDefault(thing.Key)))
         .Where(static gain => gain.Value > 0).ToDictionary(StringComparer.Ordinal));
 
-    /// <summary>Whoever has used an item up owes it until he wins it again.</summary>
+    /// <summary>If the player has already used up an item, its count goes below 0 and they owe it until they get another one.</summary>
     public static void TakeBack(Dictionary<string, int> things)
     {
         foreach (var (thing, count) in things)

@@ -7,13 +7,13 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>A car that changes hands, from the moment both players agree until each knows what came of it.</summary>
-/// <param name="Id">both sides know it, and nobody else can guess it; it tells the notary that the seller wants so much for this car</param>
+/// <summary>A car sale between two players, from their agreement until each side knows the outcome.</summary>
+/// <param name="Id">known only to the two sides; contains the terms signed by the seller, so that the notary can check the price</param>
 public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool IsSale)
 {
     const int SecretLetters = 12;
 
-    /// <summary>The user id that this player had. Another server, where he has another one, knows nothing of the deal.</summary>
+    /// <summary>This player's user id at the time. On another server, where their id is different, the deal is unknown.</summary>
     public string Player { get; init; } = UserDetails.Instance?.Account.UserId ?? "";
 
     public static string NewId(string seller, int priceCash, string car)
@@ -24,31 +24,31 @@ public sealed record CarDeal(string Id, string OwnedCarKey, int PriceCash, bool 
 
     public static string Terms(string seller, int priceCash, string car) => string.Create(CultureInfo.InvariantCulture, $"{seller}-{priceCash}-{car}-");
 
-    internal bool IsPaidByNotary => Id.Contains('-'); // those of an older game were paid from wallet to wallet
-    internal string Sale => $"{CarDeals.SoldClaim}/{OwnedCarKey}/{Id.Split('-')[^1]}"; // as the server tells it to all devices of the seller
+    internal bool IsPaidByNotary => Id.Contains('-'); // deals of older versions were paid by the devices themselves
+    internal string Sale => $"{CarDeals.SoldClaim}/{OwnedCarKey}/{Id.Split('-')[^1]}"; // as the server reports it to all of the seller's devices
 }
 
 /// <summary>
-/// Sales from hand to hand. Both players write down what they agreed before anything moves, and a notary whom both can reach says once and for all
-/// whether it came about, and moves the price. Whoever is cut off in the middle asks again at the next login: each side ends with either the car or the money.
+/// Car sales between players. Both devices save the agreed deal before anything moves. The notary, which is the server, then decides once and for all whether
+/// the deal holds, and moves the price. A player who was disconnected asks again at the next login, so each side ends up with either the car or the money.
 /// </summary>
 public static class CarDeals
 {
     internal const string SoldClaim = "sold"; // "sold/car/deal"
     const int Pause = 3000; // milliseconds until the notary is asked again
 
-    /// <summary>Answers whether a deal came about. The first wish that it hears is its answer for ever; null: it cannot be reached.</summary>
+    /// <summary>Decides whether a deal holds. The first side to ask determines the answer for good. Null: the notary cannot be reached.</summary>
     public static Func<string, bool, Task<bool?>> Notary { get; set; } = AskServer;
 
-    static readonly HashSet<CarDeal> awaited = []; // whoever asks about them tells the player too
+    static readonly HashSet<CarDeal> awaited = []; // their callers wait for the outcome and tell the player themselves
 
-    /// <summary>What the server said against the last purchase; empty when it had nothing against it.</summary>
+    /// <summary>Why the server refused the last purchase; empty if it did not.</summary>
     public static string Refusal { get; internal set; } = "";
 
-    /// <summary>For whoever does not stand beside the car when it is settled: the seller, and a buyer who was cut off.</summary>
+    /// <summary>Raised for players who are not waiting beside the car: the seller, and a buyer who was disconnected.</summary>
     public static event Action<CarDeal, bool>? HeardLater;
 
-    /// <summary>The player has sold this car, by its key, on another of his devices.</summary>
+    /// <summary>The player has sold the car with this key on another device.</summary>
     public static event Action<string>? SoldElsewhere;
 
     public static void TellLater(CarDeal deal, bool cameAbout) => HeardLater?.Invoke(deal, cameAbout);
@@ -61,8 +61,8 @@ public static class CarDeals
     /// <summary>The server may have moved the price of a deal that this device has not booked yet.</summary>
     internal static bool IsPriceMoving => UserDetails.Instance?.OpenDeals.Exists(static deal => deal.IsPaidByNotary && IsOfThisPlayer(deal)) == true;
 
-    /// <summary>From here on the buyer's money is set aside and the car waits beside his others. Ends when that is on the disk.</summary>
-    /// <param name="document">of the car that is bought</param>
+    /// <summary>Sets the buyer's money aside and stores the car's file, without listing it as owned yet. Completes when the deal is saved.</summary>
+    /// <param name="document">save of the car that is bought</param>
     public static async Task<bool> TryAgree(CarDeal deal, string document = "")
     {
         Refusal = "";
@@ -78,7 +78,7 @@ public static class CarDeals
         return true;
     }
 
-    /// <summary>True when the car has changed hands. Asks until somebody knows.</summary>
+    /// <summary>True when the car has changed hands. Retries until the notary answers.</summary>
     public static async Task<bool> Settle(CarDeal deal, bool isWanted)
     {
         awaited.Add(deal);
@@ -89,12 +89,12 @@ public static class CarDeals
             await APIManager.WaitAsync(Pause);
         }
         awaited.Remove(deal);
-        return false; // for whoever plays now
+        return false; // another account is logged in by now
     }
 
     static bool IsOfThisPlayer(CarDeal deal) => deal.Player.Length == 0 || deal.Player == UserDetails.Instance?.Account.UserId;
 
-    /// <summary>Null when that cannot be found out now.</summary>
+    /// <summary>Null while the notary cannot be reached.</summary>
     static async Task<bool?> TrySettle(CarDeal deal, bool isWanted)
     {
         bool? cameAbout = await Notary(deal.Id, isWanted);
@@ -109,7 +109,9 @@ public static class CarDeals
         _ = Ledger.Settle();
     }
 
-    /// <summary>What an earlier evening left open. Who wanted a car then still wants it, unless its seller has given up waiting.</summary>
+    /// <summary>
+    /// Settles deals that an earlier session left open. A buyer still wants the car, a seller cancels; the notary keeps whichever it heard first.
+    /// </summary>
     public static async Task SettleAll()
     {
         foreach (var deal in UserDetails.Instance?.OpenDeals.ToArray() ?? [])
@@ -117,7 +119,9 @@ public static class CarDeals
                 TellLater(deal, cameAbout);
     }
 
-    /// <summary>Money and list change within one frame, so one save holds both. A document goes last: no list may name a car without one.</summary>
+    /// <summary>
+    /// Money and the list of cars change within one frame, so one save holds both. The car's file is deleted last: the list must never name a car without one.
+    /// </summary>
     static async Task Book(CarDeal deal, bool cameAbout)
     {
         GameLog.Info($"[CarDeals] {(deal.IsSale ? "Sale" : "Purchase")} of '{deal.OwnedCarKey}' for {deal.PriceCash} "
@@ -130,7 +134,7 @@ public static class CarDeals
             UserDetails.Instance!.KnownSales.Add(deal.Sale);
             TellLater(deal, cameAbout);
         }
-        else if (cameAbout) // in the menu he sees another, and drives that
+        else if (cameAbout) // the menu is showing another car, which stays selected
             CarJsonHandler.RegisterOwnedCarKey(deal.OwnedCarKey, setSelected: !GameState.IsInMenu || !CarJsonHandler.HasSelectedCar());
         else if (!deal.IsSale && !wasSetAside) CurrencyManager.RefundCurrency(CurrencyType.Cash, deal.PriceCash);
         await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
@@ -138,8 +142,8 @@ public static class CarDeals
     }
 
     /// <summary>
-    /// With each login, and after a silence: what was sold on another device is gone here too, before this one tells the server which cars there are. Each
-    /// sale counts once, for the player may have bought the car back since; then it comes from the server.
+    /// Removes cars that the player sold on another device, before this device reports its cars to the server. Called at each login and after each
+    /// reconnection. Each sale is applied once, since the player may have bought the car back later; in that case it comes from the server.
     /// </summary>
     internal static void HearSales(IEnumerable<string> claims)
     {

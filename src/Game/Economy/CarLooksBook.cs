@@ -5,21 +5,20 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>The parts of a car, with the choice that they belong to, as the server and this device last agreed on them.</summary>
+/// <summary>A car's parts, and the time when its looks were chosen, as last agreed between the server and this device.</summary>
 public sealed record AgreedLooks(long Chosen, Dictionary<string, int> Parts)
 {
     public UpgradesData? Upgrades { get; init; } // null until both have agreed on them too
-    public bool HasDecals { get; init; } // the same of the decals among the parts
+    public bool HasDecals { get; init; } // false in older saves, whose parts do not include the decals
 }
 
 /// <summary>
-/// A player may change one car on two devices that do not hear of each other. The car then wears his last choice; the parts and decals of the other one
-/// go into the backpack again, and the parts that came off for them leave it. An upgrade that he bought on both, or for a car that the other one has sold, is
-/// paid back.
+/// Merges changes that a player made to the same car on two devices. The latest looks win: parts and decals of the other looks return to the backpack, and the
+/// parts they had replaced leave it. An upgrade that was bought on both devices, or for a car that the other device has sold, is refunded.
 /// </summary>
 static class CarLooksBook
 {
-    /// <summary>Before the car's save follows what the server has.</summary>
+    /// <summary>Called before the server's version of the car is merged into its save.</summary>
     public static void Hear(string ownedCarKey, CarValuesData there)
     {
         if (Ledger.AgreedLooks is not { } book || book.GetValueOrDefault(ownedCarKey) is var agreed && IsAgreed(agreed, there)) return;
@@ -27,20 +26,20 @@ static class CarLooksBook
         {
             if (here.looksChosen != agreed.Chosen && !IsOneLine(here, there))
                 TakeOff(ownedCarKey, agreed, here.looksChosen > there.looksChosen ? there : here);
-            if (here.buildChosen != there.buildChosen) // else they are copies of the same saves, and it was paid once
+            if (here.buildChosen != there.buildChosen) // equal times mean copies of the same saves, whose upgrades were paid for once
                 PayBack(ownedCarKey, agreed, bought, there.upgrades ?? new());
-            _ = Ledger.Settle(); // what came back is his there too
+            _ = Ledger.Settle(); // reports the returned parts and refunds to the server
         }
         book[ownedCarKey] = new(there.looksChosen, CountParts(ownedCarKey, there)) { Upgrades = there.upgrades?.Clone() ?? new(), HasDecals = true };
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
     }
 
-    /// <summary>They are copies of the same saves, on one of which the player has perhaps gone on: no part came from two backpacks.</summary>
+    /// <summary>True when one of the looks developed from the other, as with copied saves: then no part was taken from two backpacks.</summary>
     static bool IsOneLine(CarValuesData here, CarValuesData there) => here.looksChosen == there.looksChosen
         || here.earlierLooks?.Contains(there.looksChosen) == true || there.earlierLooks?.Contains(here.looksChosen) == true;
 
-    /// <summary>The player has sold the car on another device, as it was there.</summary>
-    /// <param name="here">what this one made of it</param>
+    /// <summary>The player has sold the car on another device, with the parts it had there.</summary>
+    /// <param name="here">the car as it is on this device</param>
     public static void HearSale(string ownedCarKey, CarSaveFileData here)
     {
         if (Ledger.AgreedLooks is not { } book || !book.Remove(ownedCarKey, out var agreed)) return;
@@ -48,7 +47,10 @@ static class CarLooksBook
         PayBack(ownedCarKey, agreed, here.upgrades, here.upgrades);
     }
 
-    /// <summary>The player was given the car on two devices, and this one goes back as it came: what he bought for it stays his.</summary>
+    /// <summary>
+    /// Called when the server takes back a car that the player had already received on another device. Returns the parts and refunds the upgrades that were
+    /// added here.
+    /// </summary>
     public static void Strip(string ownedCarKey)
     {
         if (CarJsonHandler.FindModel(ownedCarKey) is not { } model || CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(ownedCarKey)) is not { } car) return;
@@ -57,7 +59,7 @@ static class CarLooksBook
         PayBack(ownedCarKey, asItCame, car.upgrades, car.upgrades);
     }
 
-    /// <summary>Until the server has answered, nobody knows which looks it has. Returns what was known of them.</summary>
+    /// <summary>Drops the agreement while a car is being sent: until the server answers, it is unknown which looks it has. Returns the old agreement.</summary>
     public static AgreedLooks? Forget(string ownedCarKey, CarValuesData sent)
     {
         if (Ledger.AgreedLooks is not { } book || !book.TryGetValue(ownedCarKey, out var agreed) || IsAgreed(agreed, sent)) return null;
@@ -66,7 +68,7 @@ static class CarLooksBook
         return agreed;
     }
 
-    /// <summary>The server has taken nothing of what was sent.</summary>
+    /// <summary>Restores the agreement after the server has rejected what was sent.</summary>
     public static void Remember(string ownedCarKey, AgreedLooks? agreed)
     {
         if (agreed is not null) Ledger.AgreedLooks?.TryAdd(ownedCarKey, agreed);
@@ -77,16 +79,16 @@ static class CarLooksBook
 
     static void TakeOff(string ownedCarKey, AgreedLooks agreed, CarValuesData outdone)
     {
-        if (outdone.looksChosen == CarValuesData.NeverChosen) return; // its file was lost, and its parts lie in no backpack
+        if (outdone.looksChosen == CarValuesData.NeverChosen) return; // rebuilt after its file was lost, so its parts came from no backpack
         var parts = Backpack.Compare(CountParts(ownedCarKey, outdone), agreed.Parts);
         Backpack.Follow(parts.Where(part => agreed.HasDecals && part.Value > 0 || !IsDecal(References.StoreItemDatabase?.GetById(part.Key)))
             .ToDictionary());
     }
 
-    /// <summary>One that came off a car was used up, and lies in no backpack.</summary>
+    /// <summary>Decals are used up when they are applied: one that was removed from a car never returned to the backpack.</summary>
     static bool IsDecal(StoreItem? item) => item is { category: StoreCategory.Vinyl, ownership: OwnershipModel.Consumable };
 
-    /// <param name="had">what the car had, or got, without this device</param>
+    /// <param name="had">upgrades of the car on the other device; the same object as <paramref name="here"/> refunds all that are new here</param>
     static void PayBack(string ownedCarKey, AgreedLooks agreed, UpgradesData here, UpgradesData had)
     {
         if (agreed.Upgrades is not { } known || CarJsonHandler.FindModel(ownedCarKey)?.store is not { } car) return;
@@ -95,7 +97,7 @@ static class CarLooksBook
             {
                 var part = upgrade.partType;
                 if (known.HasPurchasedTier(part, tier) || !here.HasPurchasedTier(part, tier) || !had.HasPurchasedTier(part, tier)
-                    || here != had && here.FindReceipt(part, tier) is { } receipt && receipt == had.FindReceipt(part, tier) // it was paid once
+                    || here != had && here.FindReceipt(part, tier) is { } receipt && receipt == had.FindReceipt(part, tier) // same receipt: paid for once
                     || upgrade.tiers[tier] is not { store: not null } step || !step.TryGetEconomy(car.tier, out var paid)) continue;
                 if (paid.currency == CurrencyType.Token) InventoryService.Add(upgrade.partToken, paid.price);
                 else CurrencyManager.RefundCurrency(paid.currency, paid.price);

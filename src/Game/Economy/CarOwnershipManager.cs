@@ -9,14 +9,13 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Economy;
 
 /// <summary>
-/// Turns a car model into a car that the player owns: a save of its own, and a place in the player's list. Keys
-/// are empty texts where no car came about.
+/// Turns a car model into a car that the player owns: a save of its own, and a place in the player's list. An empty key means that no car was created.
 /// </summary>
 public static class CarOwnershipManager
 {
     public static bool IsCarModelOwned(string? modelCarId) => FindOwnedKey(modelCarId).Length > 0;
 
-    /// <summary>Of several cars of a model, the one that the player drives.</summary>
+    /// <summary>If the player owns several cars of this model, the selected one is preferred.</summary>
     public static string FindOwnedKey(string? modelCarId)
     {
         if (string.IsNullOrEmpty(modelCarId) || UserDetails.Instance is not { OwnedCarKeys: { } keys } user) return "";
@@ -26,7 +25,7 @@ public static class CarOwnershipManager
 
     // ---- in one go
 
-    /// <summary>Of the look that the player saw, only the number plate comes along.</summary>
+    /// <summary>Of the previewed looks, only the number plate is kept.</summary>
     public static string AcquireCar(CarScriptableData? car, VisualData? preview = null) => AcquireCarInternal(car, preview, false);
 
     public static string AcquireCarWithAppearance(CarScriptableData? car, VisualData visual) => AcquireCarInternal(car, visual, true);
@@ -44,9 +43,9 @@ public static class CarOwnershipManager
         return key;
     }
 
-    // ---- in two steps, for whoever has something to do in between
+    // ---- in two steps, for callers that have something to do in between
 
-    /// <summary>The car is the player's from here on, but neither chosen nor in the inventory.</summary>
+    /// <summary>The player owns the car from here on, but it is neither selected nor counted in the inventory yet.</summary>
     public static string TryMintOwnedCarDocument(
         CarScriptableData? car, VisualData? visual, bool applyVisual, UpgradesData? upgrades, bool applySuspension, SuspensionSettings suspension)
     {
@@ -98,7 +97,7 @@ public static class CarOwnershipManager
     public static VisualData CloneVisual(VisualData? source) =>
         source is null ? new() : LocalSaveJsonSerializer.Deserialize<VisualData>(LocalSaveJsonSerializer.Serialize(source)) ?? new();
 
-    /// <summary>In the showroom all cars bear the same number; whoever buys one gets his own.</summary>
+    /// <summary>All showroom cars have the same plate number; a bought car gets one of its own.</summary>
     static VinylDecalData? Registered(VinylDecalData? letters, string key)
     {
         if (letters?.text != CarValuesManager.DefaultLicensePlateText) return letters;
@@ -130,7 +129,7 @@ public static class CarOwnershipManager
 
     static void PutOn(CarValuesData values, VisualData visual)
     {
-        if (visual.licensePlateVinyls is not { Length: > 0 }) PutOnDefaultPlate(visual); // nobody drives off without a number
+        if (visual.licensePlateVinyls is not { Length: > 0 }) PutOnDefaultPlate(visual); // every car needs a number plate
         values.visual = visual;
         values.wheelRadius = CarDriveReady.GetDriveReadyRadiusOrDefault(visual.rearWheel, values.wheelRadius);
     }

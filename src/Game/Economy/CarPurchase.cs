@@ -4,18 +4,18 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>What was paid for something that the car does not have yet.</summary>
-/// <param name="CarBefore">tells whether the car's save is still the same</param>
-/// <param name="Come">parts that came off the car</param>
+/// <summary>A payment for something that has not been saved on the car yet.</summary>
+/// <param name="CarBefore">hash of the car's save, to see whether it has changed since</param>
+/// <param name="Come">parts that came off the car and went into the backpack</param>
 public sealed record OpenPurchase(string CarKey, string CarBefore, Belongings Gone, Belongings Come);
 
 /// <summary>
-/// Something is paid and comes onto a car, or neither. They stand in two files: the player's is written first, with the way back, and a game that died
-/// before the car's was written goes that way at its next start.
+/// Makes paying for something and fitting it one transaction, although wallet and car are saved in two files. The player's file is written first, with what is
+/// needed to undo the payment. If the game dies before the car's file is written, its next start undoes the payment.
 /// </summary>
 public static class CarPurchase
 {
-    /// <param name="pay">out of wallet and backpack</param>
+    /// <param name="pay">takes the price from wallet and backpack</param>
     /// <param name="commit">writes the car's save; false when it could not</param>
     public static bool TryComplete(string ownedCarKey, Action pay, Func<bool> commit)
     {
@@ -38,7 +38,7 @@ public static class CarPurchase
         return isDone;
     }
 
-    /// <summary>At every start, before anything else happens to the purse.</summary>
+    /// <summary>At every start, before anything else changes the player's money.</summary>
     public static void Settle()
     {
         if (UserDetails.Instance?.OpenPurchase is not { } purchase) return;

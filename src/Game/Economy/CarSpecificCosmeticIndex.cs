@@ -24,7 +24,7 @@ public static class CarSpecificCosmeticIndex
         item is not null && (item.scope != StoreScope.CarSpecific
             || !string.IsNullOrEmpty(carId) && TryGetOwningCar(item, out string? owner) && owner == carId);
 
-    /// <summary>An electric car has no exhaust, and some steps of the workshop are not for every car.</summary>
+    /// <summary>Electric cars have no exhaust, and some upgrade tiers are not available for every car.</summary>
     public static bool Fits(StoreItem item, CarScriptableData car) => IsForModel(item, car.carId) && item.category switch
     {
         StoreCategory.CarPart => car.vehicleType != VehicleType.EV || References.CarPartsDatabase?.exhausts.Exists(part => part?.store == item) != true,

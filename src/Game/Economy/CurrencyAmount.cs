@@ -25,7 +25,7 @@ public record struct CurrencyCostBundle
     public readonly int Gem => Math.Max(gem, 0);
     public readonly bool IsEmpty => cash <= 0 && gold <= 0 && gem <= 0;
 
-    /// <summary>The plain sum, without any rate of exchange.</summary>
+    /// <summary>The plain sum, without conversion between currencies.</summary>
     public readonly int TotalAmount => Cash + Gold + Gem;
 
     public void Add(CurrencyType type, int amount)

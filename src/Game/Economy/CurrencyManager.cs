@@ -6,12 +6,12 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Economy;
 
 /// <summary>
-/// The player's wallet. Every change is saved with the player's document; what happens within one frame is saved together, so a purchase is
-/// there whole or not at all.
+/// The player's wallet. Every change is saved with the player's document. All changes within one frame are saved together, so a purchase is saved completely or
+/// not at all.
 /// </summary>
 public static class CurrencyManager
 {
-    const int BackupThresholdGemEquivalent = 20, CashOfAGem = 2000, GoldOfAGem = 4; // when the server hears of it
+    const int BackupThresholdGemEquivalent = 20, CashOfAGem = 2000, GoldOfAGem = 4; // unreported changes worth this many gems are sent to the server at once
 
     public static int Cash { get; set; }
     public static int Gold { get; set; }
@@ -19,13 +19,13 @@ public static class CurrencyManager
 
     public static Balances Wallet => new(Cash, Gold, Gem, UserDetails.Instance?.Progress.Xp ?? 0);
 
-    /// <summary>Lets the server keep the balances as well, for gifts and purchases between players. A login switches it on.</summary>
+    /// <summary>Whether the server keeps the balances too, as gifts and sales between players require. Switched on at login.</summary>
     public static bool SyncBalancesToServer { get; set; }
 
     /// <summary>After every change, with the new balance.</summary>
     public static event Action<CurrencyType, int>? OnCurrencyChanged;
 
-    /// <summary>The player is about to be given something. Refunds don't count.</summary>
+    /// <summary>Raised before the player receives money, but not for refunds.</summary>
     public static event Action<CurrencyType, int, RewardHudEventType>? OnCurrencyAdded;
 
     // ---- questions
@@ -51,7 +51,7 @@ public static class CurrencyManager
     public static bool HasEnough(CurrencyCostBundle cost) =>
         EconomyDebugOptions.InfiniteMoney || Cash >= cost.Cash && Gold >= cost.Gold && Gem >= cost.Gem || cost.IsEmpty;
 
-    /// <summary>The page of the store that helps. Cash when nothing is missing.</summary>
+    /// <summary>Which page of the store to open for a player who cannot pay. Cash when nothing is missing.</summary>
     public static CurrencyType GetFirstMissingCurrency(CurrencyCostBundle cost)
     {
         for (var type = CurrencyType.Cash; type <= CurrencyType.Gem; type++)
@@ -61,7 +61,7 @@ public static class CurrencyManager
 
     // ---- changes
 
-    /// <summary>Without <paramref name="queueServerDelta"/> for what the server has already taken by itself.</summary>
+    /// <paramref name="queueServerDelta"/> is false when the server has already deducted the amount itself.
     public static bool TryRemoveCurrency(CurrencyType type, int amount, bool queueServerDelta)
     {
         if (amount < 0) return false;
@@ -75,7 +75,7 @@ public static class CurrencyManager
         return true;
     }
 
-    /// <summary>All of it or nothing.</summary>
+    /// <summary>Removes the whole cost or nothing.</summary>
     public static bool TryRemoveCurrency(CurrencyCostBundle cost)
     {
         if (cost.IsEmpty) return true;
@@ -91,7 +91,7 @@ public static class CurrencyManager
         return true;
     }
 
-    /// <summary>Without <paramref name="queueServerDelta"/> for what the server has already given by itself.</summary>
+    /// <paramref name="queueServerDelta"/> is false when the server has already credited the amount itself.
     public static void AddCurrency(
         CurrencyType type, int amount, RewardHudEventType eventType = RewardHudEventType.Default, bool queueServerDelta = true)
     {
@@ -100,13 +100,13 @@ public static class CurrencyManager
         Change(type, amount, queueServerDelta);
     }
 
-    /// <summary>Gives back what a purchase took that did not come about.</summary>
+    /// <summary>Returns the price of a purchase that failed.</summary>
     public static void RefundCurrency(CurrencyType type, int amount)
     {
         if (amount > 0 && !EconomyDebugOptions.InfiniteMoney) Change(type, amount, queueServerDelta: true, isRefund: true);
     }
 
-    /// <summary>A balance stops at the largest number there is.</summary>
+    /// <summary>The balance is clamped instead of overflowing.</summary>
     static void Change(CurrencyType type, int delta, bool queueServerDelta, bool isRefund = false)
     {
         if (type > CurrencyType.Gem) return;
@@ -126,7 +126,7 @@ public static class CurrencyManager
         else Gem = balance;
     }
 
-    /// <summary>What happened on the server happens to the wallet.</summary>
+    /// <summary>Applies a combined change to the wallet, such as one that the server has made.</summary>
     internal static void Follow(Balances change)
     {
         var now = Wallet + change;
@@ -148,7 +148,7 @@ public static class CurrencyManager
 
     // ---- the start, and the server
 
-    /// <summary>Takes the balances over from the player's document, whenever a new one is loaded.</summary>
+    /// <summary>Loads the balances from the player's document, whenever a new one is loaded.</summary>
     public static void InitializeBalances(UserDetails? userDetails)
     {
         var saved = userDetails?.Progress ?? new();
@@ -159,13 +159,13 @@ public static class CurrencyManager
     static bool CanPush => SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
         && APIManager.Instance != null && APIManager.IsLoggedIn;
 
-    /// <summary>Small sums wait for the next login, or for the next wish that needs them.</summary>
+    /// <summary>Smaller changes wait for the next login, or for the next request that moves money.</summary>
     static bool CrossedBackupThreshold => Ledger.Unheard is var news
         && (Math.Abs((long)news.Cash) >= BackupThresholdGemEquivalent * CashOfAGem
         || Math.Abs((long)news.Gold) >= BackupThresholdGemEquivalent * GoldOfAGem
         || Math.Abs((long)news.Gem) >= BackupThresholdGemEquivalent);
 
-    /// <summary>And hears what there is. True when the server knows everything.</summary>
+    /// <summary>Reports all changes and fetches the server's balances. True when nothing is left to report.</summary>
     public static async Task<bool> PushCurrencyChangesToServerAsync()
     {
         if (!CanPush) return true;

@@ -15,7 +15,7 @@ public static class EconomyUtility
 
     public static int GetValue(CurrencyAmount amount) => GetValue(amount.type, amount.amount);
 
-    /// <summary>For what has no price.</summary>
+    /// <summary>For items without a price.</summary>
     public static int GetTierFallbackValue(StoreTier tier) => tier switch
     {
         StoreTier.E => 3000,

@@ -17,7 +17,7 @@ public static class FirstRunService
         SetInitialLanguageFromPhone(details);
     }
 
-    /// <summary>Who already has money keeps what there is.</summary>
+    /// <summary>Players who already have money keep it.</summary>
     public static void SetInitialCurrency(UserDetails details)
     {
         if (details.Progress is not { Cash: 0, Gold: 0, Gem: 0 } money) return;

@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>Goes round a car and names the store item of everything that is fitted; null where a part has none.</summary>
+/// <summary>Visits the store item of everything that is fitted to a car; null for parts without one.</summary>
 public static class InstalledCosmeticParts
 {
     public static void Visit(VisualData visual, CarScriptableData? car, Action<StoreItem?> visitor)
@@ -19,7 +19,7 @@ public static class InstalledCosmeticParts
         visitor(kits.GetBodyKitByNetIdAndType(visual.fenderId, BodyKitType.Fender)?.store);
     }
 
-    /// <summary>With the finishes and patterns of its paints, as often as each was bought for it.</summary>
+    /// <summary>Also visits the finishes and patterns of the car's paints, each as often as it was bought for this car.</summary>
     public static void VisitWithPaints(VisualData visual, CarScriptableData? car, Action<StoreItem?> visitor)
     {
         Visit(visual, car, visitor);
@@ -31,7 +31,7 @@ public static class InstalledCosmeticParts
         foreach (var (_, id) in paints.Distinct()) visitor(References.StoreItemDatabase?.GetById(id));
     }
 
-    /// <summary>Of all parts and paints that a car wears, in cash.</summary>
+    /// <summary>Total price, in cash, of the parts and paints on a car that can be reused.</summary>
     public static long PriceOf(VisualData looks, CarScriptableData car)
     {
         long sum = 0;

@@ -4,13 +4,13 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>What owning an item means. Without an item there is nothing but the stock part.</summary>
+/// <summary>How ownership of an item works. No item means the stock part.</summary>
 public static class InventoryRules
 {
     public static OwnershipModel GetBehavior(StoreItem? item) => item?.ownership ?? OwnershipModel.StockDefault;
 }
 
-/// <summary>Counts what the player owns. It only counts: what a part is used for is up to whoever fits it.</summary>
+/// <summary>Counts what the player owns. Fitting and removing parts is up to the callers.</summary>
 public static class InventoryService
 {
     static int batchDepth;
@@ -47,7 +47,7 @@ public static class InventoryService
 
     // ---- counting
 
-    /// <summary>None as well when one is owed: it was put on cars on two devices.</summary>
+    /// <summary>Also 0 when the count is below 0, because the player used the same item on two devices.</summary>
     public static int GetCount(StoreItem? item) =>
         item is { id.Length: > 0 } && UserDetails.Instance?.Inventory?.ItemCounts is { } counts ? Math.Max(counts.GetValueOrDefault(item.id), 0) : 0;
 
@@ -83,10 +83,10 @@ public static class InventoryService
     {
         if (item is not { scope: StoreScope.Global }) return;
         Change(InventoryData.Found + item.id, 1);
-        if (batchDepth > 0) UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance); // it waits for nothing else
+        if (batchDepth > 0) UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance); // saved at once, without waiting for the end of the batch
     }
 
-    /// <summary>Whether it may go onto a car now, bought first if need be.</summary>
+    /// <summary>Whether the item may be fitted to a car now, including after buying it.</summary>
     public static bool CanEquip(StoreItem? item, int playerLevel, string? carId = null)
     {
         if (item is null || item.ownership == OwnershipModel.StockDefault || GetCount(item) > 0) return true;

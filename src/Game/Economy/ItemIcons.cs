@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>The sign and colour of everything that can be won or bought.</summary>
+/// <summary>The icon and colour of everything that can be won or bought.</summary>
 public static class ItemIcons
 {
     public static Icon Of(StoreItem? item) => item?.category switch

@@ -3,19 +3,19 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>What keeps a player from having something.</summary>
+/// <summary>Why a player cannot have an item yet.</summary>
 public enum ItemLockBadge { None, LevelLocked, CrateLocked, SequentialLocked }
 
 public static class ItemLocks
 {
     public static int GetPlayerLevel() => UserDetails.Instance is { } details ? ProgressionManager.GetLevelForXp(details.Progress.Xp) : 0;
 
-    /// <summary>What is owned is never locked.</summary>
+    /// <summary>Owned items are never locked.</summary>
     public static ItemLockBadge ResolveLockBadge(StoreItem? item) =>
         item is null or { ownership: OwnershipModel.StockDefault } || InventoryService.GetCount(item) > 0
             ? ItemLockBadge.None : ResolveStoreLockBadge(item, GetPlayerLevel());
 
-    /// <summary>For whoever buys another one.</summary>
+    /// <summary>For buying another one: items that the player owns can be locked too.</summary>
     public static ItemLockBadge ResolveStoreLockBadge(StoreItem item, int playerLevel)
     {
         bool isToBeFound = item is { scope: StoreScope.Global, requiresPreOwnership: true } or { acquisition: StoreAcquisition.Crate, price: 0 };

@@ -9,27 +9,29 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>Something that moves this player's money on the server, from the moment he wants it until the answer is known.</summary>
-/// <param name="Path">empty for what is settled elsewhere, see <see cref="CarDeals"/></param>
-/// <param name="Change">of his balances; the wallet has it already</param>
-/// <param name="Things">that came with the money, see <see cref="Belongings"/>, or by which the backpack has changed</param>
+/// <summary>A request that changes this player's money or parts on the server, kept until it is answered.</summary>
+/// <param name="Path">empty when it is settled elsewhere, see <see cref="CarDeals"/></param>
+/// <param name="Change">of the balances; already applied to the wallet</param>
+/// <param name="Things">received together with the money, see <see cref="Belongings"/>, or the change of the backpack</param>
 public sealed record Wish(string Key, string Path, string Body, Balances Change, Dictionary<string, int>? Things = null)
 {
-    /// <summary>Earned since this game began. A copy of its saves that was opened elsewhere has told the first part of it, under the same key.</summary>
+    /// <summary>
+    /// Covers earnings since the game started. A copy of the saves on another device may have reported part of them already, under the same key.
+    /// </summary>
     public bool GoesOn { get; init; }
 }
 
 /// <summary>What the device knows of an account's money on the server.</summary>
 public sealed class AccountBook
 {
-    public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // begins the keys of all its wishes
-    public Balances Told { get; set; } // what the server said last
-    public long? FreeCash { get; set; } // of that what may go to others; null until it has told
-    public Dictionary<string, int>? Things { get; set; } // what it counts in the player's backpack; null until it has told
+    public string Device { get; set; } = Guid.NewGuid().ToString("N")[..16]; // prefix of the keys of all its requests
+    public Balances Told { get; set; } // the balances that the server last reported
+    public long? FreeCash { get; set; } // how much of that cash may go to other players; null until the server has reported it
+    public Dictionary<string, int>? Things { get; set; } // the backpack as the server counts it; null until it has reported it
     public List<Wish> Wishes { get; set; } = []; // the oldest first
-    public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // to be told at the next login there
-    public Dictionary<string, AgreedLooks> Looks { get; set; } = new(StringComparer.Ordinal); // of his cars by their keys, see CarLooksBook
-    public string NextReport { get; set; } = NewNumber(); // of the key for the next earnings: a copy of these saves would tell them under the same
+    public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // cars to report as gone at the next login to this account
+    public Dictionary<string, AgreedLooks> Looks { get; set; } = new(StringComparer.Ordinal); // by car key, see CarLooksBook
+    public string NextReport { get; set; } = NewNumber(); // for the key of the next report; copies of these saves use the same, so it is booked once
 
     public string TakeReportKey()
     {
@@ -42,41 +44,41 @@ public sealed class AccountBook
 }
 
 /// <summary>
-/// Keeps the wallet and the account on the server together. The book holds what the server told last; by whatever else the wallet differs from that, the
-/// server has not heard yet. All that moves money there is written into the book with its key before it is sent, is sent until it is answered, also at a
-/// later start, and the key lets the server do it once. So the wallet always is what the server says, and what it has not heard.
+/// Keeps the wallet in step with the account on the server. The book holds the balances that the server last reported; any other difference to the wallet has
+/// not been reported yet. Every request that moves money is saved with its key before it is sent, and is retried until it is answered, even after a restart;
+/// the key makes sure that the server executes it only once. So the wallet always equals the server's balances plus what is still unreported.
 /// </summary>
 public static class Ledger
 {
-    /// <summary>What the player reads when nobody answers him.</summary>
+    /// <summary>Shown to the player while the server does not answer.</summary>
     public const string UnderWay = "No answer yet. It is done as soon as the server is back.";
     public const float UnderWaySeconds = 4, RefusalSeconds = 4;
 
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set", GiftPath = "/users/me/send-money";
     const string ThingsPath = "/users/me/things", PaidPath = "/users/me/claims";
     const string ClaimedPath = EarnedPath + "?claim=";
-    const int TriesBeforeAWord = 3; // then the player is told that no answer comes
+    const int TriesBeforeAWord = 3; // after that the player is told that there is no answer yet
     const int FirstPause = 1000, LongestPause = 10_000; // milliseconds
 
     static readonly Dictionary<string, TaskCompletionSource<APIManager.ApiResponse<string>>> waiting = [];
     static Task running = Task.CompletedTask;
     static bool isAskedAgain;
 
-    static readonly List<Wish> takenBack = []; // in this round, and not told yet
+    static readonly List<Wish> takenBack = []; // claims that were refused in this round; the player is told at its end
 
-    /// <summary>What another device of the player had been given already.</summary>
+    /// <summary>Rewards that were taken back because another device of the player had received them first.</summary>
     public static event Action<IReadOnlyList<Wish>>? TookBack;
 
-    /// <summary>What the player gave or paid while nobody answered, with the server's word against it.</summary>
+    /// <summary>A gift or purchase that the server refused only after a delay: the returned money, and the reason.</summary>
     public static event Action<Balances, string>? CameBack;
 
-    /// <summary>The player has spent the same money on two devices, and owes it from now on.</summary>
+    /// <summary>The player has spent the same money on two devices, so a balance is below 0 now.</summary>
     public static event Action? Overdrawn;
 
-    /// <summary>The server has told which pots still hold money of the player; the wallet has what came out of the others.</summary>
+    /// <summary>The server has reported which pots still hold the player's money. Payouts of all others are in the wallet already.</summary>
     public static event Action<IReadOnlyList<string>>? HeardOfPots;
 
-    /// <summary>Of whoever plays; null until he has an account.</summary>
+    /// <summary>Of the current account; null as long as the player has none.</summary>
     static AccountBook? Book => UserDetails.Instance is { Account.UserId: { } user } details ? details.Books.GetValueOrDefault(user) : null;
 
     internal static Dictionary<string, AgreedLooks>? AgreedLooks => Book?.Looks;
@@ -84,10 +86,10 @@ public static class Ledger
     static bool CanSend => CurrencyManager.SyncBalancesToServer && UserDetails.Instance is { Account.IsGuest: false }
         && APIManager.Instance?.HasSession == true;
 
-    /// <summary>What the player earned and spent since the server was told.</summary>
+    /// <summary>What the player earned and spent that the server does not know of yet.</summary>
     public static Balances Unheard => Book is { } book ? CurrencyManager.Wallet - Expected(book) : default;
 
-    /// <summary>How much cash may go to others. What an account begins with stays in it, and the server refuses more.</summary>
+    /// <summary>How much cash may go to other players. An account's starting money may not, and the server enforces this.</summary>
     static long EarnedCash
     {
         get
@@ -99,7 +101,9 @@ public static class Ledger
         }
     }
 
-    /// <summary>By how much a wish changes that: what is spent on the road may have been there from the beginning, and what is under way to others has gone.</summary>
+    /// <summary>
+    /// How a request changes that amount. Money spent in the game may be starting money and does not count; money paid to other players does.
+    /// </summary>
     static int CashForOthers(Wish wish) => wish.Path == FirstPath ? 0
         : wish.Path.StartsWith(EarnedPath, StringComparison.Ordinal) ? Math.Max(wish.Change.Cash, 0) : wish.Change.Cash;
 
@@ -107,7 +111,7 @@ public static class Ledger
 
     public static string OnlyEarned => $"Only money earned since your first time online can go to others: {Math.Clamp(EarnedCash, 0, CurrencyManager.Cash):N0} left.";
 
-    /// <summary>False, with a word to the player, when he has too little, or has not earned it.</summary>
+    /// <summary>False, with a message to the player, when they have too little cash or have not earned it.</summary>
     public static bool CanPayOthers(int cash)
     {
         if (cash <= 0) return true;
@@ -123,10 +127,10 @@ public static class Ledger
     // ---- an account
 
     /// <summary>
-    /// With the first login of an account, in the same frame in which its id is kept. What was earned without it goes there once; an account that has money
-    /// already keeps that.
+    /// Called at the first login of an account, in the same frame in which its id is saved. Money earned without an account is transferred to it once; an
+    /// account that already has money keeps its own instead.
     /// </summary>
-    /// <param name="told">of an account that this device played on before it had a book: what its wallet was made of</param>
+    /// <param name="told">the balances behind the wallet, for an account that was used on this device before it had a book</param>
     public static void Open(string user, Balances? told)
     {
         var details = UserDetails.Instance!;
@@ -138,18 +142,18 @@ public static class Ledger
         else book.Wishes.Add(new(NewKey(book), FirstPath, Write(new { all.Cash, all.Gold, all.Gem, all.Xp, claims = PaidClaims }), all));
     }
 
-    /// <summary>What can be had only once; the money for it is in the wallet.</summary>
+    /// <summary>Rewards that can be had only once and are already paid into the wallet.</summary>
     static string[] PaidClaims => [.. FirstTimes.AllOf(UserDetails.Instance!.Data), .. UserDetails.Instance.PaidClaims];
 
-    /// <summary>Old saves may hold stars and finds that the server never heard of: another device of the player would lack them, and pay again.</summary>
+    /// <summary>Old saves may contain stars and finds that the server does not know of; the player's other devices would pay for them again.</summary>
     static void TellPaidClaims(AccountBook book)
     {
         if (!book.Wishes.Exists(static wish => wish.Path == PaidPath)) book.Wishes.Add(new(NewKey(book), PaidPath, Write(PaidClaims), default));
     }
 
     /// <summary>
-    /// At every start. The saves may be an older copy, brought back after a power cut, whose money and parts the server knows: told again under the same
-    /// key, they count once. What is earned from here on gets a new key.
+    /// Called at every start. The saves may be an older copy, restored after a power cut, and the server may already know its changes: reported again under the
+    /// same key, they count once. Whatever is earned from here on gets a new key.
     /// </summary>
     public static void Begin()
     {
@@ -163,17 +167,17 @@ public static class Ledger
 
     // ---- wishes
 
-    /// <summary>Neither done nor refused: it is sent until somebody answers, and its money is set aside.</summary>
+    /// <summary>Neither done nor refused yet: the request is retried until the server answers, and its money stays set aside.</summary>
     public static bool IsUnderWay(APIManager.IApiResponse response) => response.StatusCode == 0;
 
     /// <summary>
-    /// A fault of the server comes again each time, and nothing was done: what waits behind this wish shall not wait for ever. But all that was earned without
-    /// an account hangs on the first one, which only an account that has money already may refuse.
+    /// A server error that persists counts as an answer, or the requests behind this one would wait for ever. The transfer of money earned without an account
+    /// is the exception: it is retried until it is booked, or refused because the account already has money.
     /// </summary>
     static bool IsAnswered(Wish wish, APIManager.ApiResponse<string> response, int tries) => response.IsSuccess || response.StatusCode == 409
         || wish.Path != FirstPath && (response.StatusCode is 400 or 404 or 405 or 413 or 429 || response.StatusCode == 500 && tries >= TriesBeforeAWord);
 
-    /// <summary>Asks the server for something that moves money. The wallet pays, or gets it, at once; when the server refuses, it goes back.</summary>
+    /// <summary>Sends a request that moves money. The wallet changes at once, and changes back if the server refuses.</summary>
     public static Task<APIManager.ApiResponse<string>> Ask(string path, object payload, Balances change)
     {
         if (Book is not { } book)
@@ -181,7 +185,7 @@ public static class Ledger
             CurrencyManager.Follow(change);
             return Task.FromResult(new APIManager.ApiResponse<string> { Error = "There is no account." });
         }
-        ReportEarnings(book); // the server must know of the money that is spent here
+        ReportEarnings(book); // the server must know of the money before it is spent
         var wish = new Wish(NewKey(book), path, Write(payload), change);
         book.Wishes.Add(wish);
         CurrencyManager.Follow(change);
@@ -190,10 +194,10 @@ public static class Ledger
         return answer.Task;
     }
 
-    /// <summary>For money that comes when the server says so. Without an account it is the player's at once.</summary>
+    /// <summary>For money that the server pays out when it decides to. A player without an account gets it at once.</summary>
     public static void Claim(string path, object payload, int cash) => _ = Ask(path, payload, Balances.Of(CurrencyType.Cash, Book is null ? cash : 0));
 
-    /// <summary>Money that is neither here nor there until somebody else knows what came of it.</summary>
+    /// <summary>Sets money aside until the outcome of a deal is known, see <see cref="Release"/>.</summary>
     public static void SetAside(string key, Balances change)
     {
         Book?.Wishes.Add(new(key, "", "", change));
@@ -208,16 +212,14 @@ public static class Ledger
         return true;
     }
 
-    /// <summary>The server has booked this by itself, and the wallet has it.</summary>
+    /// <summary>For a change that the server has booked itself and the wallet already contains.</summary>
     internal static void NoteBooked(Balances change)
     {
         if (Book is { } book) book.Told += change;
     }
 
-    /// <summary>
-    /// The player was given something that an account can have once. If another of his devices was first, it goes back.
-    /// </summary>
-    /// <param name="note">what the other devices need to go on from there</param>
+    /// <summary>Reports a reward that an account can have only once. If another device of the player got it first, it is taken back.</summary>
+    /// <param name="note">what the player's other devices need in order to continue from there</param>
     public static void NoteClaim(string name, string note, Belongings gain)
     {
         if (Book is not { } book) return;
@@ -228,7 +230,10 @@ public static class Ledger
 
     static APIManager.ChangeCurrencyRequest ToRequest(Balances change) => new(change.Cash, change.Gold, change.Gem, change.Xp);
 
-    /// <summary>Whoever has spent the same money on two machines owes it until he has it again.</summary>
+    /// <summary>
+    /// Reports at most the loss that the known balance covers. Money that was spent on two devices stays a debt in the wallet until the player has earned it
+    /// again.
+    /// </summary>
     static void ReportEarnings(AccountBook book, bool goesOn = true)
     {
         var expected = Expected(book);
@@ -238,7 +243,9 @@ public static class Ledger
         book.Wishes.Add(new(book.TakeReportKey(), EarnedPath, Write(ToRequest(news)), news) { GoesOn = goesOn });
     }
 
-    /// <summary>What was earned may go to others, whatever was bought before or after: the server must not hear only of the difference.</summary>
+    /// <summary>
+    /// Reports income and spending separately instead of their sum: earned money may go to other players, no matter what was bought before or after.
+    /// </summary>
     /// <param name="cash">about to be earned or, below 0, spent</param>
     internal static void KeepApart(int cash)
     {
@@ -247,7 +254,7 @@ public static class Ledger
         _ = Settle();
     }
 
-    /// <summary>Parts and crates are kept like money: the server counts them, and hears by how much this device's player has more or less.</summary>
+    /// <summary>Parts and crates are synchronised like money: the server keeps the counts, and this device reports how its own differ.</summary>
     static bool ReportThings(AccountBook book)
     {
         if (book.Things is null) return false;
@@ -256,7 +263,7 @@ public static class Ledger
             if (wish.Path == ThingsPath) Add(expected, wish.Things!);
         var news = Backpack.Compare(Backpack.Now, expected);
         if (news.Count == 0) return false;
-        string body = JsonSerializer.Serialize(news), told = $"{RandomNameGenerator.ComputeStableHash(body):x}"; // a copy may have other parts by then
+        string body = JsonSerializer.Serialize(news), told = $"{RandomNameGenerator.ComputeStableHash(body):x}"; // a copy of these saves may hold other parts
         book.Wishes.Add(new($"{book.Device}.{book.NextReport}.{told}", ThingsPath, body, default, news));
         return true;
     }
@@ -266,7 +273,7 @@ public static class Ledger
         foreach (var (thing, by) in more) things[thing] = things.GetValueOrDefault(thing) + by;
     }
 
-    /// <summary>Devices that played before the server counted have the most that one of them had: parts that both know must not double.</summary>
+    /// <summary>For devices that played before the server counted parts, the highest count of each wins; a sum would double the parts known to both.</summary>
     static void HearThings(AccountBook book, Dictionary<string, int> now)
     {
         bool isFirst = book.Things is null;
@@ -275,15 +282,15 @@ public static class Ledger
         book.Things = now;
         Backpack.Follow(isFirst ? news.Where(static thing => thing.Value > 0).ToDictionary() : news);
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
-        isAskedAgain |= isFirst; // it has not heard of what is only here
+        isAskedAgain |= isFirst; // it does not know yet what only this device has
     }
 
-    /// <param name="isTaken">by another device: a claim that failed for any other reason is told again, with the next earnings</param>
+    /// <param name="isTaken">another device had it first; a claim that failed for any other reason is reported with the next earnings</param>
     static void Close(AccountBook book, Wish wish, bool isDone, bool isTaken = false)
     {
         book.Wishes.Remove(wish);
         bool isClaim = wish.Path.StartsWith(ClaimedPath, StringComparison.Ordinal);
-        bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // which the wallet does not depend on
+        bool isReport = wish.Path is EarnedPath or FirstPath || isClaim && !isTaken; // the wallet keeps this money even if the report fails
         if (isDone) book.FreeCash += CashForOthers(wish);
         if (isDone || wish.Path == FirstPath) book.Told += wish.Change;
         else if (!isReport) CurrencyManager.Follow(default(Balances) - wish.Change);
@@ -301,7 +308,7 @@ public static class Ledger
 
     // ---- the way to the server
 
-    /// <summary>Tells what was earned, sends all that is open, and hears what there is. Whoever asks meanwhile is served in the next round.</summary>
+    /// <summary>Reports earnings, sends all open requests and fetches the balances. Calls made meanwhile are served in another round.</summary>
     public static Task Settle()
     {
         isAskedAgain = true;
@@ -310,12 +317,12 @@ public static class Ledger
 
     static async Task SettleAll()
     {
-        await Task.Yield(); // what a purchase took may come back within the frame
+        await Task.Yield(); // a failed purchase may still be refunded within this frame
         while (isAskedAgain && CanSend)
         {
             isAskedAgain = false;
             var book = Book!;
-            string number = book.NextReport; // a copy of these saves tells things and earnings under it too
+            string number = book.NextReport; // a copy of these saves would report under this number too
             bool hasThings = ReportThings(book);
             ReportEarnings(book);
             if (hasThings && book.NextReport == number) book.TakeReportKey();
@@ -326,13 +333,13 @@ public static class Ledger
             takenBack.Clear();
             if (!CanSend) break;
             var answer = await APIManager.Instance!.GetUserCurrencyAsync();
-            if (answer.StatusCode == APIManager.Busy || IsUnderWay(answer) && APIManager.IsRealtimeReady) // a new channel asks by itself
+            if (answer.StatusCode == APIManager.Busy || IsUnderWay(answer) && APIManager.IsRealtimeReady) // reconnecting also starts a round
             {
                 isAskedAgain = true;
                 await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(FirstPause));
             }
             else if (answer is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain
-                && !CarDeals.IsPriceMoving) // whoever settles the deal asks again
+                && !CarDeals.IsPriceMoving) // settling the deal starts another round
             {
                 book.FreeCash = now.FreeCash;
                 Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
@@ -345,7 +352,7 @@ public static class Ledger
         foreach (string key in waiting.Keys.ToArray()) Answer(key, new() { Error = "There is no connection." });
     }
 
-    /// <summary>True when it is settled. Its key is on the disk before anybody hears it.</summary>
+    /// <summary>True when the request is settled. Its key is saved before it is sent.</summary>
     static async Task<bool> Send(AccountBook book, Wish wish, int tries)
     {
         await UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
@@ -362,12 +369,12 @@ public static class Ledger
             return true;
         }
         if (tries >= TriesBeforeAWord)
-            foreach (var late in book.Wishes.ToArray()) Answer(late.Key, new() { Error = response.Error }); // the others wait behind this one
+            foreach (var late in book.Wishes.ToArray()) Answer(late.Key, new() { Error = response.Error }); // the requests behind this one are delayed too
         await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(Math.Min(FirstPause << Math.Min(tries - 1, 8), LongestPause)));
         return false;
     }
 
-    /// <summary>Nobody waits for the answer any more: the player was told that it is done as soon as the server is back.</summary>
+    /// <summary>Handles an answer that no caller awaits any more: the player was told that it will be done as soon as the server is back.</summary>
     static void HearLate(Wish wish, APIManager.ApiResponse<string> response)
     {
         bool isPurchase = wish.Path.EndsWith("/buy", StringComparison.Ordinal);
@@ -375,7 +382,9 @@ public static class Ledger
         if (!response.IsSuccess && (isPurchase || wish.Path == GiftPath)) CameBack?.Invoke(default(Balances) - wish.Change, response.Reason);
     }
 
-    /// <summary>The server books a key once. What a copy of these saves had not told with it is still to be told, with the next one.</summary>
+    /// <summary>
+    /// The server books each key once. If a copy of these saves has used the key for another amount, the difference goes into the next report.
+    /// </summary>
     static void KeepRest(AccountBook book, Wish wish, string answer)
     {
         if (JsonSerializer.Deserialize<Booked>(answer, APIManager.json)?.Told is not { } told || told == wish.Change) return;
@@ -385,7 +394,7 @@ public static class Ledger
 
     sealed record Booked(Balances? Told);
 
-    /// <summary>False when nobody waits for it: the game was started anew, or he was told that it takes long.</summary>
+    /// <summary>False when no caller is waiting: the game was restarted, or the player was told that it takes longer.</summary>
     static bool Answer(string key, APIManager.ApiResponse<string> response)
     {
         bool isAwaited = waiting.Remove(key, out var answer);
@@ -393,7 +402,7 @@ public static class Ledger
         return isAwaited;
     }
 
-    /// <summary>Whatever happened there that the device did not know of, happens to the wallet.</summary>
+    /// <summary>Applies changes to the wallet that the server made without this device knowing.</summary>
     static void Hear(AccountBook book, Balances now)
     {
         var news = now - book.Told;

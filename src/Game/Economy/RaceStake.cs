@@ -6,40 +6,40 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>A stake as the device keeps it until the player knows what became of it.</summary>
-/// <param name="IsRacing">the race has begun, and the money is the winner's</param>
+/// <summary>A stake as it is saved on the device until its outcome is known.</summary>
+/// <param name="IsRacing">the race has begun, and the money goes to the winner</param>
 /// <param name="Pot">its name on the server</param>
 public sealed record OpenStake(int Cash, bool IsRacing, string Pot);
 
-/// <summary>A race for a pot that the player left behind the finish, before he could read who has won.</summary>
-/// <param name="Kind">as what a victory counts</param>
+/// <summary>A race for a pot that the player finished but left before the winner was known.</summary>
+/// <param name="Kind">the statistic in which a victory counts</param>
 public sealed record UnseenEnd(string Pot, SkillStatType Kind);
 
 /// <summary>
-/// The local player's money in a pot: the one place where it is taken and given back. It leaves the wallet at once; what the pot does not show when the
-/// race begins comes back. The server keeps the stakes of all, so nobody loses his by being cut off in the middle.
+/// The local player's money in a pot. Only this class takes it and gives it back. It leaves the wallet at once; whatever the pot does not show when the race
+/// begins is returned. The server keeps all stakes, so nobody loses theirs by being disconnected.
 /// </summary>
 public sealed class RaceStake
 {
     int confirmed, pending; // cash
     OpenStake? kept;
 
-    /// <summary>The pot's name on the server. Only who races for it knows it.</summary>
+    /// <summary>The pot's name on the server, known only to those who race for it.</summary>
     public string Pot { get; set; } = "";
 
     public int Total => confirmed + pending;
 
-    /// <summary>The server has his word on who has won.</summary>
+    /// <summary>Whether this player has told the server who won.</summary>
     public bool HasSpoken { get; private set; }
 
     /// <summary>
-    /// True as soon as the server has it, or can't be asked: only then the room hears of it, for whoever cannot pay does not race for the money of others.
-    /// What it refuses is in the wallet again, and the player reads why.
+    /// True as soon as the server has accepted the stake, or cannot be reached. Only then do the other racers see it, so that nobody races for their money
+    /// without paying. A refused stake returns to the wallet, with a message to the player.
     /// </summary>
     public async Task<bool> TryPay(int amount)
     {
         if (amount <= 0) return true;
-        if (pending > 0 || !Ledger.CanPayOthers(amount)) return false; // one after the other
+        if (pending > 0 || !Ledger.CanPayOthers(amount)) return false; // one payment at a time
         pending = amount;
         Keep();
         var answer = await Tell(Pot, Total, isRacing: false, change: -amount);
@@ -53,9 +53,9 @@ public sealed class RaceStake
     static Task<APIManager.ApiResponse<string>> Tell(string pot, int stake, bool isRacing, int change, string[]? rivals = null) =>
         Ledger.Ask($"/pots/{pot}/stake", new { Cash = stake, IsRacing = isRacing, Rivals = rivals }, Balances.Of(CurrencyType.Cash, change));
 
-    /// <summary>Compares with what the pot shows for this player.</summary>
+    /// <summary>Compares the stake with what the pot shows for this player.</summary>
     /// <param name="isClosed">the race has begun: what is not in the pot by now never will be</param>
-    /// <param name="rivals">the ids of all who race for it: the server lets nobody else decide about this stake</param>
+    /// <param name="rivals">user ids of all racers; the server lets only them decide about this stake</param>
     public void Follow(int bet, bool isClosed = false, string[]? rivals = null)
     {
         if (pending > 0)
@@ -68,7 +68,7 @@ public sealed class RaceStake
         _ = Tell(Pot, Total, isRacing: true, change: 0, rivals);
     }
 
-    /// <summary>The race never began for him, or nobody has won it.</summary>
+    /// <summary>For a race that never began for this player, or that nobody has won.</summary>
     public void GiveBackAll()
     {
         if (kept is { IsRacing: true }) Ledger.Claim($"/pots/{Pot}/end", new { UserId = "" }, kept.Cash);
@@ -80,7 +80,7 @@ public sealed class RaceStake
         Forget();
     }
 
-    /// <summary>This player has seen who has won. The server gives the pot to whom most of them name.</summary>
+    /// <summary>Tells the server who won as far as this player saw. The pot goes to the player whom most racers name.</summary>
     public void NameWinner(string userId, int everything = 0)
     {
         if (HasSpoken || Pot.Length == 0) return;
@@ -88,7 +88,7 @@ public sealed class RaceStake
         Ledger.Claim($"/pots/{Pot}/end", new { UserId = userId }, everything);
     }
 
-    /// <summary>It belongs to whoever wins.</summary>
+    /// <summary>Gives the stake up: it goes to the winner.</summary>
     public void LeaveInPot()
     {
         if (!HasSpoken && Pot.Length > 0) Leave(Pot);
@@ -105,7 +105,7 @@ public sealed class RaceStake
 
     public static event Action? WonUnseen;
 
-    /// <summary>The server tells it as soon as the pot is paid.</summary>
+    /// <summary>The server reports the winner as soon as the pot is paid out.</summary>
     public void AwaitEnd(SkillStatType kind)
     {
         UserDetails.Instance?.UnseenEnds.Add(new(Pot, kind)); // saved with the stake
@@ -118,7 +118,7 @@ public sealed class RaceStake
         foreach (var race in details.UnseenEnds.Where(race => !open.Contains(race.Pot)).ToArray())
         {
             var answer = await APIManager.Instance!.GetPotEndAsync(race.Pot);
-            if (!answer.IsSuccess || !details.UnseenEnds.Remove(race)) continue; // asked again with the next news of the purse
+            if (!answer.IsSuccess || !details.UnseenEnds.Remove(race)) continue; // asked again at the next update of the balances
             if (answer.Data!.HasWon)
             {
                 StatisticsTracker.AddRaceWin(race.Kind, forPot: true);
@@ -130,7 +130,7 @@ public sealed class RaceStake
 
     static RaceStake() => Statics.ResetWith(static () => WonUnseen = null);
 
-    /// <summary>Nobody waits for his word.</summary>
+    /// <summary>The server no longer waits for this player to name a winner.</summary>
     static void Leave(string pot) => Ledger.Claim($"/pots/{pot}/leave", new { }, 0);
 
     void Forget()
@@ -139,7 +139,7 @@ public sealed class RaceStake
         Keep();
     }
 
-    /// <summary>The room is gone.</summary>
+    /// <summary>For when the room no longer exists: the server decides about the stake.</summary>
     public void LeaveToServer()
     {
         Keep(isRacing: true);
@@ -169,14 +169,14 @@ public sealed class RaceStake
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    /// <summary>What a game that was ended in a lobby or a race left open.</summary>
+    /// <summary>Settles stakes that were left open because the game ended during a lobby or a race.</summary>
     public static void SettleAll()
     {
         foreach (var stake in UserDetails.Instance?.OpenStakes.ToArray() ?? []) Settle(stake);
     }
 
     /// <summary>
-    /// From a lobby it comes back. Once the race has begun, the others race on for it, also through a new start of the server, which gives it back when
+    /// A stake from a lobby is returned. Once the race has begun, the others keep racing for it, even across a restart of the server, which returns it if
     /// nobody wins.
     /// </summary>
     static void Settle(OpenStake stake)

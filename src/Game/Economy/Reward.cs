@@ -53,7 +53,7 @@ public readonly partial record struct Reward
 
     public static bool IsValidMultiplier(float multiplier) => multiplier > 0;
 
-    /// <summary>Nothing for a factor that is not above 0.</summary>
+    /// <summary>An empty reward unless the factor is above 0.</summary>
     public Reward Scaled(float multiplier) => IsValidMultiplier(multiplier)
         ? new(Scale(cash, multiplier), Scale(gold, multiplier), Scale(gem, multiplier), useCustomXp ? Scale(xp, multiplier) : 0, useCustomXp)
         : default;

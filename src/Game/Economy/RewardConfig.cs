@@ -13,8 +13,8 @@ public sealed class RewardConfig
 {
     public const string File = "rewards.json";
 
-    public float tierSpreadSigma = 1.6f; // tiers; the larger, the more often a crate gives something unlike its value
-    public int minRewardCount = 1, maxRewardCount = 4; // of a crate without generosity, and with all of it
+    public float tierSpreadSigma = 1.6f; // tiers; the larger, the further a crate's rewards may be from its own value
+    public int minRewardCount = 1, maxRewardCount = 4; // at a generosity of 0 and of 100
     public int[]? cashLadder = [], goldLadder = [], gemLadder = [], tokenLadder = [];
     public int[]? cashTierRung = new int[7], goldTierRung = new int[7], gemTierRung = new int[7], tokenTierRung = new int[7]; // F to S
     public int[]? equipFeeByTier = new int[7]; // cash, each time that a licensed look is put on

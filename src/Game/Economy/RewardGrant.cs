@@ -14,7 +14,7 @@ public record struct RewardGrant
     public CarScriptableData? car;
     public StoreTier rarity;
 
-    /// <summary>What this player gets for it: a car that he has already is paid in gems.</summary>
+    /// <summary>What this player actually gets: a car that they already own is replaced by gems.</summary>
     public readonly RewardGrant Due => kind == RewardKind.Car && CarOwnershipManager.IsCarModelOwned(car?.carId)
         ? new() { kind = RewardKind.Gem, amount = EconomyRewardResolver.GemsForSecondCar } : this;
 

@@ -24,7 +24,7 @@ public static class RewardService
         };
     }
 
-    /// <summary>All items are saved together. Returns what could be given; the rest was nothing for this player.</summary>
+    /// <summary>Saves all items together. Returns those that could be granted.</summary>
     public static List<RewardGrant> GrantAll(IReadOnlyList<RewardGrant>? rewards, bool showPopup)
     {
         var granted = new List<RewardGrant>();

@@ -28,7 +28,7 @@ public class StoreItem
     public string? icon; // address of the model or picture that shows it
     public int price; // 0 is not sold for money
     public CurrencyType currency;
-    public int itemValue = AutoItemValue; // for the economy; else it follows from price or tier
+    public int itemValue = AutoItemValue; // in cash, for the economy; by default it follows from price or tier
     public StoreTier tier;
     public StoreScope scope = StoreScope.CarSpecific;
     public StoreAcquisition acquisition;

@@ -30,7 +30,7 @@ public sealed class StoreItemDatabase
 
     public static bool IsPurchasableWithMoney([NotNullWhen(true)] StoreItem? item) => item is { price: > 0 };
 
-    /// <summary>What a player gains who rises from one level to another, in the order of the levels.</summary>
+    /// <summary>Items that a player unlocks by rising from one level to another, sorted by level.</summary>
     public void GetUnlocksBetweenLevels(int oldLevel, int newLevel, List<StoreItem> results)
     {
         results.Clear();
@@ -40,10 +40,10 @@ public sealed class StoreItemDatabase
     }
 
     /// <summary>
-    /// What a player reads of it: only what he can have from now on, the most valuable first, then the newest. Some lie in crates alone, some fit none of
-    /// his cars.
+    /// The newly unlocked items to tell the player about: only those that they can buy from now on and that fit one of their cars. The most valuable come
+    /// first, then those of the highest level.
     /// </summary>
-    /// <param name="looksAtCars">leaves out what all his cars wear; their saves take longer to read than a frame on the road lasts</param>
+    /// <param name="looksAtCars">leaves out what all the player's cars wear already; reading their saves takes longer than a frame</param>
     public List<StoreItem> FindNews(int oldLevel, int newLevel, bool looksAtCars = true)
     {
         var news = new List<StoreItem>();
@@ -55,11 +55,11 @@ public sealed class StoreItemDatabase
             .OrderByDescending(static item => item.GetItemValue()).ThenByDescending(static item => item.requiredLevel)];
     }
 
-    /// <summary>Not what his cars have worn since they came from the factory, nor a car that he has bought from a friend.</summary>
+    /// <summary>False for what all the player's cars wear already, and for car models that they own.</summary>
     static bool IsNew(StoreItem item, CrateUserState player, bool looksAtCars) => item.category switch
     {
         StoreCategory.Car => !player.ownedModelIds.Contains(item.id["Car/".Length..]),
-        StoreCategory.PaintFinish or StoreCategory.PaintTexture => true, // one of them serves all that he paints
+        StoreCategory.PaintFinish or StoreCategory.PaintTexture => true, // there is always something else to paint with it
         _ => !looksAtCars || player.CanWearAnother(item),
     };
 
@@ -76,7 +76,7 @@ public sealed class StoreItemDatabase
         return low;
     }
 
-    /// <summary>Of two items with one id the later counts.</summary>
+    /// <summary>If two items have the same id, the later one counts.</summary>
     public void RebuildIndex()
     {
         idToItemIndex = new(StringComparer.Ordinal);

@@ -6,9 +6,9 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Progression;
 
 /// <summary>
-/// Pays each claim once, whatever dies in between. Money and progress are two files: the receipt stands in the one with the money, which is always
-/// written first, and progress that was not written in time is put right by it at the next start. The server keeps them too, so that each pays once on all
-/// devices of an account: their names say what was achieved, not when this device heard of it.
+/// Makes sure that each reward is paid only once, even if the game dies in between. Money and progress are saved in two files. The receipt is in the one with
+/// the money, which is always written first; progress that was not saved in time is corrected from it at the next start. The server keeps the receipts too, so
+/// that each reward is paid once across all devices of an account. A receipt is therefore named after what was achieved, not after the time.
 /// </summary>
 static class ClaimReceipts
 {
@@ -16,12 +16,12 @@ static class ClaimReceipts
 
     public static bool Has(string claim) => UserDetails.Instance?.PaidClaims.Contains(claim) == true;
 
-    /// <param name="note">what another device needs to go on from there; null for what each device pays by itself</param>
+    /// <param name="note">what another device needs in order to continue from there; null for rewards that each device pays separately</param>
     public static bool TryPay(string claim, in ProgressionReward reward, int multiplier, out ProgressionRewardClaimResult claimResult, string? note = "")
     {
         var before = Belongings.Now;
         var receipts = UserDetails.Instance?.PaidClaims;
-        receipts?.Add(claim); // first, for a won car is written at once
+        receipts?.Add(claim); // added first, because a car that is won is saved at once
         if (!reward.TryGrant(multiplier, out claimResult))
         {
             receipts?.Remove(claim);
@@ -33,13 +33,13 @@ static class ClaimReceipts
         return true;
     }
 
-    /// <summary>With each login: what was claimed on another device is done here too.</summary>
+    /// <summary>Called at each login: marks what was claimed on other devices as done here too.</summary>
     public static void Hear(List<APIManager.PaidClaim> claims)
     {
         CarDeals.HearSales(claims.Select(static claim => claim.Name));
         if (!APIManager.HasNetworkTime)
         {
-            APIManager.OnNetworkTimeReady += () => Hear(claims); // a streak goes by it
+            APIManager.OnNetworkTimeReady += () => Hear(claims); // the streak depends on the time
             return;
         }
         var names = claims.Select(static claim => claim.Name).ToHashSet();

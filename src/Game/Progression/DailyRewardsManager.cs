@@ -9,8 +9,7 @@ using static Kestrava.Game.Progression.ProgressPanelRefreshWindowId;
 namespace Kestrava.Game.Progression;
 
 /// <summary>
-/// A reward for each day on which the player comes. Day after day leads through a week and on to the next one; a day missed leads back to the first
-/// day of the week.
+/// A reward for each day on which the player comes back. Consecutive days lead through a week and on to the next one; after a missed day the week starts again.
 /// </summary>
 [ExecutionOrder(-50)]
 [OnlyOne(Second.GoesAlone, "[DailyRewardsManager] Duplicate instance detected. Destroying the new one.")]
@@ -37,7 +36,9 @@ public sealed class DailyRewardsManager : Component
 
     protected override void Destroyed() => APIManager.OnNetworkTimeReady -= HandleNetworkTime;
 
-    /// <summary>A new day waits until somebody looks: on the road nobody would be offered it, and it would pass as missed.</summary>
+    /// <summary>
+    /// Does not begin a new day: that waits until a screen asks for it, because on the road the reward would not be offered, and would count as missed.
+    /// </summary>
     void HandleNetworkTime()
     {
         if (HasRewardData && TimeUntilNextRefresh > TimeSpan.Zero) RefreshStreakIfNeeded();
@@ -69,17 +70,22 @@ public sealed class DailyRewardsManager : Component
 
     public TimeSpan TimeUntilNextRefresh => ProgressionTimeUtil.TimeUntil(_data?.ClaimWindowEndsUtc);
 
-    /// <summary>Also one of a new day, which this question doesn't begin: whoever only drives by would lose it, and his streak.</summary>
+    /// <summary>
+    /// Also true when a new day is due. Asking does not begin that day, or a player who only drives past would lose the reward and the streak.
+    /// </summary>
     public bool IsRewardWaiting => HasRewardData && (TimeUntilNextRefresh == TimeSpan.Zero || !_data!.IsDayClaimed(_data.CurrentStreakDay));
 
     public bool HasAnyClaimableReward => IsDayClaimable(CurrentStreakDay);
 
-    /// <summary>It waits, but could not be given, as a car on a full disk: whoever is met by it in the menu would not get past it.</summary>
+    /// <summary>
+    /// The reward is due but could not be given, for example a car while the disk is full. The menu does not open it by itself then, as the player would be
+    /// stuck there.
+    /// </summary>
     public bool IsStuck { get; private set; }
 
     public DailyRewardDefinition? GetRewardForDay(int day) => database?.GetReward(CurrentWeekIndex, day - 1);
 
-    /// <summary>What a day brought, or brings this player as things are now.</summary>
+    /// <summary>What the player received for a day, or would receive for it now.</summary>
     public ProgressionReward RewardOf(int day)
     {
         var reward = GetRewardForDay(day)?.Reward ?? default;
@@ -101,7 +107,7 @@ public sealed class DailyRewardsManager : Component
 
     // ---- claiming
 
-    /// <summary>The day on which a window ends stands for it, also where another device has begun its own some hours earlier.</summary>
+    /// <summary>Named after the date on which the window ends, so that devices whose windows began some hours apart share one claim.</summary>
     string CurrentClaim => $"day/{_data!.ClaimWindowEndsUtc?.Split('T')[0]}";
 
     /// <summary>The next day comes when this window ends.</summary>
@@ -126,24 +132,24 @@ public sealed class DailyRewardsManager : Component
         return true;
     }
 
-    /// <summary>What came before the day to claim, also when that begins a week.</summary>
+    /// <summary>Week and day of the last reward that was claimed, also when the day to claim begins a new week.</summary>
     (int Week, int Day) LastClaimed => IsDayClaimed(CurrentStreakDay) ? (CurrentWeekIndex, CurrentStreakDay)
         : CurrentStreakDay > 1 ? (CurrentWeekIndex, CurrentStreakDay - 1)
         : CurrentWeekIndex > 0 ? (CurrentWeekIndex - 1, Math.Min(database!.GetDayCount(CurrentWeekIndex - 1), MaxDays))
         : default;
 
-    /// <summary>The account was paid on another device. Whoever is further in his streak stays there.</summary>
+    /// <summary>Called when the account has claimed a day on another device. Of the two streaks, the longer one counts.</summary>
     /// <param name="note">of that claim</param>
     internal void GoOnFrom(string note)
     {
         if (_data is null || note.Split('/') is not [var week, var day, var end] || string.CompareOrdinal(end, _data.LastClaimEndsUtc) <= 0
-            || ProgressionTimeUtil.TimeUntil(end).TotalSeconds > 2 * ProgressPanelRefreshClock.GetDurationSeconds(DailyRewards) // by a wrong clock
+            || ProgressionTimeUtil.TimeUntil(end).TotalSeconds > 2 * ProgressPanelRefreshClock.GetDurationSeconds(DailyRewards) // set by a wrong clock
             || !int.TryParse(week, CultureInfo.InvariantCulture, out int weekIndex)
             || !int.TryParse(day, CultureInfo.InvariantCulture, out int lastDay)) return;
         var (mine, theirs) = (LastClaimed, (weekIndex, lastDay));
         (_data.WeekIndex, _data.CurrentStreakDay) = mine.CompareTo(theirs) < 0 ? theirs : mine;
         _data.ClaimedDays = [.. Enumerable.Range(1, Math.Clamp(_data.CurrentStreakDay, 1, MaxDays))];
-        _data.ClaimWindowEndsUtc = _data.LastClaimEndsUtc = end; // if that is over, the next day waits too until somebody looks
+        _data.ClaimWindowEndsUtc = _data.LastClaimEndsUtc = end; // if that is over, the next day begins when a screen asks for it
         ProgressionJsonHandler.Save();
         OnChanged?.Invoke();
     }
@@ -159,7 +165,7 @@ public sealed class DailyRewardsManager : Component
         _data.WeekIndex = CurrentWeekIndex;
         _data.CurrentStreakDay = Math.Clamp(_data.CurrentStreakDay, 1, EffectiveMaxDay);
         _data.ClaimWindowEndsUtc = ProgressPanelRefreshClock.WithinReach(_data.ClaimWindowEndsUtc, DailyRewards);
-        // until the true time is told, it stands where the game ended last: a day that began by it could be over unseen
+        // until the network time is known, the clock stands where the game last ended: a day begun by it could be over before the player sees it
         bool mayRest = APIManager.IsTimeAwaited && _data.IsDayClaimed(_data.CurrentStreakDay);
         if (TimeUntilNextRefresh == TimeSpan.Zero && !mayRest) BeginWindow();
         if (before == (_data.WeekIndex, _data.CurrentStreakDay, _data.ClaimWindowEndsUtc)) return;
@@ -172,7 +178,7 @@ public sealed class DailyRewardsManager : Component
         IsStuck = false;
         if (ProgressionTimeUtil.TryParseUtcTimestamp(_data!.ClaimWindowEndsUtc, out _)) MoveOn();
         _data.ClaimWindowEndsUtc = ProgressPanelRefreshClock.BeginWindow(DailyRewards);
-        if (APIManager.Instance != null) APIManager.Instance.HearOtherDevices(); // the streak may have gone on there
+        if (APIManager.Instance != null) APIManager.Instance.HearOtherDevices(); // the streak may have continued there
     }
 
     void MoveOn()

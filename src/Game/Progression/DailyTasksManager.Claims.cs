@@ -3,16 +3,16 @@ namespace Kestrava.Game.Progression;
 /// <summary>A task that is done, what it pays, and the receipt for it.</summary>
 public readonly record struct TaskClaim(ActiveTaskState Task, ProgressionReward Reward, string Receipt);
 
-// what is paid for tasks that are done
+// rewards for completed tasks
 public sealed partial class DailyTasksManager
 {
-    string BonusClaim => $"bonus/{Slot0?.TaskId}/{Slot0?.LevelIndex}"; // no task comes twice on the same level, so neither does a set that begins with it
+    string BonusClaim => $"bonus/{Slot0?.TaskId}/{Slot0?.LevelIndex}"; // unique, because no task comes twice on the same level
 
     public int CompletedTaskCount => Count(Slot0) + Count(Slot1) + Count(Slot2);
     public bool IsBonusClaimed => Data?.DailyTasksBonusClaimed == true;
     public ProgressionReward BonusReward => database?.DailyTasksBonusReward ?? default;
 
-    /// <summary>All tasks are done; they need not be claimed first.</summary>
+    /// <summary>True when all tasks are done, even if they are not claimed yet.</summary>
     public bool CanClaimBonus =>
         IsRuntimeReady && !Data!.IsRefreshDue && !IsBonusClaimed && CompletedTaskCount == Slots && !BonusReward.IsEmpty;
 
@@ -24,14 +24,14 @@ public sealed partial class DailyTasksManager
     public bool TryClaimTask(int slotIndex) => TryClaimTask(slotIndex, out _);
     public bool TryClaimTask(int slotIndex, out ProgressionRewardClaimResult claimResult) => TryClaimTask(slotIndex, 1, out claimResult);
 
-    /// <summary>What wasn't claimed in time is gone with its set.</summary>
+    /// <summary>Rewards that are not claimed before the next set of tasks are lost.</summary>
     public bool TryClaimTask(int slotIndex, int rewardMultiplier, out ProgressionRewardClaimResult claimResult)
     {
         claimResult = default;
         return BeginClaim(slotIndex) is { } claim && TryPay(claim, rewardMultiplier, out claimResult);
     }
 
-    /// <summary>Claimed in time and paid later, after an advert: it stays good when other tasks come in the meantime.</summary>
+    /// <summary>For a reward that is paid later, after an advert: it stays valid even if new tasks arrive in the meantime.</summary>
     public TaskClaim? BeginClaim(int slotIndex) =>
         !IsOver() && GetSlot(slotIndex) is { IsCompleted: true, IsClaimed: false } task && TryGetReward(task, out var reward)
             ? new(task, reward, ClaimOf(slotIndex)) : null;
@@ -57,7 +57,7 @@ public sealed partial class DailyTasksManager
         return true;
     }
 
-    /// <summary>Too late: there are other tasks now. Also before there are any.</summary>
+    /// <summary>True when it is too late to claim because new tasks have replaced the old ones, or when there are no tasks yet.</summary>
     bool IsOver()
     {
         if (Data is null || database is null) return true;
@@ -67,7 +67,7 @@ public sealed partial class DailyTasksManager
         return true;
     }
 
-    /// <summary>The game died after the money was written and before the progress was.</summary>
+    /// <summary>For when the game died after the money was saved, but before the progress was.</summary>
     void PutPaidClaimsRight() => MarkPaid(ClaimReceipts.Has);
 
     void MarkPaid(Predicate<string> isPaid)
@@ -78,8 +78,8 @@ public sealed partial class DailyTasksManager
     }
 
     /// <summary>
-    /// Tasks that were claimed on another device are done, and the next ones go on from there. A set that was made up a moment ago, before this was
-    /// known, gets others in their place: whoever comes back after days has something to do.
+    /// Marks tasks that were claimed on another device as done, so that the next ones continue from there. In a set that has only just been created they are
+    /// replaced by others, so that a player who returns after days has something to do.
     /// </summary>
     internal void NotePaid(HashSet<string> claims)
     {
@@ -94,7 +94,7 @@ public sealed partial class DailyTasksManager
         isNewSet = false;
         MarkPaid(claims.Contains);
         CaptureProgress();
-        MarkAllSkillStatsDirty(); // a record of a new task may be high enough already
+        MarkAllSkillStatsDirty(); // an existing record may already complete a new task
         OnChanged?.Invoke();
         Save();
     }

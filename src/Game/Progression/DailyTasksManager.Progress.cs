@@ -3,18 +3,18 @@ using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>A task has come a good part further.</summary>
+/// <summary>A task has passed a milestone.</summary>
 public readonly record struct DailyTaskProgressUpdate(int SlotIndex, SkillTaskDefinition Definition, float CurrentValue, float TargetValue);
 
-// how far the tasks are; looked at twice a second, and only those whose counter has moved
+// progress of the tasks; checked twice a second, and only where a counter has changed
 public sealed partial class DailyTasksManager
 {
-    /// <summary>The parts of a target at which the player hears of it.</summary>
+    /// <summary>The fractions of a target at which the player is notified.</summary>
     static readonly float[] ProgressNotificationMilestones = [0.2f, 0.5f, 0.8f];
 
     readonly DirtyStatistics _dirtyStats = new();
     readonly int[] _nextProgressMilestone = new int[Slots];
-    int _cars; // in the garage at the last look
+    int _cars; // number owned at the last check
 
     public static event Action<QuickTaskDefinition>? OnQuickTaskCompleted;
     public static event Action<SkillTaskDefinition, int>? OnSkillTaskCompleted;
@@ -23,7 +23,7 @@ public sealed partial class DailyTasksManager
     public void MarkSkillStatDirty(SkillStatType stat) => _dirtyStats.Mark(stat);
     public void MarkAllSkillStatsDirty() => _dirtyStats.MarkAll();
 
-    /// <summary>Records count as they are, everything else from the moment when the task was handed out.</summary>
+    /// <summary>Records count as they are; everything else counts from the moment when the task was assigned.</summary>
     public static bool IsBestStat(SkillStatType stat) => stat is DriftStreakMeters or JumpStreakMeters or BestTopSpeedKph or BestDriftPoints;
 
     // ---- what is shown
@@ -46,9 +46,9 @@ public sealed partial class DailyTasksManager
         return IsBestStat(task.Stat) ? value : value - slot.BaselineValue;
     }
 
-    // ---- looking
+    // ---- checking
 
-    /// <summary>Looks at all tasks now.</summary>
+    /// <summary>Checks all tasks now.</summary>
     public void EvaluateSkillTasks()
     {
         if (Data is not null && database is not null) Evaluate(forceAllStats: true);
@@ -63,7 +63,7 @@ public sealed partial class DailyTasksManager
             return;
         }
         if (forceAllStats) _dirtyStats.MarkAll();
-        if (UserDetails.Instance is { } details && details.OwnedCarKeys.Count != _cars) // the last one with an engine may have been sold
+        if (UserDetails.Instance is { } details && details.OwnedCarKeys.Count != _cars) // the last combustion car may have been sold
         {
             _cars = details.OwnedCarKeys.Count;
             _dirtyStats.Mark(CarsOwned);
@@ -93,7 +93,7 @@ public sealed partial class DailyTasksManager
         return true;
     }
 
-    /// <summary>Once for all the milestones that were passed since the last look.</summary>
+    /// <summary>Notifies once for all milestones that were passed since the last check.</summary>
     void TellProgress(int slotIndex)
     {
         if (!HasMoved(GetSlot(slotIndex), out var task, out float target)) return;
@@ -104,7 +104,7 @@ public sealed partial class DailyTasksManager
         OnTaskProgressed?.Invoke(new(slotIndex, task!, value, target));
     }
 
-    /// <summary>What has been passed already is not told again.</summary>
+    /// <summary>Milestones that are already passed are not announced again.</summary>
     void CaptureProgress()
     {
         for (int i = 0; i < Slots; i++)

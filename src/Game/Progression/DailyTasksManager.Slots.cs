@@ -17,7 +17,7 @@ public sealed partial class DailyTasksManager
     public int TotalTaskSlots => Slots;
     public TimeSpan TimeUntilRefresh => Data?.TimeUntilRefresh ?? TimeSpan.Zero;
 
-    /// <summary>Tells one set of tasks from the next.</summary>
+    /// <summary>Identifies the current set of tasks.</summary>
     public string? TaskSetId => Data?.RefreshAtUtc;
 
     public ActiveTaskState? GetSlot(int index) => index switch { 0 => Slot0, 1 => Slot1, 2 => Slot2, _ => null };
@@ -63,10 +63,11 @@ public sealed partial class DailyTasksManager
 
     readonly List<ActiveTaskState> lostTasks = []; // done and not claimed when their time was over
     bool hasLostBonus;
-    bool isNewSet; // made up since the server last told what was claimed
+    bool isNewSet; // created since the server last reported what was claimed
 
     /// <summary>
-    /// What was done and not claimed went with the last set. Whoever shows the new one says so, once; not during an advert, which may still pay for it.
+    /// Tells the player, once, that unclaimed rewards of the last set are lost. Called by the screens that show the new tasks. Waits while an advert is
+    /// showing, because that may still pay for one of them.
     /// </summary>
     public void TellLostRewards()
     {
@@ -82,7 +83,7 @@ public sealed partial class DailyTasksManager
     }
 
     /// <summary>
-    /// The time is over, or a task is no longer in the tables. A slot for which there was no task stays empty until the next set.
+    /// True when the time is over, or when a task no longer exists in the tables. A slot for which no task was found stays empty until the next set.
     /// </summary>
     bool ShouldRefreshAllSlots
     {
@@ -104,11 +105,11 @@ public sealed partial class DailyTasksManager
         isNewSet = true;
         for (int i = 0; i < Slots; i++) SetSlot(i, CreateTaskForSlot(i));
         for (int i = 0; i < Slots; i++)
-            if (GetSlot(i) is null) SetSlot(i, CreateTaskForSlot(i)); // a task of the old set may have been in the way
+            if (GetSlot(i) is null) SetSlot(i, CreateTaskForSlot(i)); // tasks of the old set could not be chosen while they were still active
         Data!.DailyTasksBonusClaimed = false;
         Data.RefreshAtUtc = ProgressPanelRefreshClock.BeginWindow(ProgressPanelRefreshWindowId.DailyTasks);
         CaptureProgress();
-        MarkAllSkillStatsDirty(); // a record may be high enough already
+        MarkAllSkillStatsDirty(); // an existing record may already complete a task
         OnTasksRefreshed?.Invoke();
         Save();
     }
@@ -130,7 +131,7 @@ public sealed partial class DailyTasksManager
         };
     }
 
-    /// <summary>The place of the first one that can be had, beginning where the last search ended, or -1.</summary>
+    /// <summary>Index of the next eligible task, starting where the last search ended; -1 if there is none.</summary>
     static int PickNext<T>(List<T> tasks, int queueIndex, Predicate<T> isEligible)
     {
         for (int i = 0; i < tasks.Count; i++)
@@ -152,7 +153,7 @@ public sealed partial class DailyTasksManager
     static bool NeedsEngine(QuickTaskDefinition? task) => task?.Action is QuickActionType.Refuel or QuickActionType.ChangeOil;
     static bool NeedsEngine(SkillTaskDefinition? task) => task?.Stat == SkillStatType.NitroSeconds;
 
-    /// <summary>The first tasks are there before the first car, which may be electric.</summary>
+    /// <summary>The first tasks are assigned before the player has a car, and that may turn out to be electric.</summary>
     bool ReplaceWhatNeedsAnEngine()
     {
         if (HasEngine) return false;
@@ -170,7 +171,9 @@ public sealed partial class DailyTasksManager
         return true;
     }
 
-    /// <summary>Whoever has nothing but electric cars can neither fill up nor burn nitro. Before his first car he may still choose.</summary>
+    /// <summary>
+    /// False if all of the player's cars are electric, as these use neither fuel nor nitro. True before the first car, which may still be any.
+    /// </summary>
     static bool HasEngine => UserDetails.Instance is not { OwnedCarKeys: { Count: > 0 } cars } || !cars.All(IsElectric);
 
     static bool IsElectric(string ownedCarKey) => CarJsonHandler.TryParseOwnedCarKey(ownedCarKey, out string model, out _)

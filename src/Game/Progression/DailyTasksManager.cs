@@ -14,10 +14,10 @@ public sealed partial class DailyTasksManager : Component
 {
     const float ShortestInterval = 0.1f; // seconds
 
-    /// <summary>Empty: that of the <see cref="ProgressionManager"/>.</summary>
+    /// <summary>If null, that of the <see cref="ProgressionManager"/> is used.</summary>
     public ProgressionDatabase? database;
 
-    /// <summary>The first task is then something to do once, as long as there is one that the player has never done.</summary>
+    /// <summary>Makes the first task a one-time action, as long as there is one that the player has never done.</summary>
     public bool enableQuickTasks;
 
     public float evaluateIntervalSeconds = 0.5f;
@@ -27,10 +27,10 @@ public sealed partial class DailyTasksManager : Component
 
     public static DailyTasksManager? Instance => Only<DailyTasksManager>.Living;
 
-    /// <summary>Once, when there are tasks.</summary>
+    /// <summary>Raised once, when there are tasks.</summary>
     public static event Action<DailyTasksManager>? OnReady;
 
-    /// <summary>Whoever shows tasks reads all of them anew.</summary>
+    /// <summary>Raised when screens that show tasks should refresh all of them.</summary>
     public event Action? OnChanged;
 
     public event Action? OnTasksRefreshed;
@@ -75,7 +75,7 @@ public sealed partial class DailyTasksManager : Component
         PutPaidClaimsRight();
         RefreshTasksIfNeeded();
         CaptureProgress();
-        MarkAllSkillStatsDirty(); // what was reached just before the last goodbye
+        MarkAllSkillStatsDirty(); // for targets reached just before the game last ended
         OnReady?.Invoke(this);
     }
 

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Progression;
 
-/// <summary>Which counters have moved since somebody looked. They move in every physics step, so marking one costs next to nothing.</summary>
+/// <summary>Which counters have changed since the last check. They change in every physics step, so marking one must cost next to nothing.</summary>
 sealed class DirtyStatistics
 {
     readonly bool[] dirty = new bool[PlayerStatistics.Count];

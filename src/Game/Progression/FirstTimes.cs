@@ -4,12 +4,12 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>What pays the player only the first time, on whichever of his devices that is.</summary>
+/// <summary>Rewards that are paid only the first time, counted over all devices of the player.</summary>
 public static class FirstTimes
 {
     public const string Gift = "gift", Find = "find", Set = "set", Follow = "follow", TrapStar = "trap", EventStar = "event";
 
-    /// <summary>Some of it was had on another device.</summary>
+    /// <summary>Raised when the server reports rewards that were received on another device.</summary>
     public static event Action? Heard;
 
     static FirstTimes() => Statics.ResetWith(static () => Heard = null);
@@ -27,7 +27,7 @@ public static class FirstTimes
         _ => false,
     };
 
-    /// <summary>All that the player has had, under the names of its claims.</summary>
+    /// <summary>Everything that the player has received, as the names of its claims.</summary>
     internal static IEnumerable<string> AllOf(PlayerData data) =>
     [
         .. Claims(Gift, data.CollectedGiftIds), .. Claims(Find, data.CollectedCollectibleIds), .. Claims(Set, data.CompletedCollectibleSetIds),
@@ -37,14 +37,14 @@ public static class FirstTimes
 
     static IEnumerable<string> Claims(string kind, IEnumerable<string> ids) => ids.Select(id => $"{kind}/{id}");
 
-    /// <summary>False when the player has had it.</summary>
+    /// <summary>False if the player has received it before.</summary>
     public static bool TryPay(string kind, string id, Action pay) => TryPay(kind, id, () =>
     {
         pay();
         return true;
     });
 
-    /// <param name="pay">false when it could not be given, as a car on a full disk: a set then waits for the next time</param>
+    /// <param name="pay">returns false when the reward could not be given, such as a car while the disk is full; a set can then be claimed later</param>
     public static bool TryPay(string kind, string id, Func<bool> pay)
     {
         if (!Note(kind, id)) return false;

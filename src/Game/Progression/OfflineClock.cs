@@ -6,19 +6,19 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Progression;
 
 /// <summary>
-/// The time for a player whom no network tells it. While the game runs, it counts by itself. How long it was closed, only the device's clock knows, which
-/// may be years off and can be turned: so it is asked once, at the start, and what it has gone on by is believed, not what it says. Each time costs up to a
-/// day of those in which a player is trusted, and driving brings them back: whoever plays never notices, and whoever only turns the clock soon waits as
-/// others do.
+/// Keeps the time for players who are offline. While the game runs, it counts by itself. How long the game was closed is known only from the device's clock,
+/// which may be years off or set forward on purpose. So that clock is read once, at the start, and only the time that has passed on it is used, not the date it
+/// shows. Each use costs up to one of a few trusted days, which are regained by driving: regular players never notice, and somebody who only sets the clock
+/// forward soon has to wait like everyone else.
 /// </summary>
 public static class OfflineClock
 {
     public const double MostTrustedDays = 7;
-    const double MinutesForADay = 2; // at the wheel: one event an evening will do
+    const double MinutesForADay = 2; // of driving, to regain a trusted day; one event per evening is enough
 
     static double countedFrom; // seconds since the start
-    static TimeSpan? closed; // by the device's clock; null until it is asked
-    static DateTime? begun;  // for a player who has never been told or kept the time
+    static TimeSpan? closed; // how long the game was closed, by the device's clock; null until that is read
+    static DateTime? begun;  // start time for a player who has no saved time yet
 
     static float PlayTime => ProgressionSaveData.Instance?.Statistics.PlayTimeMinutes ?? 0;
 
@@ -27,7 +27,7 @@ public static class OfflineClock
 
     static TimeSpan Counted => TimeSpan.FromSeconds(Clock.SinceStart - countedFrom);
 
-    /// <summary>What the game did not count itself.</summary>
+    /// <summary>The time that passed while the game was closed.</summary>
     static TimeSpan GoneMeanwhile(UserDetails player)
     {
         if (APIManager.IsTimeAwaited) return TimeSpan.Zero;
@@ -39,7 +39,7 @@ public static class OfflineClock
     static double TrustedDays(UserDetails player) =>
         Math.Min(player.TrustedDays + Math.Max(PlayTime - player.KeptMinutes, 0) / MinutesForADay, MostTrustedDays);
 
-    /// <summary>What is over is over, also when the clock is turned back or the game ends.</summary>
+    /// <summary>Saves the current time, so that it never goes back, even if the clock is set back or the game ends.</summary>
     public static void Keep()
     {
         if (UserDetails.Instance is not { } player || APIManager.IsTimeAwaited) return;

@@ -3,7 +3,7 @@ using System.Reflection;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>The counters of <see cref="PlayerStatistics"/>, each named like its field, by which tasks and achievements name them.</summary>
+/// <summary>The counters of <see cref="PlayerStatistics"/>, each named like its field. Tasks and achievements refer to them by these names.</summary>
 public enum SkillStatType
 {
     PlayTimeMinutes, OnlineRaceWins, NearMissCount, DriveDistanceKm, DriftStreakMeters, DriftTotalMeters, JumpStreakMeters, BreakPropsCount,
@@ -12,7 +12,7 @@ public enum SkillStatType
     DriftCombos, JumpTrapsUsed, BetsWon, DragWins, DriftRaceWins, SpeedRaceWins, TimeTrialsCompleted, DriftChallengesCompleted,
 }
 
-/// <summary>What the player has done in all the time with the game.</summary>
+/// <summary>What the player has done since they first played.</summary>
 public sealed class PlayerStatistics
 {
     static readonly FieldInfo[] counters = [.. Enum.GetNames<SkillStatType>().Select(static name => typeof(PlayerStatistics).GetField(name)!)];
@@ -52,7 +52,7 @@ public sealed class PlayerStatistics
     public int TimeTrialsCompleted;
     public int DriftChallengesCompleted;
 
-    /// <summary>0 for a counter that there is not.</summary>
+    /// <summary>0 for an unknown counter.</summary>
     public float GetSkillStat(SkillStatType type) =>
         (uint)type < Count ? Convert.ToSingle(counters[(int)type].GetValue(this), CultureInfo.InvariantCulture) : 0;
 }

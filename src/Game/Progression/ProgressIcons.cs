@@ -4,7 +4,7 @@ using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>The sign of everything that is counted or done.</summary>
+/// <summary>The icons of counters and one-time actions.</summary>
 static class ProgressIcons
 {
     public static Icon Of(SkillStatType stat) => stat switch

@@ -8,7 +8,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>What renews itself after a while.</summary>
+/// <summary>Things that are renewed after a fixed time.</summary>
 public enum ProgressPanelRefreshWindowId { DailyTasks, DailyRewards, WatchRewards }
 
 public readonly record struct ProgressPanelRefreshWindowDefinition(ProgressPanelRefreshWindowId id, float durationSeconds)
@@ -18,7 +18,8 @@ public readonly record struct ProgressPanelRefreshWindowDefinition(ProgressPanel
 }
 
 /// <summary>
-/// How long tasks and rewards stay before new ones come. A window begins when the one before is found to be over, so the time away counts as one.
+/// How long tasks and rewards last before new ones come. A window begins when the game notices that the one before is over, so a long absence counts as a
+/// single window.
 /// </summary>
 public static class ProgressPanelRefreshClock
 {
@@ -66,8 +67,7 @@ public static class ProgressPanelRefreshClock
     }
 
     /// <summary>
-    /// The end of a running window. One that was begun by a wrong clock of the device may lie years away: once the network tells the time, no window
-    /// is longer than a new one would be.
+    /// Returns the end of a running window. If a wrong device clock has put it too far ahead, a new window begins as soon as the network time is known.
     /// </summary>
     public static string? WithinReach(string? end, ProgressPanelRefreshWindowId id) =>
         APIManager.HasNetworkTime && ProgressionTimeUtil.TimeUntil(end).TotalSeconds > GetDurationSeconds(id) ? BeginWindow(id) : end;
@@ -77,7 +77,7 @@ public static class ProgressPanelRefreshClock
     public static float GetFillAmount(ProgressPanelRefreshWindowId id, TimeSpan remaining) =>
         Maths.Clamp01((float)(remaining.TotalSeconds / GetDurationSeconds(id)));
 
-    /// <summary>Writes only when another second has begun.</summary>
+    /// <summary>Changes the text only when the number of seconds has changed.</summary>
     /// <param name="lastTotalSeconds">kept by the panel; begins with <see cref="int.MinValue"/></param>
     public static void SetRemainingTime(Text? text, TimeSpan remaining, ref int lastTotalSeconds)
     {

@@ -51,11 +51,11 @@ public sealed class ProgressTables
         Tasks.DailyTasksBonusReward = ToReward(TasksFile, table.bonus);
     }
 
-    /// <summary>Whoever has done all levels gets the last ones again and again. Only a record would stand already.</summary>
+    /// <summary>Repeats the last levels for players who have done all of them. Not used for the targets of records, which would be reached already.</summary>
     static T[] GoOn<T>(T[] levels, int last) =>
         [.. levels, .. Enumerable.Range(0, Levels - levels.Length).Select(level => levels[levels.Length - last + level % last])];
 
-    /// <param name="isEarned">by driving; only then money brings experience</param>
+    /// <param name="isEarned">earned by driving; only then does money bring experience</param>
     ProgressionReward ToReward(string file, RewardRow row, bool isEarned = true)
     {
         if (row.item is null) return ProgressionReward.Currency(row.cash, row.gold, row.gem, 0, useCustomXp: !isEarned);

@@ -14,7 +14,7 @@ public sealed class ProgressionDatabase
     public SkillTaskDefinition? GetSkillTask(string? id) => Find(SkillTasks, id);
     public AchievementDefinition? GetAchievement(string? id) => Find(Achievements, id);
 
-    /// <summary>Asked for twice a second on the road, so it leaves no garbage.</summary>
+    /// <summary>Called twice a second on the road, so it must not allocate.</summary>
     static T? Find<T>(List<T> entries, string? id) where T : ProgressEntry
     {
         foreach (var entry in entries)
@@ -47,7 +47,7 @@ public sealed class SkillTaskDefinition : ProgressEntry
     public ProgressionReward[] LevelRewards = new ProgressionReward[5];
 }
 
-/// <summary>Something to reach once in all the time with the game.</summary>
+/// <summary>A goal that can be reached only once.</summary>
 public sealed class AchievementDefinition : ProgressEntry
 {
     public SkillStatType Stat;

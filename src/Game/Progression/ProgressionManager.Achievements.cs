@@ -3,7 +3,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Progression;
 
-// what can be reached once; paid the moment that it is reached
+// achievements; paid as soon as they are reached
 public sealed partial class ProgressionManager
 {
     const float ShortestInterval = 0.1f; // seconds
@@ -25,7 +25,7 @@ public sealed partial class ProgressionManager
     public float GetAchievementProgress(AchievementDefinition? def) =>
         def is null ? 0 : Maths.Clamp01((Statistics?.GetSkillStat(def.Stat) ?? 0) / def.TargetValue);
 
-    /// <summary>Looks at all of them now.</summary>
+    /// <summary>Checks all achievements now.</summary>
     public void EvaluateAchievements()
     {
         MarkAllSkillStatsDirty();
@@ -67,7 +67,7 @@ public sealed partial class ProgressionManager
         Save();
     }
 
-    /// <summary>What cannot be given now is tried again when the counter has moved.</summary>
+    /// <summary>A reward that cannot be given now is tried again when the counter next changes.</summary>
     bool TryUnlock(AchievementDefinition achievement)
     {
         if (Statistics!.GetSkillStat(achievement.Stat) < achievement.TargetValue) return false;

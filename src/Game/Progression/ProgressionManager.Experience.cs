@@ -11,7 +11,7 @@ public sealed partial class ProgressionManager
     /// <summary>The experience at which each level begins, by its number.</summary>
     static readonly int[] XpThresholds = BuildThresholds();
 
-    /// <summary>Once, however many levels were passed: the old and the new one.</summary>
+    /// <summary>Raised once with the old and the new level, however many levels were passed.</summary>
     public static event Action<int, int>? OnLevelUp;
 
     /// <summary>The amount, and the total before and after.</summary>

@@ -6,8 +6,8 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>Has the player's progress at hand while the game runs: levels, achievements, and keeping it all when the game is left.</summary>
-[ExecutionOrder(-50)] // progress stands before anything shows it
+/// <summary>Manages the player's progress while the game runs: levels, achievements, and saving everything when the game is left.</summary>
+[ExecutionOrder(-50)] // progress is loaded before anything shows it
 [OnlyOne(Second.GoesAlone, "[ProgressionManager] Duplicate instance detected. Destroying the new one.")]
 public sealed partial class ProgressionManager : Component
 {
@@ -31,7 +31,7 @@ public sealed partial class ProgressionManager : Component
         ProgressPanelRefreshClock.InitializeWindows(progressPanelRefreshWindows);
         ProgressionJsonHandler.GetData();
         StatisticsTracker.EnsureSessionBaseline();
-        MarkAllSkillStatsDirty(); // what was reached just before the last goodbye
+        MarkAllSkillStatsDirty(); // for targets reached just before the game last ended
         _isInitialized = true;
         if (database is null) GameLog.Error("[ProgressionManager] No ProgressionDatabase assigned; progression tasks will be unavailable.");
         else OnReady?.Invoke(this);
@@ -47,16 +47,16 @@ public sealed partial class ProgressionManager : Component
         OnProgressionChanged?.Invoke();
     }
 
-    // ---- keeping it
+    // ---- saving
 
-    const double LongestUnsaved = 60; // seconds on the road; a power cut costs no more
+    const double LongestUnsaved = 60; // seconds on the road; the most that a power cut can cost
 
     double lastSave;
     bool wasOnRoad;
 
     public void Save() => ProgressionJsonHandler.Save();
 
-    /// <summary>In the menu once: nothing else there would keep the end of the drive before the game is left, however long that takes.</summary>
+    /// <summary>Also saves once on return to the menu: nothing else there would save the end of the drive until the game is left.</summary>
     void SaveNowAndThen()
     {
         bool isDue = GameState.IsInMenu ? wasOnRoad : Clock.SinceStart >= lastSave + LongestUnsaved;

@@ -7,7 +7,7 @@ namespace Kestrava.Game.Progression;
 // giving it to the player: all of it, or nothing
 public partial record struct ProgressionReward
 {
-    /// <summary>What this player gets for it: a car that he has already is paid in gems.</summary>
+    /// <summary>What this player actually gets: a car that they already own is replaced by gems.</summary>
     public readonly ProgressionReward Due => rewardType == ProgressionRewardType.StoreItem && FindCar(storeItem) is { } car
         && CarOwnershipManager.IsCarModelOwned(car.carId) ? ForSecondCar : this;
 

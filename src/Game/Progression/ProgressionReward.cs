@@ -56,7 +56,7 @@ public partial record struct ProgressionReward
         _ => true,
     };
 
-    /// <summary>Whether one can win it twice at once.</summary>
+    /// <summary>Whether the reward can be multiplied.</summary>
     public readonly bool SupportsMultiplier => rewardType switch
     {
         ProgressionRewardType.Currency => true,

@@ -51,10 +51,10 @@ public sealed class DailyRewardData
     public string? ClaimWindowEndsUtc { get; set; }
     public List<int> ClaimedDays { get; set; } = [];
 
-    /// <summary>In place of a car that the player had already; null for none.</summary>
+    /// <summary>Days on which gems were paid instead of a car that the player already had; null for none.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<int>? DaysPaidInGems { get; set; }
 
-    /// <summary>Of the latest window that the account was paid for.</summary>
+    /// <summary>End of the latest window for which the account was paid, on any device.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public string? LastClaimEndsUtc { get; set; }
 
     public bool IsDayClaimed(int day) => ClaimedDays.Contains(day);

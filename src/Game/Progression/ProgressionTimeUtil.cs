@@ -16,7 +16,7 @@ public static class ProgressionTimeUtil
 
     public static string ToTimestamp(DateTime utcTime) => utcTime.ToString("O", CultureInfo.InvariantCulture);
 
-    /// <summary>Zero once the time has come, and for a text that is none.</summary>
+    /// <summary>Zero if the time has passed, or if the text is not a time.</summary>
     public static TimeSpan TimeUntil(string? timestamp)
     {
         var left = TryParseUtcTimestamp(timestamp, out var time) ? time - APIManager.NetworkUtcNow : TimeSpan.Zero;

@@ -2,7 +2,7 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Progression;
 
-// how far and how long the player has driven since he came to the road
+// distance and driving time since the player came to the road
 public static partial class StatisticsTracker
 {
     static float _sessionStartDistanceKm, _sessionStartPlayTimeMinutes;

@@ -5,13 +5,11 @@ using static Kestrava.Game.Progression.SkillStatType;
 namespace Kestrava.Game.Progression;
 
 /// <summary>
-/// Counts what the local player does, and tells tasks and achievements which counter has moved. Until his progress is loaded, nothing counts.
+/// Counts what the local player does, and tells tasks and achievements which counters have changed. Nothing counts until the player's progress is loaded.
 /// </summary>
 public static partial class StatisticsTracker
 {
-    /// <summary>
-    /// The sums behind the counters. A counter is kept as a float, to which after some hundred hours nothing small could be added any more.
-    /// </summary>
+    /// <summary>The exact sums behind the counters. A counter is a float, and after some hundred hours small amounts added to it would be lost.</summary>
     static readonly double[] sums = new double[PlayerStatistics.Count];
 
     public static PlayerStatistics? Stats => ProgressionManager.Instance?.Statistics;
@@ -40,7 +38,7 @@ public static partial class StatisticsTracker
     public static void AddDistance(float meters) { if (Stats is { } all) Add(DriveDistanceKm, ref all.DriveDistanceKm, meters / 1000.0); }
     public static void AddNightDrive(float km) { if (Stats is { } all) Add(NightDriveKm, ref all.NightDriveKm, km); }
 
-    /// <summary>As the speedometer reads: a task that asks for 200 km/h is done when 200 stands there.</summary>
+    /// <summary>Uses the speed as displayed: a task that asks for 200 km/h is done when the speedometer shows 200.</summary>
     public static void TryUpdateTopSpeed(float speedMs)
     {
         if (Stats is { } all) Raise(BestTopSpeedKph, ref all.BestTopSpeedKph, UnitSettingsUtility.GetReadKph(speedMs));
@@ -58,7 +56,7 @@ public static partial class StatisticsTracker
 
     public static void AddDriftStreak(float meters) { if (Stats is { } all) Add(DriftStreakMeters, ref all.DriftStreakMeters, meters); }
 
-    /// <summary>Records in whole metres, as their tasks read: 39.6 m stand there as 40 of 40.</summary>
+    /// <summary>Records are rounded to whole metres, as tasks show them: 39.6 m appears as 40 of 40.</summary>
     public static void TryUpdateDriftStreak(float meters) { if (Stats is { } all) Raise(DriftStreakMeters, ref all.DriftStreakMeters, MathF.Round(meters)); }
 
     public static void AddDriftTotal(float meters) { if (Stats is { } all) Add(DriftTotalMeters, ref all.DriftTotalMeters, meters); }
@@ -86,7 +84,7 @@ public static partial class StatisticsTracker
     public static void AddSpeedRaceWin() { if (Stats is { } all) Add(SpeedRaceWins, ref all.SpeedRaceWins); }
     public static void AddBetWon() { if (Stats is { } all) Add(BetsWon, ref all.BetsWon); }
 
-    /// <param name="kind">what it counts as, apart from the sum of all</param>
+    /// <param name="kind">the counter of this kind of race, raised besides that of all online wins</param>
     public static void AddRaceWin(SkillStatType kind, bool forPot)
     {
         AddOnlineRaceWin();
@@ -112,7 +110,7 @@ public static partial class StatisticsTracker
         if (save) Save();
     }
 
-    /// <summary>Those that he has from other players, or from another of his devices, count while he has them.</summary>
+    /// <summary>Raises the counter to the number of cars owned, which includes cars bought from other players or received on another device.</summary>
     public static void CountCars()
     {
         int more = Stats is { } all && UserDetails.Instance is { } details ? details.OwnedCarKeys.Count - all.CarsOwned : 0;

@@ -6,7 +6,7 @@ using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Progression;
 
-/// <summary>Writes the counters of tasks: as exactly as one cares to know, with their unit.</summary>
+/// <summary>Formats the counters of tasks with suitable precision and their unit.</summary>
 public static class TaskStatTextFormatter
 {
     public static string FormatValue(SkillStatType stat, float value, bool isTarget) => stat switch
@@ -32,14 +32,14 @@ public static class TaskStatTextFormatter
     public static string ApplyDescriptionPlaceholders(string? description, SkillStatType stat, float targetValue) =>
         Fill(description, stat, FormatValue(stat, targetValue, isTarget: true));
 
-    /// <summary>With how much is done as well: 1.4/2.</summary>
+    /// <summary>Includes the current value, as in 1.4/2.</summary>
     public static string DescribeProgress(string? description, SkillStatType stat, float currentValue, float targetValue) =>
         Fill(description, stat, $"{FormatValue(stat, currentValue, isTarget: false)}/{FormatValue(stat, targetValue, isTarget: true)}");
 
     static string Fill(string? description, SkillStatType stat, string value) =>
         (description ?? "").Replace("{x}", value).Replace("{target}", value).Replace("{unit}", GetUnit(stat));
 
-    /// <summary>What is done stands out.</summary>
+    /// <summary>Highlights the current value.</summary>
     public static string FormatProgressMarkup(string currentValueText, string targetValueText) =>
         $"<color={ProgressPanelRefreshClock.ToRichTextColor(ColorSheet.Instance.accent)}>{OrZero(currentValueText)}</color>"
         + $"<color={ProgressPanelRefreshClock.ToRichTextColor(SKColors.White)}>/{OrZero(targetValueText)}</color>";

@@ -69,7 +69,7 @@ public sealed class WatchRewardsManager : Component
 
     string ReceiptOf(int number) => $"watch/{_data!.RefreshAtUtc}/{number}";
 
-    /// <summary>What the advert pays that begins now.</summary>
+    /// <summary>The reward for an advert that begins now.</summary>
     public WatchClaim? BeginClaim() => TryGetReward(ClaimedCount, out var reward) ? new(reward, ReceiptOf(ClaimedCount)) : null;
 
     public bool TryClaim(out ProgressionRewardClaimResult claimResult)
@@ -78,7 +78,7 @@ public sealed class WatchRewardsManager : Component
         return BeginClaim() is { } claim && TryPay(claim, out claimResult);
     }
 
-    /// <summary>What was promised stays good when the next window has begun during the advert.</summary>
+    /// <summary>A promised reward stays valid even if the next window has begun during the advert.</summary>
     public bool TryPay(WatchClaim claim, out ProgressionRewardClaimResult claimResult)
     {
         claimResult = default;

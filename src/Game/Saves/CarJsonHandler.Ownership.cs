@@ -4,12 +4,12 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>Keeps the cars that the player's document lists and their files in step.</summary>
+/// <summary>Keeps the list of owned cars in the player's document and the files of these cars in step.</summary>
 public static partial class CarJsonHandler
 {
     static bool warnedOwnershipBypass;
 
-    /// <summary>Without a user document nobody can tell, so it allows.</summary>
+    /// <summary>True without a user document, because ownership cannot be checked then.</summary>
     public static bool IsOwnedByCurrentUser(string ownedCarKey)
     {
         if (UserDetails.Instance is { } details) return details.OwnedCarKeys?.Contains(ownedCarKey) ?? true;
@@ -36,7 +36,7 @@ public static partial class CarJsonHandler
     public static void UnregisterOwnedCarKey(string ownedCarKey)
     {
         if (UserDetails.Instance is not { } details || details.OwnedCarKeys?.Remove(ownedCarKey) != true) return;
-        details.OwnedCarKeys = [.. details.OwnedCarKeys]; // else the next car would take the free place and not the last
+        details.OwnedCarKeys = [.. details.OwnedCarKeys]; // a new set, as the next car would otherwise fill the gap instead of going to the end
         if (details.SelectedOwnedCarKey == ownedCarKey) details.SelectedOwnedCarKey = "";
         details.ReleasedCarKeys.Add(ownedCarKey);
         ReleaseElsewhere(details, ownedCarKey);
@@ -44,7 +44,7 @@ public static partial class CarJsonHandler
         CarReleased?.Invoke();
     }
 
-    /// <summary>The player's accounts on other servers would bring the car back.</summary>
+    /// <summary>The player's accounts on other servers must release the car too, or they would bring it back.</summary>
     internal static void ReleaseElsewhere(UserDetails details, string ownedCarKey)
     {
         foreach (var (user, book) in details.Books)
@@ -60,8 +60,8 @@ public static partial class CarJsonHandler
     }
 
     /// <summary>
-    /// The player logs in at another server than before. Each must hear for itself which cars are gone, or it brings them back, and none has the pictures
-    /// of liveries that another one keeps.
+    /// Called when the player logs in to another server than before. Each server must be told separately which cars are gone, or it would bring them back.
+    /// Pictures of liveries must be uploaded again, because each server has only its own.
     /// </summary>
     public static void ChangeServer(UserDetails details, string? before, string? now)
     {
@@ -75,7 +75,7 @@ public static partial class CarJsonHandler
                 TryPatchDocument(key, static document => ForgetSentPictures(document.carValues.visual!), createIfMissing: false);
     }
 
-    /// <summary>What could not be painted again stays.</summary>
+    /// <summary>Keeps the ids of pictures that could not be rendered again.</summary>
     static void ForgetSentPictures(VisualData looks)
     {
         if (looks.vinyls is { Length: > 0 }) looks.vinylTextureId = "";
@@ -83,7 +83,7 @@ public static partial class CarJsonHandler
         if (looks.windowVinyls is { Length: > 0 }) looks.windowVinylTextureId = "";
     }
 
-    /// <summary>The cars for the server: all, or those that are wanted.</summary>
+    /// <summary>The cars to send to the server: all of them, or those in <paramref name="wanted"/>.</summary>
     public static List<APIManager.UserCarData> LoadAllLocalCarsForSync(IReadOnlySet<string>? wanted = null)
     {
         var cars = new List<APIManager.UserCarData>();
@@ -96,7 +96,7 @@ public static partial class CarJsonHandler
         return cars;
     }
 
-    /// <summary>Makes the files like the server's list. For a guest it only adds: the server does not know all cars of a guest.</summary>
+    /// <summary>Replaces the local cars with those of the server. For a guest cars are only added, because the server does not know all of them.</summary>
     public static void SaveAllCarsFromServer(IEnumerable<APIManager.UserCarResponse?>? serverCars)
     {
         if (serverCars is null) return;
@@ -125,7 +125,7 @@ public static partial class CarJsonHandler
         return hasFile;
     }
 
-    /// <summary>A damaged user document lists no cars, so what goes here leaves a copy.</summary>
+    /// <summary>Moves the files aside instead of deleting them: a damaged user document lists no cars at all.</summary>
     public static void DeleteOrphanCarFiles(UserDetails details)
     {
         if (details.OwnedCarKeys is not { } owned) return;

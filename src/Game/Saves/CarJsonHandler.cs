@@ -33,13 +33,11 @@ public static partial class CarJsonHandler
         return true;
     }
 
-    /// <summary>
-    /// Keys also come from other players and the server. One that could name a file elsewhere, on any system, counts as none.
-    /// </summary>
+    /// <summary>Keys also come from other players and the server. Those that could name a file in another folder, on any system, are rejected.</summary>
     static bool IsUsable(string? ownedCarKey) =>
         !string.IsNullOrEmpty(ownedCarKey) && !ownedCarKey.Any(static character => char.IsControl(character) || "/\\:*?\"<>|".Contains(character));
 
-    /// <summary>The seal binds a save to its key.</summary>
+    /// <summary>Authenticated together with the save, so that it can only be opened under its own key.</summary>
     public static string GetAad(string ownedCarKey) => $"car:{ownedCarKey}";
 
     // ---- files
@@ -69,7 +67,7 @@ public static partial class CarJsonHandler
 
     const int Edition = 1;
 
-    /// <summary>The engine that the car does not have is left out.</summary>
+    /// <summary>Leaves out the values of the engine type that the car does not have.</summary>
     public static string SerializeWrapper(CarSaveFileData document)
     {
         document.edition = Edition;
@@ -87,7 +85,7 @@ public static partial class CarJsonHandler
         var document = LocalSaveJsonSerializer.Deserialize<CarSaveFileData>(json);
         if (document is null) return null;
         document.carValues ??= new();
-        document.carValues.upgrades = null; // they stand beside the values
+        document.carValues.upgrades = null; // the save keeps them beside the values
         document.upgrades = document.upgrades?.Clone() ?? new();
         PutPartsRight(document);
         return document;
@@ -105,9 +103,7 @@ public static partial class CarJsonHandler
     public static CarValuesData? LoadCarValues(string filePath) => LoadAll(filePath)?.carValues;
     public static UpgradesData? LoadUpgrades(string filePath) => LoadAll(filePath)?.upgrades;
 
-    /// <summary>
-    /// Null when there is none that can be used. A file that does not open, or belongs to no car of the player's, is moved aside.
-    /// </summary>
+    /// <summary>Null if there is no usable save. A file that cannot be opened, or belongs to no car of the player, is moved aside.</summary>
     public static CarSaveFileData? LoadAll(string filePath)
     {
         string key = Path.GetFileNameWithoutExtension(filePath);
@@ -126,16 +122,14 @@ public static partial class CarJsonHandler
         catch (Exception fault) when (fault is JsonException or IOException or UnauthorizedAccessException)
         {
             GameLog.Fault(fault, $"Failed to load car save file: {fault}");
-            if (fault is JsonException) LocalSaveMaintenance.TryDeleteFile(filePath); // it would stay like that, and the car could never be driven
+            if (fault is JsonException) LocalSaveMaintenance.TryDeleteFile(filePath); // otherwise it would stay broken, and the car could never be driven again
         }
         return null;
     }
 
     // ---- writing
 
-    /// <summary>
-    /// Reads a save, changes it and writes it. False, and the file as it was, when the car could not be driven afterwards.
-    /// </summary>
+    /// <summary>Reads a save, changes it and writes it. Returns false and leaves the file as it was if the car could not be driven afterwards.</summary>
     public static bool TryPatchDocument(string ownedCarKey, Action<CarSaveFileData> mutate, bool createIfMissing)
     {
         if (!IsUsable(ownedCarKey)) return false;
@@ -156,7 +150,7 @@ public static partial class CarJsonHandler
         return false;
     }
 
-    /// <summary>After every car that was written, with its key.</summary>
+    /// <summary>Raised for each car that was saved, with its key.</summary>
     public static event Action<string>? CarWritten;
 
     public static bool WriteWrapper(string ownedCarKey, string filePath, CarSaveFileData document)
@@ -182,14 +176,14 @@ public static partial class CarJsonHandler
         }, createIfMissing: true);
     }
 
-    /// <summary>Another device of this player may have changed the car. This one's save follows, and what is new in it comes back.</summary>
+    /// <summary>Merges what another device of this player has changed on the car into its save. Returns what kind of change it was.</summary>
     public static CarNews Follow(string ownedCarKey, CarValuesData other)
     {
         var news = LoadAll(GetFilePath(ownedCarKey))?.Follow(other) ?? CarNews.None;
         return news != CarNews.None && TryPatchDocument(ownedCarKey, document => document.Follow(other), createIfMissing: false) ? news : CarNews.None;
     }
 
-    /// <summary>Nobody can drive a car of which this game knows no model.</summary>
+    /// <summary>A car cannot be driven if this version of the game does not know its model.</summary>
     static bool HasModel(string ownedCarKey) => CarRegistryHolder.Registry is null || FindModel(ownedCarKey) is not null;
 
     public static CarScriptableData? FindModel(string ownedCarKey) =>
@@ -212,7 +206,7 @@ public static partial class CarJsonHandler
         }
     }
 
-    /// <summary>Of a text that comes from another player.</summary>
+    /// <summary>Reads the save of a car that another player has sent.</summary>
     public static bool TryReadValues(string json, [NotNullWhen(true)] out CarValuesData? values)
     {
         values = null;
@@ -227,9 +221,7 @@ public static partial class CarJsonHandler
         return values is not null && CarDriveReady.IsReady(values);
     }
 
-    /// <summary>
-    /// Key and text come from the other player. Whoever registers the car afterwards makes sure that the key is not taken yet.
-    /// </summary>
+    /// <summary>Key and text come from the seller. Before the car is registered, the caller must make sure that the key is not taken yet.</summary>
     public static bool TryWriteRawCarSaveJson(string ownedCarKey, string json)
     {
         if (!IsUsable(ownedCarKey) || !HasModel(ownedCarKey) || string.IsNullOrEmpty(json)) return false;
@@ -241,7 +233,7 @@ public static partial class CarJsonHandler
                 GameLog.Error($"TryWriteRawCarSaveJson refused {fail} for {ownedCarKey}");
                 return false;
             }
-            var values = document.carValues; // a time of the seller's, years ahead, would outdo whatever the buyer chooses
+            var values = document.carValues; // a time of the seller's that lies years ahead would override every choice of the buyer
             values.looksChosen = values.buildChosen = values.conditionChanged = APIManager.NetworkUtcNow.Ticks;
             return WriteWrapper(ownedCarKey, GetFilePath(ownedCarKey), document);
         }

@@ -4,7 +4,7 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>What another device of the player has changed on a car. A choice may come with a new condition.</summary>
+/// <summary>What another device of the player has changed on a car. A choice may include a new condition.</summary>
 public enum CarNews { None, Condition, Choice }
 
 /// <summary>The save of one owned car. Field names are the keys of the file.</summary>
@@ -13,7 +13,7 @@ public sealed class CarSaveFileData
     public string? ownedCarKey = ""; // the same as in the file's name
     public CarValuesData carValues = new();
     public UpgradesData upgrades = new();
-    public int edition; // 1 since the steps of differential and driven wheels are found by their part
+    public int edition; // format version; 1 since tiers of differential and drivetrain are found by their part
 
     const int MostEarlierLooks = 20;
 
@@ -27,10 +27,10 @@ public sealed class CarSaveFileData
 
     public void NoteChangedCondition() => carValues.conditionChanged = After(carValues.conditionChanged);
 
-    /// <summary>Also by a clock that is behind that of the other device.</summary>
+    /// <summary>Always later than <paramref name="before"/>, even if this device's clock is behind that of the other one.</summary>
     static long After(long before) => Math.Max(APIManager.NetworkUtcNow.Ticks, before + 1);
 
-    /// <summary>What the player bought or chose for this car on another of his devices, and how he left it there.</summary>
+    /// <summary>Merges what the player bought or chose for this car on another device, and the condition in which they left it there.</summary>
     public CarNews Follow(CarValuesData other)
     {
         bool isNewBuild = other.buildChosen > carValues.buildChosen && other.upgrades is not null;

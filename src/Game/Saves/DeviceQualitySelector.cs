@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Saves;
 
-/// <summary>The preset with which a phone begins. Other machines say nothing about their graphics card; there the first minute decides.</summary>
+/// <summary>The initial graphics preset on phones. Other machines do not report their graphics card, so the first minute of play decides there.</summary>
 public static class DeviceQualitySelector
 {
     public const int LiteQuality = 0, BaseQuality = 1, PlusQuality = 2, ProQuality = 3;

@@ -2,7 +2,7 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>Loads the settings when somebody first asks for them, and saves them when the player has stopped changing them.</summary>
+/// <summary>Loads the settings on first use, and saves them a moment after they were changed.</summary>
 public static class GameSettingsJsonHandler
 {
     public const string FileName = "settings.json";
@@ -24,9 +24,9 @@ public static class GameSettingsJsonHandler
     public static string GetFilePath() => file.FilePath;
     public static bool HasSavedGameSettingsFile => file.Exists;
 
-    const int HighQuality = 2; // the preset that looks as the game was made
+    const int HighQuality = 2; // the preset for which the game's look was designed
 
-    /// <summary>Nobody knows yet how fast this machine is.</summary>
+    /// <summary>The speed of this machine is not known yet, so the quality will be validated automatically.</summary>
     public static GameSettingsData CreateDefaultData() => new()
     {
         Quality = DeviceQualitySelector.GetRecommendedQuality(HighQuality), AutoQualityValidationPending = true,
@@ -37,7 +37,7 @@ public static class GameSettingsJsonHandler
 
     public static void Save() => file.Save(static () => GameSettingsData.Instance);
 
-    /// <summary>One save for all requests of a quarter of a second.</summary>
+    /// <summary>Saves once for all requests within a quarter of a second.</summary>
     public static void RequestSave()
     {
         if (_saveRequestScheduled) return;
@@ -67,7 +67,7 @@ public static class GameSettingsJsonHandler
         RequestSave();
     }
 
-    /// <summary>True when one of them was there.</summary>
+    /// <summary>True if any of them was set.</summary>
     public static bool ClearQualityOverrides(IEnumerable<string>? keysToClear, bool save)
     {
         bool changed = false;

@@ -4,8 +4,8 @@ using Kestrava.Engine.Content;
 namespace Kestrava.Game.Saves;
 
 /// <summary>
-/// The secret of this installation, from which the keys of all saves are made. Without it no save opens, so it also stands in a file of its own, which is
-/// written once and never again.
+/// The secret of this installation, from which the keys of all saves are derived. Without it no save can be opened, so there is a spare copy in a file of its
+/// own, which is written only once.
 /// </summary>
 public static class InstallKeyStore
 {
@@ -28,14 +28,14 @@ public static class InstallKeyStore
         }
     }
 
-    /// <summary>Preferences that were copied from another machine bring its key along. Where only the spare one opens the saves, that is theirs.</summary>
+    /// <summary>Preferences that were copied from another machine contain its key. It is deleted if only the spare key opens the saves.</summary>
     public static void ForgetForeignKey(Predicate<byte[]> opensSaves)
     {
         if (TryDecodeKey(Preferences.GetText(PreferenceKey), out byte[]? key) && !opensSaves(key!)
             && TryDecodeKey(ReadSpare(), out byte[]? spare) && opensSaves(spare!)) Preferences.Delete(PreferenceKey);
     }
 
-    /// <summary>Makes a key when there is none. Preferences that cannot be read now may hold one, so then it refuses.</summary>
+    /// <summary>Creates a key if there is none. Throws while the preferences cannot be read, because they may contain one.</summary>
     public static byte[] GetOrCreateInstallKey()
     {
         bool isKept = TryDecodeKey(Preferences.GetText(PreferenceKey), out byte[]? key);

@@ -6,8 +6,7 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Saves;
 
 /// <summary>
-/// Seals the text of a save: encrypted, and signed together with the name it belongs to. A changed byte, another installation or another file's name,
-/// and it does not open.
+/// Encrypts the text of a save and signs it together with its name. It does not open if a byte was changed, on another installation, or under another name.
 /// <code>"SAVE" | version 1 | 16 bytes vector | ciphertext | 32 bytes tag</code>
 /// </summary>
 public static class LocalSaveCrypto
@@ -21,7 +20,7 @@ public static class LocalSaveCrypto
 
     static ReadOnlySpan<byte> Magic => "SAVE"u8;
 
-    /// <summary>Empty for an empty text. The first seal of an installation makes its key.</summary>
+    /// <summary>Empty for an empty text. The first call of an installation creates its key.</summary>
     public static byte[] EncryptUtf8Json(string? json, string? aad) =>
         string.IsNullOrEmpty(json) ? [] : EncryptUtf8Json(json, aad, InstallKeyStore.GetOrCreateInstallKey());
 
@@ -36,7 +35,7 @@ public static class LocalSaveCrypto
         return [.. Magic, Version, .. iv, .. ciphertext, .. tag];
     }
 
-    /// <summary>False without the installation's key; it never makes one.</summary>
+    /// <summary>False without the installation's key; never creates one.</summary>
     public static bool TryDecryptToUtf8Json(byte[]? fileBytes, string? aad, out string? json)
     {
         json = null;
@@ -68,7 +67,7 @@ public static class LocalSaveCrypto
 
     public static bool LooksEncrypted(byte[]? fileBytes) => fileBytes is { Length: >= LeastBytes } && fileBytes.AsSpan().StartsWith(Magic);
 
-    /// <summary>The first bytes are enough.</summary>
+    /// <summary>Needs only the first bytes of the file.</summary>
     internal static bool IsOfNewerGame(ReadOnlySpan<byte> file) => file.Length >= HeaderBytes && file.StartsWith(Magic) && file[Magic.Length] > Version;
 
     /// <summary>Looks at the first bytes only.</summary>

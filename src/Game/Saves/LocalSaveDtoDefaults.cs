@@ -3,7 +3,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>A file may say "null" where the game counts on a record or a list: this puts new ones there.</summary>
+/// <summary>Puts new records and lists where a loaded file says "null", because the game relies on them.</summary>
 public static class LocalSaveDtoDefaults
 {
     public static void Apply(GameSettingsData? settings)
@@ -66,7 +66,7 @@ public static class LocalSaveDtoDefaults
         if (inventory is null) return;
         inventory.ItemCounts ??= new(StringComparer.Ordinal);
         inventory.PreOwnedGlobalItemIds ??= new(StringComparer.Ordinal);
-        foreach (string item in inventory.PreOwnedGlobalItemIds) inventory.ItemCounts.TryAdd(InventoryData.Found + item, 1); // saves of before did not count
+        foreach (string item in inventory.PreOwnedGlobalItemIds) inventory.ItemCounts.TryAdd(InventoryData.Found + item, 1); // older saves did not count them
     }
 
     public static void Apply(CrateInventoryData? inventory)

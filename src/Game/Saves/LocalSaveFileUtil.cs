@@ -7,17 +7,17 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>Writes saves so that a crash leaves the old file or the new one, and copies a file before it goes.</summary>
+/// <summary>Writes saves so that a crash leaves either the old file or the new one, and backs files up.</summary>
 public static class LocalSaveFileUtil
 {
-    /// <summary>What the player hears.</summary>
+    /// <summary>Shown to the player.</summary>
     public const string NoRoom = "Your progress cannot be saved. Is the disk full?";
 
     const int MostNumberedBackups = 999;
 
-    static readonly ConcurrentDictionary<string, Lock> gates = new(StringComparer.Ordinal); // two writes of one file share a temporary one
+    static readonly ConcurrentDictionary<string, Lock> gates = new(StringComparer.Ordinal); // writes of the same file share a temporary one
 
-    /// <summary>False when it could not be written; what was there then stays. Nobody waits until the disk has a spare file.</summary>
+    /// <summary>False if writing failed; the old file then stays. Spare copies are not flushed to the disk, to save time.</summary>
     public static bool WriteBytesAtomic(string? filePath, byte[]? bytes, bool isSpare = false)
     {
         if (string.IsNullOrEmpty(filePath) || bytes is null) return false;
@@ -38,7 +38,7 @@ public static class LocalSaveFileUtil
 
     public static bool WriteTextAtomic(string? filePath, string? text) => text is not null && WriteBytesAtomic(filePath, Encoding.UTF8.GetBytes(text));
 
-    /// <summary>Best effort: whoever asks for it goes on without.</summary>
+    /// <summary>Best effort: the caller continues without a backup.</summary>
     public static void TryCreateBackup(string? filePath)
     {
         try

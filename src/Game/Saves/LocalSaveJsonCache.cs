@@ -2,7 +2,7 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>The opened text of files that this process has read or written, for as long as nobody else writes them.</summary>
+/// <summary>Caches the decrypted text of files that this process has read or written, until something else changes them.</summary>
 public static class LocalSaveJsonCache
 {
     const int MaxEntries = 128;
@@ -19,7 +19,7 @@ public static class LocalSaveJsonCache
         return true;
     }
 
-    /// <summary>An empty text forgets the file.</summary>
+    /// <summary>An empty text removes the file from the cache.</summary>
     public static void SetJson(string filePath, string? json)
     {
         if (string.IsNullOrEmpty(json))

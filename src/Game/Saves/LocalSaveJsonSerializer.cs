@@ -48,7 +48,7 @@ public static class LocalSaveJsonSerializer
         }
     }
 
-    /// <summary>Writes whole numbers as 12.0, so that one sees what is a measure and what is a count.</summary>
+    /// <summary>Writes whole numbers as 12.0, so that measures can be told from counts.</summary>
     internal sealed class FloatConverter : JsonConverter<float>
     {
         public override float Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)

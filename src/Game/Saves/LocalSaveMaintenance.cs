@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>Takes saves out of the way that cannot be opened any more, always with a copy beside them.</summary>
+/// <summary>Moves saves aside that cannot be opened any more, and always keeps a copy.</summary>
 public static class LocalSaveMaintenance
 {
     public static string UserDetailsPath => PersistentDataPathHelper.GetSaveFilePath(UserDetailsJsonHandler.FileName);
@@ -25,7 +25,7 @@ public static class LocalSaveMaintenance
         TellOfLoss();
     }
 
-    /// <summary>Most is lost behind the loading screen, where nobody can read it: at its end the player hears of it.</summary>
+    /// <summary>Losses are mostly noticed during loading, when no message can be read, so the player is told again at its end.</summary>
     public static void TellOfLoss()
     {
         if (hasLoss) InfoToast.Show(Loss, ReadingTime);
@@ -37,7 +37,7 @@ public static class LocalSaveMaintenance
         {
             if (!File.Exists(filePath)) return;
             File.Move(filePath, LocalSaveFileUtil.GetUniqueBackupPath(filePath)); // needs no room on the disk, as a copy would
-            SealedFile.Delete(filePath); // its copy with it
+            SealedFile.Delete(filePath); // and its spare copy
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
@@ -45,7 +45,9 @@ public static class LocalSaveMaintenance
         }
     }
 
-    /// <summary>Once at the start, before anything is loaded: throws, with a sentence for the player, when this game must not touch what is there.</summary>
+    /// <summary>
+    /// Called once at the start, before anything is loaded. Throws, with a message for the player, if this version must not overwrite the saves.
+    /// </summary>
     public static void EnsureReadable()
     {
         if (!Preferences.IsReadable) throw new IOException($"The saves in {Storage.DataFolder} cannot be read now.");
@@ -53,15 +55,15 @@ public static class LocalSaveMaintenance
         foreach (string path in saves) SealedFile.EnsureReadable(path);
     }
 
-    /// <summary>For a save that does not open. While the key itself is out of reach, that is no fault of the save, and it stays.</summary>
+    /// <summary>Moves a save aside that cannot be decrypted, unless the key itself cannot be read at the moment.</summary>
     public static void HandleDecryptFailure(string filePath)
     {
         if (Preferences.IsReadable) TryDeleteFile(filePath);
     }
 
     /// <summary>
-    /// Once at the start, before anything is loaded. With the key of this installation lost, all its saves are sealed for good, and the
-    /// game begins anew.
+    /// Called once at the start, before anything is loaded. If the installation's key is lost, its saves can never be opened again: they are moved aside, and
+    /// the player starts from the beginning.
     /// </summary>
     public static void RunBootKeyLossSweepIfNeeded()
     {
@@ -71,13 +73,13 @@ public static class LocalSaveMaintenance
             GameLog.Warn("[LocalSave] Install key missing but encrypted saves exist. Wiping encrypted saves (treat as new install).");
             HandleInstallKeyLossSweep();
         }
-        InstallKeyStore.GetOrCreateInstallKey(); // throws while the key may only be out of reach
+        InstallKeyStore.GetOrCreateInstallKey(); // throws while the key may exist but cannot be read
     }
 
     static bool OpensUserDetails(byte[] key) => Array.Exists([UserDetailsPath, SealedFile.CopyOf(UserDetailsPath)], path => File.Exists(path)
         && LocalSaveCrypto.TryDecryptToUtf8Json(File.ReadAllBytes(path), UserDetailsJsonHandler.FileName, key, out _));
 
-    /// <summary>The settings stay: their handler finds out by itself.</summary>
+    /// <summary>Leaves the settings alone: their handler notices by itself that they cannot be opened.</summary>
     public static void HandleInstallKeyLossSweep()
     {
         foreach (string path in FindEncryptedFiles()) TryDeleteFile(path);

@@ -13,7 +13,7 @@ public static class ProgressionJsonHandler
     static readonly SavedDocument<ProgressionSaveData> file = new(FileName, LocalSaveDtoDefaults.Apply,
         new("[ProgressionJsonHandler] Failed to save: ", "[ProgressionJsonHandler] Failed to save sync: ", "[ProgressionJsonHandler] Failed to load: "))
     {
-        After = UserDetailsJsonHandler.FinishSaving, // the money that a claim has paid
+        After = UserDetailsJsonHandler.FinishSaving, // the money of a claimed reward must be saved first
     };
 
     static double _lastSyncSaveTimestamp = double.NegativeInfinity;

@@ -7,8 +7,8 @@ using Kestrava.Game.Interface.Dialogs;
 namespace Kestrava.Game.Saves;
 
 /// <summary>
-/// A record that is loaded once and saved whole. All that changes in one frame is saved together: text and seal are made on the main thread at
-/// its end, and the disk is written in the background. However often a save is asked for meanwhile, one more follows.
+/// A record that is loaded once and saved as a whole. All changes within one frame are saved together: the record is serialised and encrypted on the main
+/// thread at the end of the frame, and written in the background. All requests made during a save lead to just one more.
 /// </summary>
 sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocument<T>.Messages messages) where T : class
 {
@@ -16,20 +16,20 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
     public sealed record Messages(string Save, string SaveSync, string Load);
 
     const float ReadingTime = 5; // seconds
-    const double TellsAgainAfter = 120; // seconds; the first time he may have looked at a loading screen
-    const double TriesAgainAfter = 5;   // seconds; by then somebody may have made room
+    const double TellsAgainAfter = 120; // seconds; a loading screen may have hidden the first message
+    const double TriesAgainAfter = 5;   // seconds; there may be room on the disk by then
 
     readonly Lock disk = new();
     bool _isSaving, _pendingSave;
-    Func<T?>? withoutRoom; // what the disk did not take
+    Func<T?>? withoutRoom; // returns the document that could not be written
     int lastSealed, lastWritten; // so that a late background write never replaces what was saved after it
     double toldAt = double.NegativeInfinity;
     Task running = Task.CompletedTask;
 
-    /// <summary>What has to be on the disk before this: its answer is awaited before every write.</summary>
+    /// <summary>Awaited before every write, for data that must be on the disk first.</summary>
     public Func<Task>? After;
 
-    /// <summary>Ends when all that has been asked for is on the disk. What found no room there gets another try.</summary>
+    /// <summary>Completes when all requested saves are on the disk. Retries a save that could not be written.</summary>
     public Task Finish(Func<T?> current) => running.IsCompleted && lastWritten < lastSealed ? Save(current) : running;
 
     public string FilePath => PersistentDataPathHelper.GetSaveFilePath(fileName);
@@ -57,7 +57,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         }
     }
 
-    /// <summary>Saves what <paramref name="current"/> gives at that moment. The game does not end before it is done.</summary>
+    /// <summary>Saves what <paramref name="current"/> returns at the time of writing. The game does not quit before this is done.</summary>
     public Task Save(Func<T?> current)
     {
         if (_isSaving) _pendingSave = true;
@@ -70,7 +70,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         _isSaving = true;
         do
         {
-            await Task.Yield(); // what belongs together, such as a price and its goods, is done within a frame
+            await Task.Yield(); // related changes, such as a payment and what was bought, happen within one frame
             _pendingSave = false;
             try
             {
@@ -106,7 +106,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         InfoToast.Show(LocalSaveFileUtil.NoRoom, ReadingTime);
     }
 
-    /// <summary>In a while, or when the game ends: that is the last chance.</summary>
+    /// <summary>Retries after a while, or when the game quits, which is the last chance.</summary>
     async Task TryAgain()
     {
         for (double next = Clock.SinceStart + TriesAgainAfter; !GameLoop.IsQuitting && Clock.SinceStart < next;) await Task.Yield();
@@ -115,7 +115,7 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         _ = Finish(current);
     }
 
-    /// <summary>Writes before it returns, for the moment before the game may be gone.</summary>
+    /// <summary>Writes before it returns, for moments after which the game may be killed.</summary>
     public bool SaveSync(T document)
     {
         try
@@ -152,13 +152,13 @@ sealed class SavedDocument<T>(string fileName, Action<T> afterLoad, SavedDocumen
         return LocalSaveCrypto.EncryptUtf8Json(json, fileName);
     }
 
-    /// <summary>For a game that begins in the same process as another.</summary>
+    /// <summary>For a new game in the same process, as in tests.</summary>
     public void Forget()
     {
         _isSaving = _pendingSave = false;
         withoutRoom = null;
         toldAt = double.NegativeInfinity;
-        running = Task.CompletedTask; // the last one may have been cut off
+        running = Task.CompletedTask; // the last save may have been interrupted
         Saved = null;
     }
 }

@@ -2,13 +2,13 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Saves;
 
-/// <summary>A sealed save, and beside it the copy from which it comes back when it is damaged, cut or gone.</summary>
+/// <summary>An encrypted save, and beside it a copy from which it is restored when it is damaged or missing.</summary>
 static class SealedFile
 {
     public static string CopyOf(string path) => $"{path}.copy";
     public static bool Exists(string path) => File.Exists(path) || File.Exists(CopyOf(path));
 
-    /// <summary>False when neither opens. What does not open is moved aside.</summary>
+    /// <summary>False if neither the file nor its copy can be opened. A file that cannot be opened is moved aside.</summary>
     public static bool TryRead(string path, string seal, out string? json)
     {
         if (LocalSaveJsonCache.TryGetUpToDateJson(path, out json)) return true;
@@ -34,7 +34,7 @@ static class SealedFile
         return LocalSaveCrypto.TryDecryptToUtf8Json(bytes, seal, out json);
     }
 
-    /// <summary>False when it could not be written; what was there then stays.</summary>
+    /// <summary>False if it could not be written; the old file then stays.</summary>
     public static bool Write(string path, byte[] bytes)
     {
         if (!LocalSaveFileUtil.WriteBytesAtomic(path, bytes)) return false;
@@ -49,7 +49,7 @@ static class SealedFile
         LocalSaveJsonCache.Invalidate(path);
     }
 
-    /// <summary>Throws when a save cannot be read now, or when a newer game wrote it. To go on would mean to write a new one over it.</summary>
+    /// <summary>Throws if a save cannot be read at the moment or was written by a newer version, because continuing would overwrite it.</summary>
     public static void EnsureReadable(string path)
     {
         if (!File.Exists(path)) return;

@@ -8,8 +8,8 @@ namespace Kestrava.Game.Saves;
 public enum IntroFlowStep { Nickname, Character, FirstCar, Complete }
 
 /// <summary>
-/// All that the device keeps of the player, apart from cars, settings and progression. The one in <see cref="Instance"/> is the truth:
-/// change it, then call <see cref="UserDetailsJsonHandler.SaveUserDetails"/>. Property names are the keys of the file.
+/// Everything that the device stores about the player, apart from cars, settings and progression. <see cref="Instance"/> is the authoritative copy: change it,
+/// then call <see cref="UserDetailsJsonHandler.SaveUserDetails"/>. Property names are the keys of the file.
 /// </summary>
 public sealed class UserDetails
 {
@@ -25,11 +25,11 @@ public sealed class UserDetails
     public HashSet<string> OwnedCarKeys { get; set; } = new(StringComparer.Ordinal);
     public HashSet<string> ReleasedCarKeys { get; set; } = new(StringComparer.Ordinal); // no longer the player's, but the server does not know yet
     public Dictionary<string, AccountBook> Books { get; set; } = new(StringComparer.Ordinal); // of each account that has played here, by its user id
-    public List<CarDeal> OpenDeals { get; set; } = []; // sales and purchases from hand to hand whose end the device does not know yet
-    public HashSet<string> KnownSales { get; set; } = new(StringComparer.Ordinal); // from hand to hand, on any device of the account
+    public List<CarDeal> OpenDeals { get; set; } = []; // car deals with other players whose outcome this device does not know yet
+    public HashSet<string> KnownSales { get; set; } = new(StringComparer.Ordinal); // car sales to other players, from any device of the account
     public List<OpenStake> OpenStakes { get; set; } = []; // in the pots of races
-    public List<UnseenEnd> UnseenEnds { get; set; } = []; // of races for a pot
-    public List<OpenPrize> OpenPrizes { get; set; } = []; // of events whose result still lies open
+    public List<UnseenEnd> UnseenEnds { get; set; } = []; // races for a pot whose winner the player has not seen
+    public List<OpenPrize> OpenPrizes { get; set; } = []; // for events whose result screen is still open
     public OpenPurchase? OpenPurchase { get; set; } // for a car, while its own file is written
     public int? SeenLevel { get; set; } // when the player was last in the main menu
     public int SelectedCharacterModelId { get; set; }
@@ -37,12 +37,12 @@ public sealed class UserDetails
     public IntroFlowStep IntroFlowStep { get; set; }
     public List<string> SelectedCharacterRegionColors { get; set; } = []; // "#RRGGBBAA" by region
 
-    public List<string> BookedNotificationIds { get; set; } = []; // news of the server that have been applied, the latest last
-    public long KeptTicks { get; set; } // UTC, the game's time when it was last written down
-    public long KeptDeviceTicks { get; set; } // UTC, what the device's clock said then
-    public float KeptMinutes { get; set; } // of play time
-    public double TrustedDays { get; set; } = OfflineClock.MostTrustedDays; // which that clock may yet go on while the game is closed
-    public List<string> PaidClaims { get; set; } = []; // rewards of progress whose money is in this document, the latest last
+    public List<string> BookedNotificationIds { get; set; } = []; // server notifications that have been applied, the latest last
+    public long KeptTicks { get; set; } // UTC, the game's time when it was last saved, see OfflineClock
+    public long KeptDeviceTicks { get; set; } // UTC, the time of the device's clock at that moment
+    public float KeptMinutes { get; set; } // play time at that moment
+    public double TrustedDays { get; set; } = OfflineClock.MostTrustedDays; // how many more days of that clock are believed while the game is closed
+    public List<string> PaidClaims { get; set; } = []; // claimed rewards whose money is in this document, the latest last
 
     public string? LanguageCode { get; set; } = "en";
     public bool IsLanguageDifferentFromPhone { get; set; }
@@ -54,17 +54,15 @@ public sealed class UserDetails
 
     public InventoryData Inventory { get; set; } = new();
     public CrateInventoryData CrateInventory { get; set; } = new();
-    public HashSet<string> FulfilledOrders { get; set; } = new(StringComparer.Ordinal); // paid packs that the store may still repeat
+    public HashSet<string> FulfilledOrders { get; set; } = new(StringComparer.Ordinal); // paid orders that were granted, but that the store may still repeat
 }
 
-/// <summary>What a new star of an event pays when the player leaves the result, or at the next start when the game died before.</summary>
+/// <summary>Reward for a new star in an event, paid when the player leaves the result screen, or at the next start if the game died before.</summary>
 public sealed record OpenPrize(string EventKey, int Stars, int Cash, int Gold, int Gem, int Xp);
 
 public sealed class AccountInfo
 {
-    /// <summary>
-    /// The player's id until the first login gives a real one. Made of zeros, it counts as none wherever somebody asks who has logged in.
-    /// </summary>
+    /// <summary>The user id until the first login provides a real one. Because it is made of zeros, <see cref="IsRealUserId"/> is false for it.</summary>
     public const string ProvisionalUserId = "00000000";
 
     public string? DeviceId { get; set; }
@@ -102,7 +100,7 @@ public sealed class PlayerData
     public bool SuppressConsumeWarning { get; set; }
 }
 
-/// <summary>Crates by their id.</summary>
+/// <summary>Counts and times for each crate, by its id.</summary>
 public sealed class CrateInventoryData
 {
     public Dictionary<string, int> OwnedCrates { get; set; } = [];

@@ -40,7 +40,7 @@ public static class UserDetailsJsonHandler
         return details;
     }
 
-    /// <summary>The task ends when it is on the disk; nobody has to wait for it.</summary>
+    /// <summary>The task completes when the document is on the disk; callers need not await it.</summary>
     public static Task SaveUserDetails(UserDetails? details) => file.Save(() => details);
     internal static Task FinishSaving() => file.Finish(static () => UserDetails.Instance);
     public static bool SaveUserDetailsSync(UserDetails details) => file.SaveSync(details);
@@ -60,7 +60,7 @@ public static class UserDetailsJsonHandler
         if (!CarJsonHandler.TryParseOwnedCarKey(key, out _, out _)) return "invalid SelectedOwnedCarKey";
         if (details.OwnedCarKeys?.Contains(key) != true) return "SelectedOwnedCarKey that is not owned";
         bool isFileMissing = !CarJsonHandler.CarSaveFileExists(key) && details.OwnedCarKeys.Any(CarJsonHandler.CarSaveFileExists);
-        return isFileMissing ? "SelectedOwnedCarKey that points to missing file" : null; // with all files gone, a login may bring them back
+        return isFileMissing ? "SelectedOwnedCarKey that points to missing file" : null; // if all files are gone, a login may restore them
     }
 
     // ---- offline events
@@ -75,7 +75,7 @@ public static class UserDetailsJsonHandler
     public static int GetOfflineEventBestStars(string? eventKey) =>
         Math.Clamp(DataFor(eventKey)?.OfflineEventBestStars.GetValueOrDefault(eventKey!) ?? 0, 0, MostStars);
 
-    /// <summary>False when the player has been at least as good before.</summary>
+    /// <summary>False if the player already had as many stars.</summary>
     public static bool TrySetOfflineEventBestStars(string? eventKey, int stars)
     {
         if (DataFor(eventKey)?.OfflineEventBestStars is not { } best) return false;

@@ -6,7 +6,7 @@ public record struct BucketBias(CrateBucket bucket, int bias);
 /// <summary>One crate: what it costs, how else it can be had, and how its contents are rolled. Read from <c>content/crates.json</c>.</summary>
 public sealed class CrateDefinition
 {
-    public string id = "crate_id"; // names saved counts, so it never changes
+    public string id = "crate_id"; // key of saved counts, so it must never change
     public string displayName = "New Crate", subtitle = "CRATE", rewardDescription = "";
     public string descriptionWithoutCars = "", descriptionWithoutTokens = ""; // for a player who can win none
     public string look = "Junkyard"; // paint of the box
@@ -19,7 +19,7 @@ public sealed class CrateDefinition
     public int cooldownMinutes = 240;
     public bool adOpenEnabled, adOnlyCooldown;
     public int adOpenLimitPerCooldown = 1; // 0 is without limit
-    public bool cashBuyPriceRises; // until the next free one
+    public bool cashBuyPriceRises; // with each purchase, until the next free crate
     public int cashBuyPriceIncrease;
 
     // ---- for one car
@@ -32,7 +32,7 @@ public sealed class CrateDefinition
     public List<BucketBias>? allowedBuckets = [];
     public StoreTier maxTier = StoreTier.S, minTier = StoreTier.F;
 
-    // ---- after so many without anything good, something good is certain
+    // ---- pity: after enough openings without anything good, something good is certain
     public bool pityEnabled;
     public int pityThreshold = 10, pityValue = 80;
 

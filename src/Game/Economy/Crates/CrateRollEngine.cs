@@ -46,7 +46,7 @@ public static class CrateRollEngine
             RewardTextFormatter.ItemQuantity(grant.amount), grant.rarity, grant.kind == RewardKind.Token ? CrateBucket.Token : CrateBucket.Cosmetic);
     }
 
-    /// <summary>The likeliest first. What reads alike is one line.</summary>
+    /// <summary>Most likely first. Rewards that look the same on screen are merged into one line.</summary>
     public static CrateDropChanceView[] GetDropChanceViews(CrateDefinition crate, CrateUserState state)
     {
         var chances = new List<RewardResolver.RewardChance>();

@@ -4,7 +4,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy.Crates;
 
-// Opening: pay, roll, grant. All of it happens within one frame, and what does not come about is given back.
+// Opening a crate: pay, roll, grant. All of it happens within one frame. If the crate cannot be opened, the price is returned.
 public static partial class CrateService
 {
     const string NotEnough = "Not enough currency.", NoUser = "User data is unavailable.", NoCrate = "Crate is null.";
@@ -21,13 +21,13 @@ public static partial class CrateService
     {
         (result, reason) = (null, "");
         var state = CrateUserState.Read(GetFocusCarModelId(crate));
-        var certainCar = CrateRollEngine.FindCertainCar(crate, state); // as the player has read it: the roll may give the last one there is
+        var certainCar = CrateRollEngine.FindCertainCar(crate, state); // as the player was told; after the roll there may be no such car left to win
         var rewards = new List<CrateRollEngine.CrateRewardView>();
         CrateRollEngine.Roll(crate, state, rewards);
         bool hasPity = ApplyPity(crate, state, certainCar, rewards, out bool resetCounter);
         var granted = RewardService.GrantAll([.. rewards.Select(view => view.reward)], showPopup: false);
-        resetCounter &= granted.Count == rewards.Count; // the disk may have no room for the car to which the row has led
-        rewards.RemoveAll(view => !granted.Remove(view.reward)); // what could not be given was not won
+        resetCounter &= granted.Count == rewards.Count; // a guaranteed car may not have been granted, for example because the disk is full
+        rewards.RemoveAll(view => !granted.Remove(view.reward)); // show only what was granted
         if (rewards.Count == 0)
         {
             reason = "No eligible rewards found.";
@@ -38,12 +38,12 @@ public static partial class CrateService
         return true;
     }
 
-    // ---- something good after a row of openings without
+    // ---- pity: something good after a series of openings without
 
-    /// <summary>What the row of openings leads to, for the player to read before he pays; none: something else as good.</summary>
+    /// <summary>Tier of the car that a series of openings guarantees, shown before the player pays. Null: something else of that value is guaranteed.</summary>
     public static StoreTier? FindCertainCar(CrateDefinition crate) => CrateRollEngine.FindCertainCar(crate, CrateUserState.Read(null));
 
-    /// <summary>What it holds for this player: things, and cars, only as long as there are any that he can win.</summary>
+    /// <summary>Describes the crate for this player: cars and upgrade tokens are mentioned only while there are any left to win.</summary>
     public static string Describe(CrateDefinition crate, CrateUserState player) => GivesOnlyMoney(crate, player) ? HasAll
         : crate.descriptionWithoutCars.Length > 0 && CrateRollEngine.FindCertainCar(crate, player) is null ? crate.descriptionWithoutCars
         : crate.descriptionWithoutTokens.Length > 0 && HasEveryStep(player) && !Array.Exists(GetDropChanceViews(crate), IsToken)
@@ -52,7 +52,7 @@ public static partial class CrateService
 
     static bool IsToken(CrateRollEngine.CrateDropChanceView line) => line.reward.kind == RewardKind.Token;
 
-    /// <summary>As long as the chosen car can be made better, there are parts to win, and the saves of the others need not be read.</summary>
+    /// <summary>Only the save of the selected car is read: while that one can be upgraded, there are tokens to win.</summary>
     static bool HasEveryStep(CrateUserState player) => player is { ownedModelIds.Count: > 0, HasFocusedCarHeadroom: false };
 
     static bool GivesOnlyMoney(CrateDefinition crate, CrateUserState player) => !crate.focusSelectedCar && HasEveryStep(player)
@@ -68,14 +68,14 @@ public static partial class CrateService
             && (car is null || view.reward.kind == RewardKind.Car));
         int count = GetPityCount(crate);
         float chance = car is null ? PityChance(count, crate.pityThreshold)
-            : count + 1 >= crate.pityThreshold ? 1 : 0; // a car is worth the whole row of crates
+            : count + 1 >= crate.pityThreshold ? 1 : 0; // a car is worth the whole series of crates
         if (resetCounter || RewardResolver.Luck.NextSingle() >= chance) return false;
         if (!CrateRollEngine.TryRollForcedValue(crate, crate.pityValue, state, out var better)) return false;
         rewards[^1] = better!;
         return resetCounter = true;
     }
 
-    /// <summary>Nothing for the first half, then ever more likely, and certain at the threshold.</summary>
+    /// <summary>0 up to 60 % of the threshold, then ever more likely, and certain at the threshold.</summary>
     public static float PityChance(int count, int threshold)
     {
         int from = Math.Max(Maths.CeilToInt(0.6f * threshold), 1);
@@ -89,7 +89,7 @@ public static partial class CrateService
         Save();
     }
 
-    // ---- one that the player has
+    // ---- a crate that the player owns
 
     public static bool TryOpen(CrateDefinition? crate, out CrateOpenResult? result, out string reason)
     {
@@ -102,7 +102,7 @@ public static partial class CrateService
         return false;
     }
 
-    // ---- one that is bought and opened
+    // ---- a crate that is bought and opened at once
 
     public static bool TryBuyOpen(CrateDefinition? crate, out CrateOpenResult? result, out string reason)
     {
@@ -135,7 +135,7 @@ public static partial class CrateService
         return false;
     }
 
-    // ---- one for nothing
+    // ---- a free crate
 
     public static bool TryClaimFree(CrateDefinition? crate, out CrateOpenResult? result, out string reason)
     {
@@ -149,7 +149,7 @@ public static partial class CrateService
             if (UserDetails.Instance is null) return true;
             StartCooldown(crate);
             GetOrCreateCrateInventory().AdOpensUsed[crate.id] = GetOrCreateCrateInventory().CashBuysInCycle[crate.id] = 0;
-            long number = APIManager.NetworkUtcNow.Ticks / CooldownOf(crate).Ticks; // no device opens two while it stays the same
+            long number = APIManager.NetworkUtcNow.Ticks / CooldownOf(crate).Ticks; // one free crate per period, across all devices of the player
             Ledger.NoteClaim($"{FreeClaim}/{crate.id}/{number}", GetOrCreateCrateInventory().NextFreeClaimUtc[crate.id], Belongings.Now - before);
             Save();
             return true;

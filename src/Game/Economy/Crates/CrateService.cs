@@ -7,7 +7,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy.Crates;
 
-/// <summary>The player's crates: how many there are, what the next one costs, and every way to have one. The other half opens them.</summary>
+/// <summary>The player's crates: how many there are, what the next one costs, and every way to get one. CrateService.Opening.cs opens them.</summary>
 public static partial class CrateService
 {
     // ---- what is saved of each crate
@@ -72,7 +72,7 @@ public static partial class CrateService
     public static CurrencyAmount GetCurrentPrice(CrateDefinition? crate) =>
         crate is null ? default : crate.focusSelectedCar ? GetFocusPrice(crate, GetFocusCarModelId(crate)) : crate.GetPrice(GetCashBuysInCycle(crate));
 
-    /// <summary>A crate for one car is of no use to a car that has everything.</summary>
+    /// <summary>A crate for one car cannot be bought when that car is fully upgraded.</summary>
     public static bool CanPurchase(CrateDefinition? crate, out string reason)
     {
         reason = "";
@@ -92,7 +92,7 @@ public static partial class CrateService
     {
         if (amount < 1 || crate is not { id.Length: > 0 } || UserDetails.Instance is null) return;
         var inventory = GetOrCreateCrateInventory();
-        inventory.OwnedCrates[crate.id] = GetOwnedCount(crate) + amount; // nobody pays for one and gets none
+        inventory.OwnedCrates[crate.id] = GetOwnedCount(crate) + amount; // counts from 0 even if crates are owed, so that nobody pays for one and gets none
         StoreFocusSnapshotIfNeeded(crate, inventory);
         Save();
     }
@@ -105,7 +105,7 @@ public static partial class CrateService
         return true;
     }
 
-    /// <summary>Whoever has opened the same crate on two devices has less than none, until he gets the next.</summary>
+    /// <summary>The count falls below 0 when the player has opened the same crate on two devices, until they get the next one.</summary>
     internal static void Change(Dictionary<string, int> counts, string crateId, int by)
     {
         counts[crateId] = counts.GetValueOrDefault(crateId) + by;
@@ -142,17 +142,17 @@ public static partial class CrateService
         if (left <= TimeSpan.Zero) return TimeSpan.Zero;
         var longest = CooldownOf(crate!);
         if (!APIManager.HasNetworkTime || left <= longest) return left;
-        StartCooldown(crate!); // the device's clock was ahead when it began, maybe by years
+        StartCooldown(crate!); // the device's clock was ahead when the cooldown began, maybe by years
         Save();
         return longest;
     }
 
-    /// <summary>The account had a free one on another device.</summary>
+    /// <summary>Takes over the cooldown after the account has claimed a free crate on another device.</summary>
     internal static void GoOnFrom(string crateId, string nextUtc)
     {
         if (References.CrateDatabase?.crates.Find(crate => crate.id == crateId) is not { } crate
             || TryGetNextOpenUtc(crate, out var mine) && string.CompareOrdinal(nextUtc, ProgressionTimeUtil.ToTimestamp(mine)) <= 0
-            || ProgressionTimeUtil.TimeUntil(nextUtc) > 2 * CooldownOf(crate)) return; // by a wrong clock
+            || ProgressionTimeUtil.TimeUntil(nextUtc) > 2 * CooldownOf(crate)) return; // set by a wrong clock
         GetOrCreateCrateInventory().NextFreeClaimUtc[crateId] = nextUtc;
         Save();
     }

@@ -6,7 +6,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy.Crates;
 
-/// <summary>The player as a crate sees him: no crate gives what he has or cannot use.</summary>
+/// <summary>What a crate needs to know about the player, so that it never gives anything they already have or cannot use.</summary>
 public sealed class CrateUserState
 {
     public int level = 1;
@@ -22,7 +22,7 @@ public sealed class CrateUserState
 
     bool? hasFocusedCarHeadroom;
 
-    /// <summary>The saves of other cars are left alone: the store asks again and again.</summary>
+    /// <summary>Reads only the save of the focused car, because the store asks for this very often.</summary>
     public bool HasFocusedCarHeadroom => hasFocusedCarHeadroom ??= cars.Exists(car => car.Model.carId == focusCarModelId
         && FindHeadroom(CarJsonHandler.LoadUpgrades(CarJsonHandler.GetFilePath(car.Key)), car.Model).Any());
 
@@ -32,7 +32,7 @@ public sealed class CrateUserState
         return (focused ? focusPartsWithHeadroom : partsWithHeadroom).Contains(part);
     }
 
-    /// <summary>Not when each car that it fits wears one.</summary>
+    /// <summary>False when every car that it fits wears one already.</summary>
     public bool CanWearAnother(StoreItem item)
     {
         LookAtCars();
@@ -64,7 +64,7 @@ public sealed class CrateUserState
         if (car.carId == focusCarModelId) focusCarTier = tier;
     }
 
-    /// <summary>Only for who asks about parts: each car has a save of its own.</summary>
+    /// <summary>Called only when parts are asked for, because it reads the saves of all cars.</summary>
     void LookAtCars()
     {
         if (hasLookedAtCars) return;
@@ -93,7 +93,7 @@ public sealed class CrateUserState
     static bool CostsTokens(UpgradeDefinition.TierInfo step, CarScriptableData car) =>
         step.TryGetEconomy(car.store?.tier ?? StoreTier.F, out var cost) && cost.currency == CurrencyType.Token;
 
-    /// <summary>Whether there is a step left to buy for this car; where any can be had without those before it, one that takes tokens.</summary>
+    /// <summary>Whether there is a tier left to buy for this car. Where tiers can be bought in any order, only those that cost tokens count.</summary>
     public static bool HasUpgradeHeadroom(UpgradeDefinition? upgrade, UpgradesData fitted, CarScriptableData car)
     {
         var steps = Enumerable.Range(1, Math.Max(upgrade?.tiers.Count - 1 ?? 0, 0)).Where(tier => upgrade!.HasStepFor(car, tier));

@@ -17,7 +17,7 @@ public static partial class RewardResolver
         grantedCars.Clear();
     }
 
-    /// <summary>Nothing comes twice in one opening but money and tokens.</summary>
+    /// <summary>Only money and tokens can come more than once in one opening.</summary>
     static void Exclude(RewardGrant grant)
     {
         if (grant.kind == RewardKind.StoreItem) grantedItems.Add(grant.storeItem!);
@@ -46,7 +46,7 @@ public static partial class RewardResolver
             if (References.RewardConfig?.CurrencyAmount(kind, tier) is > 0 and var amount) yield return (tier, amount);
     }
 
-    /// <summary>For parts that can still be made better.</summary>
+    /// <summary>Tokens for parts that can still be upgraded.</summary>
     static List<RewardGrant> Tokens(RewardRequest request, CrateUserState state)
     {
         bool isFocused = request.focusSelectedCar && state.focusCarModelId.Length > 0;
@@ -74,7 +74,7 @@ public static partial class RewardResolver
                 && !grantedItems.Contains(item) && fits(item) && IsWanted(item, state))
             .ToList().ConvertAll(static item => new RewardGrant { kind = RewardKind.StoreItem, amount = 1, storeItem = item, rarity = item.tier });
 
-    /// <summary>What is kept for good is wanted once.</summary>
+    /// <summary>Items that can be kept are only given while the player has a use for another one.</summary>
     static bool IsWanted(StoreItem item, CrateUserState state) => item is { scope: StoreScope.Global, requiresPreOwnership: true }
         ? !InventoryService.IsPreOwned(item)
         : item.ownership is not (OwnershipModel.ReusablePart or OwnershipModel.Permanent)

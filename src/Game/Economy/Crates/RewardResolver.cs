@@ -10,12 +10,12 @@ public record struct RewardRequest
     public List<BucketBias>? allowedBuckets;
     public bool focusSelectedCar;
     public StoreTier maxTier, minTier;
-    public CrateBucket? purchaseCurrencyBucket; // a crate never pays back what it cost
+    public CrateBucket? purchaseCurrencyBucket; // a crate never gives the currency that it was bought with
 }
 
 /// <summary>
-/// Turns a crate's settings into rewards for this player: how many, of which kind, how rare, and which one. The table of chances is worked out
-/// with the same steps, so it tells the truth. One opening at a time.
+/// Turns a crate's settings into rewards for this player: how many, of which kind, how rare, and which one. The chances shown to the player are computed with
+/// the same steps, so they are accurate. Handles one opening at a time.
 /// </summary>
 public static partial class RewardResolver
 {
@@ -44,8 +44,8 @@ public static partial class RewardResolver
     }
 
     /// <summary>
-    /// The tier of the car that a crate with cars makes certain: what the value stands for, or the next that there is to win.
-    /// None when the player has them all.
+    /// The tier of the car that a crate with cars guarantees: the one that the value stands for, or else the nearest tier with a car left to win. Null when the
+    /// player has them all.
     /// </summary>
     public static StoreTier? FindCertainCar(RewardRequest request, int forcedValue, CrateUserState state)
     {
@@ -66,8 +66,8 @@ public static partial class RewardResolver
     }
 
     /// <summary>
-    /// One more, a car in a crate that has any, else at least of the tier that the value stands for wherever there is something that good. It is never what
-    /// this opening gave already.
+    /// Rolls one more, guaranteed reward: a car if the crate has any, otherwise something of at least the tier that the value stands for, if there is any. It
+    /// never repeats what this opening has already given.
     /// </summary>
     public static bool ResolveForced(RewardRequest request, int forcedValue, CrateUserState state, out RewardGrant grant)
     {
@@ -130,7 +130,7 @@ public static partial class RewardResolver
         return null;
     }
 
-    // ---- how rare: a bell round the crate's value, over the tiers that have something
+    // ---- how rare: a bell curve around the crate's value, over the tiers that have candidates
 
     static float ComputeTierWeights(RewardRequest request, List<RewardGrant> candidates)
     {
@@ -177,9 +177,9 @@ public static partial class RewardResolver
         output[same] = given;
     }
 
-    // ---- the chances, for the player to read before he pays
+    // ---- the chances, shown before the player pays
 
-    /// <summary>How many of each an opening gives on average, in per cent.</summary>
+    /// <summary>The average number of each reward per opening, in per cent.</summary>
     public static void GetChances(RewardRequest request, CrateUserState state, List<RewardChance> output)
     {
         if (request.allowedBuckets is null) return;

@@ -4,7 +4,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy.Packs;
 
-// One order, from the press of a button until the store may forget it.
+// Handles an order from the press of the button until it is confirmed to the store.
 public sealed partial class IapManager
 {
     public void Buy(string productId)
@@ -27,7 +27,7 @@ public sealed partial class IapManager
         IsPurchasing = true;
         var purchase = CreatePurchaseResult(order);
         var fulfilled = details.FulfilledOrders ??= new(StringComparer.Ordinal);
-        bool isNew = fulfilled.Add(key); // before the money comes: no save may hold the one without the other
+        bool isNew = fulfilled.Add(key); // added before the money, so that no save contains the one without the other
         if (isNew && !TryFulfill(purchase, out string reason))
         {
             fulfilled.Remove(key);
@@ -42,7 +42,7 @@ public sealed partial class IapManager
         if (isSaved) Store.ConfirmPending(order);
     }
 
-    /// <summary>A fault on the way must not count as a delivery: the store brings the order again.</summary>
+    /// <summary>An exception must not count as a delivery: the order stays unconfirmed, and the store repeats it.</summary>
     static bool TryFulfill(IapPurchaseResult purchase, out string reason)
     {
         reason = "Purchase was not fulfilled.";
@@ -60,13 +60,13 @@ public sealed partial class IapManager
 
     static void NotifyPurchaseSettled(IapPurchaseResult purchase)
     {
-        IsPurchasing = false; // whoever listens may offer the next one
+        IsPurchasing = false; // listeners may start the next purchase
         GameAnalytics.LogIapPurchaseSucceeded(purchase.ProductId, purchase.ProductTypeName, StoreName, purchase.TransactionId,
             purchase.LocalizedPrice, purchase.Price, purchase.Quantity, purchase.IsoCurrencyCode);
         OnPurchaseConfirmed?.Invoke(purchase);
     }
 
-    /// <summary>The store never repeats it again, so it need not be remembered.</summary>
+    /// <summary>The store does not repeat a confirmed order, so it need not be remembered any longer.</summary>
     static void HandleConfirmed(StoreOrder order)
     {
         if (UserDetails.Instance is { } details && details.FulfilledOrders.Remove(GetOrderKey(order))) UserDetailsJsonHandler.SaveUserDetails(details);
@@ -74,7 +74,7 @@ public sealed partial class IapManager
 
     static void HandleFailed(StoreOrder order, string reason, string details) => FailPurchase(order.ProductId, $"{reason}: {details}");
 
-    /// <summary>Somebody else must agree first. Nothing else can be bought until the order comes back.</summary>
+    /// <summary>Called when the payment needs approval first, for example by a parent. Nothing else can be bought until the order comes back.</summary>
     void HandleDeferred(StoreOrder order)
     {
         var purchase = CreatePurchaseResult(order);
@@ -98,7 +98,7 @@ public sealed partial class IapManager
             order.AppleJwsRepresentation, product?.LocalizedPrice ?? "", product?.Price ?? 0, product?.IsoCurrencyCode ?? "");
     }
 
-    // ---- an order without a number of its own is known by its papers
+    // ---- an order without a transaction id is identified by its receipts
 
     static string GetOrderKey(StoreOrder order) => order.TransactionId.Length > 0 ? order.TransactionId
         : $"{order.ProductId}:{StableHash(order.Receipt)}:{StableHash(order.AppleJwsRepresentation)}";

@@ -6,8 +6,8 @@ using Kestrava.Game.Settings;
 namespace Kestrava.Game.Economy.Packs;
 
 /// <summary>
-/// Sells packs for real money. A paid order is granted once and remembered in the player's document; the store hears of it only when that is on the
-/// disk. So a game that is killed anywhere in between neither loses a pack nor pays it twice.
+/// Sells packs for real money. A paid order is granted once and remembered in the player's document, and it is confirmed to the store only when that has been
+/// saved. So no pack is lost or granted twice, even if the game is killed in between.
 /// </summary>
 [OnlyOne]
 public sealed partial class IapManager : Component
@@ -88,7 +88,7 @@ public sealed partial class IapManager : Component
         OnReady?.Invoke();
     }
 
-    /// <summary>What was paid when the game last ended comes again.</summary>
+    /// <summary>The store then repeats orders that were paid but not confirmed when the game last ended.</summary>
     void TryFetchPurchasesOnce()
     {
         if (!hasAskedForPurchases) Store.FetchPurchases();
@@ -147,7 +147,7 @@ public sealed partial class IapManager : Component
         }
     }
 
-    /// <summary>Packs are used up when they are bought, so there is nothing to give again.</summary>
+    /// <summary>All packs are consumables, so there is nothing to restore.</summary>
     void HandlePurchases() => CompleteRestore(true, "");
 
     void CompleteRestore(bool isDone, string message)

@@ -2,16 +2,16 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Economy.Packs;
 
-/// <summary>Turns some products into what the player gets for them.</summary>
+/// <summary>Delivers the contents of the products that it knows.</summary>
 public interface IIapProductFulfillmentHandler
 {
     bool CanFulfill(IapPurchaseResult purchase);
 
-    /// <summary>Ends at once; true when the player has what he paid for.</summary>
+    /// <summary>Must complete synchronously. True when the player has received what they paid for.</summary>
     Task<bool> FulfillAsync(IapPurchaseResult purchase, IapFulfillmentMode mode);
 }
 
-/// <summary>Delivers paid products. The first handler that knows a product has it to itself; what nobody knows stays unconfirmed with the store.</summary>
+/// <summary>Delivers paid products. The first handler that knows a product gets it; a product without a handler stays unconfirmed in the store.</summary>
 public sealed class IapPurchaseFulfillmentService
 {
     public static readonly IapPurchaseFulfillmentService Instance = new();

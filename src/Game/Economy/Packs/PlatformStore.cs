@@ -7,8 +7,8 @@ public sealed record StoreProduct(string Id, IapProductKind Kind, string Localiz
 public sealed record StoreOrder(string TransactionId, string ProductId, int Quantity = 1, string Receipt = "", string AppleJwsRepresentation = "");
 
 /// <summary>
-/// What sells for real money. There is no such shop behind the game yet, so nothing can be had. A developer may open this one, which takes no money, keeps
-/// its orders in a file like a real one does, and can refuse, wait and repeat when it is told to.
+/// Stands in for the platform's store. The game is not connected to a real one yet, so nothing can be bought. Developers can open this one for testing: it
+/// takes no money, keeps its orders across restarts like a real store, and can be told to refuse payments or keep them waiting.
 /// </summary>
 public sealed class PlatformStore
 {
@@ -18,7 +18,7 @@ public sealed class PlatformStore
 
     static readonly decimal[] prices = [0.99m, 2.49m, 4.99m, 9.99m]; // euros, by the size of a pack
 
-    /// <summary>For whoever tries the shop out.</summary>
+    /// <summary>Set only by developers, to test purchases.</summary>
     public static bool IsOpen { get; set; }
 
     public Mood Answers;
@@ -56,7 +56,7 @@ public sealed class PlatformStore
         }
     }
 
-    /// <summary>Everything that is paid and that nobody has confirmed comes again. What waited for its payment has it by now.</summary>
+    /// <summary>Repeats all orders that were paid but not confirmed. Those that were waiting for their payment count as paid by now.</summary>
     public void FetchPurchases()
     {
         Write(PaidKey, [.. Unconfirmed, .. Read(WaitingKey)]);
