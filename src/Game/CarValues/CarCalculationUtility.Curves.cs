@@ -5,7 +5,7 @@ namespace Kestrava.Game.CarValues;
 /// <summary>The curves of engines and motors.</summary>
 public static partial class CarCalculationUtility
 {
-    /// <summary>Torque over rpm of a combustion engine. Its two real peaks give the shape, the upgrades lift it.</summary>
+    /// <summary>Torque over rpm of a combustion engine. The engine's real torque and power peaks determine its shape; upgrades raise it.</summary>
     public static Curve GenerateTorqueCurve(float minRPM, float maxRPM, ICESystemData engine)
     {
         float min = MathF.Max(minRPM, 0), max = MathF.Max(maxRPM, min + 1);
@@ -23,7 +23,7 @@ public static partial class CarCalculationUtility
         float middle = mixture * breathing * torque * 0.98f;
         float atPower = mixture * breathing * MathF.Max(scale * MathF.Max(engine.peakPowerHp, 1) * HorsepowerUnit / powerRpm, 1);
         float atRedline = 0;
-        if (atPower > 1.25f * middle) // an engine that lives at the top
+        if (atPower > 1.25f * middle) // an engine with most of its power at high rpm
         {
             atPower = middle + 0.6f * (atPower - middle);
             atRedline = mixture * 0.6f * atPower;
@@ -73,7 +73,7 @@ public static partial class CarCalculationUtility
         return peak / HorsepowerUnit;
     }
 
-    /// <summary>A smooth curve through the keys that never swings beyond them. Keys closer than 0.0001 count as one, with the later value.</summary>
+    /// <summary>A smooth curve through the keys that never overshoots. Keys closer than 0.0001 count as one, with the later value.</summary>
     public static Curve CreateMonotoneCubicCurve(ReadOnlySpan<CurveKey> keys, CurveWrap preWrapMode = CurveWrap.Hold, CurveWrap postWrapMode = CurveWrap.Hold,
         float startTangentScale = 1, float endTangentScale = 1)
     {

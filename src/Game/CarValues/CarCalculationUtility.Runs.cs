@@ -5,13 +5,13 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.CarValues;
 
-/// <summary>Top speeds and standing starts, driven on paper.</summary>
+/// <summary>Simulates standing starts and calculates top speeds.</summary>
 public static partial class CarCalculationUtility
 {
     const float HundredKph = 27.777779f; // m/s
     const float RunStep = 0.1f, EVRunStep = 0.05f; // seconds
     const float LongestEVRun = 20, LongestCurve = 20; // seconds
-    const float FastestCar = 1000; // m/s; a damaged value must not keep us counting
+    const float FastestCar = 1000; // m/s; keeps loops short when a value is damaged
 
     // ---- top speed in km/h
 
@@ -49,7 +49,7 @@ public static partial class CarCalculationUtility
         return best * UnitSettingsUtility.MsToKph;
     }
 
-    /// <summary>Revs the engine up until the wheels no longer push harder than air and tyres hold.</summary>
+    /// <summary>Raises the engine speed until the driving force no longer exceeds air and rolling resistance.</summary>
     static float TopSpeedInGear(CarValuesData car, float wheelRadius, Curve torqueCurve, float ratio, float maxRpm)
     {
         if (ratio <= 0 || wheelRadius <= 0) return 0;
@@ -192,7 +192,7 @@ public static partial class CarCalculationUtility
             Time += CalculateShiftDelay(car.clutch);
         }
 
-        /// <summary>One step of speed; returns the force left over, without which the car gains none.</summary>
+        /// <summary>Advances the speed by one step. Returns the remaining force; below 0 the car does not accelerate.</summary>
         public float Push(float rpm)
         {
             timeInGear += RunStep;

@@ -6,8 +6,8 @@ using Kestrava.Game.Settings;
 namespace Kestrava.Game.CarValues;
 
 /// <summary>
-/// Turns the values of a car into curves and figures: the engine's torque, top speed, time to 100 km/h, handling, braking. The same formulas drive
-/// the car and fill the garage, so a promise in the shop holds on the road.
+/// Turns the values of a car into curves and figures: the engine's torque, top speed, time to 100 km/h, handling, braking. The same formulas drive the car and
+/// fill the garage, so the figures in the shop hold on the road.
 /// </summary>
 public static partial class CarCalculationUtility
 {
@@ -23,7 +23,7 @@ public static partial class CarCalculationUtility
     const float HorsepowerUnit = 7121; // N·m × rpm in one horsepower
     const float KilowattUnit = 9549; // N·m × rpm in one kilowatt
     const float HorsepowerPerKilowatt = 1.341f;
-    const float FastestEngine = 30000, FastestMotor = 100000; // rpm; a damaged value must not keep us counting
+    const float FastestEngine = 30000, FastestMotor = 100000; // rpm; keeps loops short when a value is damaged
 
     public sealed class GearboxPartData(int partId, float[]? gearRatios)
     {
@@ -82,7 +82,9 @@ public static partial class CarCalculationUtility
     /// <summary>Seconds without drive at each change of gear. A better clutch is quicker.</summary>
     public static float CalculateShiftDelay(float clutchValue) => BASE_SHIFT_DELAY / MathF.Max(clutchValue * 0.5f, 0.1f) * 0.94f;
 
-    /// <summary>Where the engine wants to turn in gear: with the wheels, a little ahead under throttle, and never so slowly that it would stall.</summary>
+    /// <summary>
+    /// The engine speed to aim for in gear: that of the wheels, a little higher under throttle, and never so low that the engine would stall.
+    /// </summary>
     public static float CalculateICEEngagedGearRpmTarget(
         float wheelRpm, float gearRatio, float finalDriveRatio, float idleRpm, float maxRpm, float throttleInput)
     {
@@ -117,7 +119,7 @@ public static partial class CarCalculationUtility
     static float RollingSpeed(float wheelRpm, float wheelRadius) => wheelRadius * MathF.Tau * wheelRpm / 60;
     static float WheelRpm(float speed, float wheelRadius) => speed / (MathF.Tau * wheelRadius) * 60;
 
-    // ---- what pushes and what holds, in newtons and kilograms
+    // ---- forces in newtons, masses in kilograms
 
     public static float CalculateRuntimeRollingResistanceForce(float wheelRadius) =>
         CarValuesApplier.WheelRollingResistanceTorquePerWheel * CarValuesApplier.WheelCount / MathF.Max(wheelRadius, 0.01f);

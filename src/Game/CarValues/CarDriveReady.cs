@@ -4,8 +4,8 @@ namespace Kestrava.Game.CarValues;
 public enum CarDriveReadyFail : byte { None, IceGears, EvDriveRatio, Tires, Weight, WheelRadius, Suspension, Numbers }
 
 /// <summary>
-/// Decides whether a car can be driven at all. Whoever loads, saves, buys or receives a car asks here first, also about values that another player
-/// or the server sent: what no workshop makes never passes.
+/// Decides whether a car can be driven at all. This is checked before a car is loaded, saved, bought or received, also for values sent by another player or the
+/// server: values that the game itself cannot produce are rejected.
 /// </summary>
 public static class CarDriveReady
 {

@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Kestrava.Game.CarValues;
 
 /// <summary>
-/// Between which numbers every car lies that the game's models, upgrades and tuning can make, with some air. A document from another player or the
-/// server that leaves them was never a car: numbers far beyond end the physics and the drawing of whoever loads them.
+/// Bounds for all values that the game's models, upgrades and tuning can produce, with some margin. A document from another player or the server that exceeds
+/// them is rejected, because extreme numbers would break physics and rendering on every peer that loads it.
 /// </summary>
 public static class CarLimits
 {
@@ -24,7 +24,7 @@ public static class CarLimits
         && (car.vehicleType == VehicleType.EV ? car.evSystem is { } motor && Allows(motor) : car.iceSystem is { } engine && Allows(engine))
         && Allows(car.visual);
 
-    /// <summary>Also a car that stands in the room: its simulation passes to whoever takes the wheel, and everybody reckons with its engine.</summary>
+    /// <summary>Also checks a car that is already in the room: any player may take over its simulation, and all peers compute with its engine.</summary>
     public static bool Allows(CarValuesManager live)
     {
         foreach (float ratio in live.NetworkedCustomGearRatios)
@@ -81,7 +81,7 @@ public static class CarLimits
     static bool Allows(EVSystemData motor) => AllowsMotor(motor.batteryCapacity, motor.motorPower, motor.motorTorque, motor.driveRatio, motor.maxMotorRPM,
         motor.regenBrakingStrength, motor.motorEfficiency);
 
-    /// <summary>Numbers of parts may be unknown: then the catalogues show the model's own.</summary>
+    /// <summary>Ids of parts need no check: for unknown ones the model's own part is shown.</summary>
     public static bool Allows(VisualData? looks) => looks is null
         || (looks.paints?.Length ?? 0) <= MostPaints && AllowsWheels(looks.frontWheel, looks.rearWheel, looks.brakeDiscDiameter)
         && IsWithin(looks.brakeCaliperRotation, -Far, Far)
@@ -92,5 +92,5 @@ public static class CarLimits
         && Vector4.Clamp(decal.color, Vector4.Zero, Vector4.One) == decal.color && (decal.text?.Length ?? 0) <= LongestText);
 
     static bool IsNear(Vector3 place) => IsWithin(place.X, -Far, Far) && IsWithin(place.Y, -Far, Far) && IsWithin(place.Z, -Far, Far);
-    static bool IsWithin(float value, float least, float most) => value >= least && value <= most; // false for what is no number
+    static bool IsWithin(float value, float least, float most) => value >= least && value <= most; // false for NaN
 }

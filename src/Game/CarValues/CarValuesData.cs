@@ -5,8 +5,7 @@ namespace Kestrava.Game.CarValues;
 public enum VehicleType { ICE, EV } // combustion engine, electric motor
 
 /// <summary>
-/// Everything that defines one car, as it stands in the car's save file. Field names are the keys of that file; a key that is missing there leaves
-/// the value given here.
+/// Everything that defines one car, as stored in its save file. Field names are the keys of that file; a missing key leaves the default given here.
 /// </summary>
 [JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
 public sealed class CarValuesData
@@ -50,26 +49,28 @@ public sealed class CarValuesData
         set => (fuelType, currentFuelLiters, grimeAmount, oilCondition) = value;
     }
 
-    /// <summary>UTC ticks: when driving or service last changed the condition. The player's other devices go on from there.</summary>
+    /// <summary>UTC ticks of the last change of the condition by driving or service. The latest one among the player's devices counts.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingDefault)] public long conditionChanged;
 
     public float nitroCapacity = 100;
     public float nitroRechargeRate = 5;
     public float nitroPowerScale = 1.25f; // of the torque, while nitro fires
 
-    /// <summary>What was bought for the car, on its way to the server and back. The save keeps it beside these values.</summary>
+    /// <summary>The upgrades of the car; set only while it is sent to the server or received from it. The save keeps them beside these values.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public UpgradesData? upgrades;
 
-    /// <summary>UTC ticks: when the owner last chose the looks, and the upgrades and springs. Of his devices the last one to choose is right.</summary>
+    /// <summary>UTC ticks of the owner's last choice of looks, and of upgrades and suspension. The latest choice among the owner's devices counts.</summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingDefault)] public long looksChosen, buildChosen;
 
-    /// <summary>What the first of them was before, the latest at the end. A save that still has one of these has only not heard how it went on.</summary>
+    /// <summary>
+    /// Earlier values of <see cref="looksChosen"/>, the latest last. A save that still has one of them is merely out of date, not a different choice.
+    /// </summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public long[]? earlierLooks;
 
-    /// <summary>Of a car that was built anew since its file was lost. One that was never changed since it came has 0, and is right.</summary>
+    /// <summary>Marks a car that was rebuilt after its file was lost, so any other version of it is preferred. A car that was never changed has 0.</summary>
     public const long NeverChosen = -1;
 
-    /// <summary>Shares the looks with this one.</summary>
+    /// <summary>The copy shares the looks with the original.</summary>
     public CarValuesData Clone()
     {
         var copy = (CarValuesData)MemberwiseClone();

@@ -5,8 +5,8 @@ using Kestrava.Game.Foundation.Utilities;
 namespace Kestrava.Game.CarValues;
 
 /// <summary>
-/// Who hears of a change, and when. The writer's listeners hear it at once. Other peers hear once for each tick in which something changed, with all
-/// its groups together; a listener reads the values again that it needs.
+/// Notifies listeners of changes: on the peer that writes a value at once, on other peers once per packet, with all changed groups together. Listeners then
+/// read the values that they need again.
 /// </summary>
 public sealed partial class CarValuesManager
 {
@@ -14,7 +14,7 @@ public sealed partial class CarValuesManager
     public const ushort RIM_FLAG = 0x0020, TIRE_FLAG = 0x0040, PAINT_FLAG = 0x0080, BODYKIT_FLAG = 0x0100, BRAKE_FLAG = 0x0200, SUSPENSION_FLAG = 0x0400;
     public const ushort SPOILER_FLAG = 0x0800, LICENSEPLATE_FLAG = 0x1000, PARTS_FLAG = 0x2000, LIGHTS_FLAG = 0x4000;
     public const ushort AllConsumerFlags = 0x7FFF;
-    const ushort None = 0; // nobody needs to hear of it
+    const ushort None = 0; // no listeners to notify
 
     public const ushort DrivetrainFlags = TRANSMISSION_FLAG | ENGINE_FLAG | POWERTRAIN_FLAG;
 
@@ -23,11 +23,11 @@ public sealed partial class CarValuesManager
     public event Action<CarValuesManager>? OnPaintChanged, OnRimChanged, OnTireChanged, OnBodyKitChanged, OnBrakeChanged, OnSuspensionChanged;
     public event Action<CarValuesManager>? OnSpoilerChanged, OnLicensePlateChanged, OnPartsChanged, OnLightsChanged;
 
-    ushort pendingNetworkChangeFlags; // written here since the last tick that told the others
+    ushort pendingNetworkChangeFlags; // groups that changed here and are not published to the other peers yet
     ushort lastProcessedRemoteChangeSerial;
-    bool emittedInitNotify; // this peer's listeners have heard of everything once
+    bool emittedInitNotify; // this peer's listeners have had their first notification, which covers everything
 
-    /// <summary>At the state authority the groups that wait for the next tick, elsewhere those of the last news, in menus none.</summary>
+    /// <summary>With state authority, the groups that wait to be published; on other peers those received last; in menus none.</summary>
     public ushort ChangeFlags
     {
         get => !IsNetworkedMode ? (ushort)0 : HasNetworkStateAuthority ? pendingNetworkChangeFlags : NetworkedChangeFlags;
@@ -37,12 +37,12 @@ public sealed partial class CarValuesManager
         }
     }
 
-    // ---- at the writer
+    // ---- on the peer that writes
 
-    bool isSilent; // a whole record is being read; its groups are told at the end
-    ushort untoldFlags; // written since
+    bool isSilent; // a whole record is being applied; its groups are notified at the end
+    ushort untoldFlags; // groups that changed meanwhile
 
-    /// <summary>Returns the groups in which something has got another content.</summary>
+    /// <summary>Runs <paramref name="write"/> without notifying anyone. Returns the groups in which something has changed.</summary>
     ushort Silently(Action write)
     {
         var (wasSilent, before) = (isSilent, untoldFlags);
@@ -54,20 +54,20 @@ public sealed partial class CarValuesManager
         return written;
     }
 
-    /// <summary>A value of these groups has got another content through its property.</summary>
+    /// <summary>Called when a value of these groups has been changed through its property.</summary>
     void HandleWrite(ushort flags)
     {
         if (isSilent) untoldFlags |= flags;
         if (isSilent || flags == None) return;
         if (IsNetworkedMode)
         {
-            if (!HasNetworkStateAuthority) return; // the write won't stick
+            if (!HasNetworkStateAuthority) return; // the state authority will overwrite the value
             Queue(flags);
         }
         NotifyChanges(flags);
     }
 
-    /// <summary>Tells everybody about values that were written silently.</summary>
+    /// <summary>Notifies all listeners, here and on other peers, of values that were written silently.</summary>
     public void PublishChanges(ushort flags)
     {
         if (flags == 0) return;
@@ -86,14 +86,14 @@ public sealed partial class CarValuesManager
         TellHeard();
         if (!IsNetworkedMode || !HasNetworkStateAuthority || pendingNetworkChangeFlags == 0) return;
         isBetweenPackets = !isBetweenPackets;
-        if (isBetweenPackets) return; // they leave at every other tick, and each can tell of one change
+        if (isBetweenPackets) return; // packets are sent at every other tick, and each can carry only one change
         NetworkedChangeFlags = pendingNetworkChangeFlags;
         NetworkedChangeSerial++;
         pendingNetworkChangeFlags = 0;
         LogChangeFlags("Owner PUBLISH {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
     }
 
-    // ---- at the others
+    // ---- on the other peers
 
     void HearChangeSerial()
     {
@@ -106,17 +106,17 @@ public sealed partial class CarValuesManager
         }
         lastProcessedRemoteChangeSerial = NetworkedChangeSerial;
         LogChangeFlags("Remote RECEIVED {0} flags=0x{1:X} serial={2}", NetworkedChangeFlags);
-        heardFlags |= changes == 1 ? NetworkedChangeFlags : AllConsumerFlags; // after a hitch only the last ones are known
+        heardFlags |= changes == 1 ? NetworkedChangeFlags : AllConsumerFlags; // if some were missed, only the groups of the last one are known
         TellHeard();
     }
 
-    static readonly RateLimit news = new(3, seconds: 1); // of one player; other wheels and bumpers cost a part of a frame
-    ushort heardFlags; // and not told yet
+    static readonly RateLimit news = new(3, seconds: 1); // per player; changing wheels or bumpers takes up part of a frame
+    ushort heardFlags; // received, but listeners are not notified yet
     bool isBetweenPackets;
 
     static CarValuesManager() => Statics.ResetWith(news.Clear);
 
-    /// <summary>Whoever changes his car all the time is seen with the newest now and then.</summary>
+    /// <summary>If a player changes their car all the time, listeners are only notified now and then, with the latest values.</summary>
     void TellHeard()
     {
         if (heardFlags == 0 || !news.Allows(NetworkedObject.StateAuthority)) return;
@@ -167,7 +167,7 @@ public sealed partial class CarValuesManager
         if (plates != null) plates.OnNetworkedLicensePlateVinylIdChanged(LicensePlateVinylTextureId);
     }
 
-    // ---- telling this peer's listeners
+    // ---- notifying this peer's listeners
 
     public void NotifyChangesForAll() => NotifyChanges(AllConsumerFlags);
 
@@ -178,7 +178,7 @@ public sealed partial class CarValuesManager
         NotifyChangesForAll();
     }
 
-    /// <summary>What is built on another value is told after it: the gearbox after the engine, the chassis after the wheels.</summary>
+    /// <summary>The order of notification. Groups come after those that they depend on: the gearbox after the engine, the chassis after the wheels.</summary>
     static readonly (ushort Groups, Func<CarValuesManager, Action<CarValuesManager>?> Listeners)[] toldInOrder =
     [
         (AERODYNAMICS_FLAG, static car => car.OnAerodynamicsChanged),

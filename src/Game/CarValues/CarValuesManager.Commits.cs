@@ -4,12 +4,12 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.CarValues;
 
 /// <summary>
-/// What a player changes in the workshop is live at once, but saved only when confirmed. A commit writes the save file of an owned car and nothing
-/// else; it returns false, with file and live values untouched, when the car would not be drivable or is somebody else's.
+/// What a player changes in the workshop is live at once, but saved only when confirmed. A commit writes the save file of an owned car and nothing else. It
+/// returns false and changes nothing if the car would not be drivable or belongs to another player.
 /// </summary>
 public sealed partial class CarValuesManager
 {
-    /// <summary>The present looks, as a copy of their own.</summary>
+    /// <summary>Returns a copy of the current looks.</summary>
     public VisualData CopyLiveVisual()
     {
         var groups = GetPaintRendererGroups();
@@ -31,7 +31,7 @@ public sealed partial class CarValuesManager
         return visual;
     }
 
-    /// <summary>The parts that the car is seen with here.</summary>
+    /// <summary>The looks with the parts that this version of the game can show.</summary>
     public VisualData FindShownParts()
     {
         var worn = new VisualData();
@@ -68,13 +68,13 @@ public sealed partial class CarValuesManager
         snapshot.windowVinylTextureId = stored.windowVinylTextureId;
     }
 
-    /// <summary>The decals of one layer. Their finished picture for the other players is out of date with it.</summary>
+    /// <summary>Saves the decals of one layer. The picture of them that other players see is out of date then, so its id is removed.</summary>
     public bool CommitVinylAppearanceFromLive(VinylTarget target)
     {
         if (!CanCommit) return false;
         if (!Patch(file =>
         {
-            if (file.carValues.visual is { } stored) StoreDecals(stored, target); // without looks it is not drivable, which keeps the file as it is
+            if (file.carValues.visual is { } stored) StoreDecals(stored, target); // without looks the car is not drivable, and the file stays as it is
             file.NoteChosenLooks();
         })) return false;
         ClearLiveTexture(target);
@@ -99,7 +99,7 @@ public sealed partial class CarValuesManager
         }
     }
 
-    /// <summary>Only of a layer without decals: the others see the old picture until the new one has been sent.</summary>
+    /// <summary>Cleared only if the layer has no decals left; otherwise other players see the old picture until the new one has been sent.</summary>
     void ClearLiveTexture(VinylTarget target)
     {
         if (target == VinylTarget.Window && WindowVinyls.Length == 0) WindowVinylTextureId = "";
@@ -121,13 +121,13 @@ public sealed partial class CarValuesManager
     bool CanCommit => CanEdit && ownedCarKey.Length > 0;
     bool Patch(Action<CarSaveFileData> change) => CarJsonHandler.TryPatchDocument(ownedCarKey, change, createIfMissing: false);
 
-    // ---- looks that come back as soon as this peer may publish again
+    // ---- looks to restore as soon as this peer may publish again
 
     VisualData? pendingVisualRevert;
 
     public bool HasPendingVisualRevert => pendingVisualRevert is not null;
 
-    /// <summary>Replaces an earlier request; null takes it back.</summary>
+    /// <summary>Replaces an earlier request; null cancels it.</summary>
     public void RequestPendingVisualRevert(VisualData? snapshot) => pendingVisualRevert = snapshot;
 
     public void TryFlushPendingVisualRevert()

@@ -67,7 +67,7 @@ public sealed partial class CarValuesManager
     public byte EncodeNitroAmount(float current) => NitroCapacity > 0 ? Amounts.ToByte(current / NitroCapacity) : (byte)0;
     public float DecodeNitroAmount(byte amount) => Amounts.FromByte(amount) * NitroCapacity;
 
-    /// <summary>Small moves stay here, but reaching empty or full is always told.</summary>
+    /// <summary>Small changes are not published, but reaching empty or full always is.</summary>
     public void PublishNitroCurrentIfNeeded(bool force)
     {
         if (!TryGetInternalState(out var telemetry) || !telemetry.CanWriteState) return;
@@ -80,7 +80,7 @@ public sealed partial class CarValuesManager
         hasPublishedNitroAmount = true;
     }
 
-    /// <summary>The simulation of this car may have moved to this peer.</summary>
+    /// <summary>Called when state authority over this car may have moved to this peer.</summary>
     void SynchronizeNitroState()
     {
         hasPublishedNitroAmount = false;
@@ -103,7 +103,7 @@ public sealed partial class CarValuesManager
 
     // ---- fuel
 
-    bool fuelInitialized; // the fuel system runs the tank now
+    bool fuelInitialized; // the fuel system has taken over the tank
 
     public FuelType CurrentFuelType
     {

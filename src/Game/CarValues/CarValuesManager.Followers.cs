@@ -7,15 +7,15 @@ public sealed partial class CarValuesManager
 {
     sealed record Follower(Component Component, ushort Groups, Action<CarValuesManager> Read)
     {
-        /// <summary>After the last of its groups.</summary>
+        /// <summary>Position in the order of notification: that of the last of its groups.</summary>
         public int Place { get; } = Array.FindLastIndex(toldInOrder, told => (Groups & told.Groups) == told.Groups);
     }
 
-    Follower[] followers = []; // never changed in place: a follower may bring another one while all are told
+    Follower[] followers = []; // never changed in place: a follower may add another one while all are being notified
 
     /// <summary>
-    /// Calls <paramref name="read"/> now and after every change of these groups, once for all of them, whenever the car can be driven. It ends with
-    /// the component.
+    /// Calls <paramref name="read"/> now and after every change of these groups, once if several have changed, but only while the car can be driven. Ends when
+    /// the component is destroyed.
     /// </summary>
     public void Follow(Component component, ushort groups, Action<CarValuesManager> read)
     {

@@ -7,7 +7,9 @@ public sealed partial class CarValuesManager
 
     float[]? gearRatios;
 
-    /// <summary>First gear first, all above 0; none for an electric car. Known on a peer even before its first news of the gearbox.</summary>
+    /// <summary>
+    /// First gear first, all above 0; null for an electric car. Available on other peers even before their first notification about the gearbox.
+    /// </summary>
     public float[]? CustomGearRatios
     {
         get
@@ -44,7 +46,7 @@ public sealed partial class CarValuesManager
         CacheCustomGearRatios(ratios);
     }
 
-    /// <summary>Keeps the ratios before the first that is no gear. The array stays the same while the number of gears does.</summary>
+    /// <summary>Keeps the ratios up to the first unusable one. The array is reused as long as the number of gears stays the same.</summary>
     void CacheCustomGearRatios(ReadOnlySpan<float> ratios)
     {
         int count = 0;

@@ -26,7 +26,7 @@ public sealed partial class CarValuesManager
     {
         Hub.carInternalState.OnAuthorityChanged += TakeOver;
         SynchronizeNitroState();
-        HearInitialized(); // the car may have been finished before this peer came
+        HearInitialized(); // the car may have been initialised before this peer joined
     }
 
     protected override void AuthorityChanged()
@@ -81,7 +81,8 @@ public sealed partial class CarValuesManager
     // ---- initialising
 
     /// <summary>
-    /// Loads the car and tells everybody. Only the owner with state authority may; other peers hear of it. An owned car is loaded again at every call.
+    /// Loads the car and notifies everyone. Only the owner may do so, and only with state authority; other peers receive the result. An owned car is loaded
+    /// again at every call.
     /// </summary>
     public void InitializeCar()
     {
@@ -145,7 +146,7 @@ public sealed partial class CarValuesManager
         if (HasNetworkStateAuthority) vehicleManager.SyncDrivingPhysics();
     }
 
-    /// <summary>After a failed load a car that can still be driven runs on; any other one stops.</summary>
+    /// <summary>After a failed load a car that can still be driven stays in use; any other one is stopped.</summary>
     void ClearInitIfLiveNotReady()
     {
         if (!IsInitialized || IsLiveDriveReady) return;
@@ -211,9 +212,9 @@ public sealed partial class CarValuesManager
             (rebuilt.suspensionSettings, rebuilt.buildChosen) = (existing.suspensionSettings, existing.buildChosen);
     }
 
-    // ---- applying a record; silently, so that listeners hear once at the end
+    // ---- applying a record; silently, so that listeners are notified once at the end
 
-    /// <summary>New upgrades: physics only, told at once.</summary>
+    /// <summary>Applies new upgrades: only physics values change, and listeners are notified at once.</summary>
     public void ApplyUpgradeDocument(CarValuesData data)
     {
         if (!CanPublishToWire) return;
@@ -222,12 +223,14 @@ public sealed partial class CarValuesManager
         Log($"Apply upgrade '{ownedCarKey}'");
     }
 
-    bool wasInOtherHands; // a changed game writes into the car what it likes, and the workshop would save it
+    bool wasInOtherHands; // another peer had authority; a modified game could have written anything, and the workshop would save it
 
-    /// <summary>His document says more than the car does, which nobody holds now.</summary>
+    /// <summary>The owner's save is newer than the live car, which this peer cannot write now. It is applied when the owner has the car back.</summary>
     internal void TellLater() => wasInOtherHands = true;
 
-    /// <summary>The owner has the car back, and his own document holds. Only fuel, dirt and oil are as the last driver left them.</summary>
+    /// <summary>
+    /// Called when the owner has the car back: the values are loaded from the owner's save again. Only fuel, dirt and oil stay as the last driver left them.
+    /// </summary>
     public void TakeBack()
     {
         if (!wasInOtherHands || !CanPublishToWire || LoadDocumentForInit() is not { } document) return;
@@ -236,13 +239,13 @@ public sealed partial class CarValuesManager
         PublishChanges(ApplyData(document, includeAppearance: true, includeConsumables: false));
     }
 
-    /// <summary>After a choice of the owner's other device came onto his car. Whoever works on the car begins anew from there.</summary>
+    /// <summary>Raised when a choice from another device of the owner was applied to the car. Screens that edit the car must start again from there.</summary>
     public static event Action? ChosenElsewhere;
 
-    /// <summary>After anything else, too. Whoever only shows the car shows it anew.</summary>
+    /// <summary>Raised after any change from another device. Screens that show the car should refresh.</summary>
     public static event Action? ChangedElsewhere;
 
-    /// <summary>The save has followed another device. On the road fuel, dirt and oil are as the driver has them.</summary>
+    /// <summary>Applies what another device has changed in the save. On the road, fuel, dirt and oil stay as they are.</summary>
     public void TakeNews(CarNews news)
     {
         if (news == CarNews.None || !CanPublishToWire || LoadDocumentForInit() is not { } document) return;
@@ -298,7 +301,7 @@ public sealed partial class CarValuesManager
         (NetworkedStrobeLightColor, NetworkedNeonLightColor) = (new(visual.strobeLightColorHex), new(visual.neonLightColorHex));
     }
 
-    string decalsOf = ""; // the owned car whose decals stand here
+    string decalsOf = ""; // key of the owned car whose decals are loaded
 
     void ReadDecals(VisualData visual)
     {
@@ -309,7 +312,7 @@ public sealed partial class CarValuesManager
         HandleWrite(PAINT_FLAG | LICENSEPLATE_FLAG);
     }
 
-    /// <summary>A car that was bought where it stands has its values already, but its decals came only with the document.</summary>
+    /// <summary>Loads the decals of a car that was bought on the road: its other values are already here, but decals are only in its save.</summary>
     public void TakeUpDecals()
     {
         if (decalsOf != ownedCarKey && CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is { } visual) ReadDecals(visual);
@@ -324,7 +327,7 @@ public sealed partial class CarValuesManager
         NitroCurrent = NitroCapacity;
     }
 
-    /// <summary>Looks that were copied before. The server may have given the decals' pictures their ids since, so these stay.</summary>
+    /// <summary>Restores looks that were copied earlier. Keeps the ids of the decals' pictures, which the server may have assigned since.</summary>
     public void ApplyVisualData(VisualData? visual, bool notify)
     {
         if (visual is null) return;
@@ -353,7 +356,7 @@ public sealed partial class CarValuesManager
         return live;
     }
 
-    /// <summary>The present engine with its gearbox, as a record of its own.</summary>
+    /// <summary>Returns the current engine with its gearbox as a new record.</summary>
     public ICESystemData CopyLiveEngine()
     {
         var engine = new ICESystemData

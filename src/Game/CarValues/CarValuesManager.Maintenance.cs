@@ -10,13 +10,13 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.CarValues;
 
 /// <summary>
-/// Fuel, dirt and oil survive in the owner's save file. They change all the time, so they are saved in steps. Whoever simulates somebody else's car
-/// asks its owner to save.
+/// Saves fuel, dirt and oil in the owner's save file. They change all the time, so they are saved in steps. A peer that simulates another player's car asks its
+/// owner to save.
 /// </summary>
 public sealed partial class CarValuesManager
 {
     const float SaveThresholdFraction = 0.05f; // of the tank
-    const float TriesAgainAfter = 5; // s; a full disk has no room in the next tick either
+    const float TriesAgainAfter = 5; // seconds; a full disk will not have room in the next tick either
 
     public byte grimeSaveThresholdSteps = 26, oilSaveThresholdSteps = 26; // of 255
 
@@ -95,7 +95,7 @@ public sealed partial class CarValuesManager
     {
         FlushRuntimeGrimeBeforeSave();
         var type = CurrentFuelType;
-        float liters = AtLeast(CurrentFuelLiters); // the owner may go while others drive on
+        float liters = AtLeast(CurrentFuelLiters); // the owner may leave while another player is driving
         OilConditionByte = AtLeast(OilConditionByte);
         byte grime = GetGrimeAmountForSave();
         if (MustAskOwner) RPC_RequestOwnerSaveFuelGrimeAndOilState((byte)type, liters, grime, OilConditionByte);
@@ -113,17 +113,17 @@ public sealed partial class CarValuesManager
     void FlushRuntimeGrimeBeforeSave() => Hub.grimeAccumulation.FlushRuntimeGrimeToValues();
     byte GetGrimeAmountForSave() => Hub.grimeAccumulation.GetCurrentGrimeAmountForSave();
 
-    // ---- the owner is asked; the room lets only the car's state authority ask, and everybody else ignores it
+    // ---- requests to the owner. The room accepts them only from the car's state authority, and all other peers ignore them
 
-    const float FastestWear = 600; // s; nobody empties a full tank or wears out new oil in less
-    const float Spurt = 0.15f; // of the whole, at once
+    const float FastestWear = 600; // seconds; emptying a full tank or wearing out new oil always takes longer
+    const float Spurt = 0.15f; // share of the whole that may be used up at once
 
-    readonly HashSet<PlayerRef> drivers = []; // whom this peer has seen at the wheel
+    readonly HashSet<PlayerRef> drivers = []; // players whom this peer has seen driving the car
     double measuredAt = double.NegativeInfinity;
     float fuelThen; // l
     byte oilThen;
 
-    /// <summary>From here on it is measured what others can have used up since the owner left them the car.</summary>
+    /// <summary>Starts measuring how much others can have used up since the owner left them the car.</summary>
     public void NoteDriver(PlayerRef player)
     {
         drivers.Add(player);
@@ -132,7 +132,7 @@ public sealed partial class CarValuesManager
             (measuredAt, fuelThen, oilThen) = (Clock.UnscaledTime, CachedFuelLiters, OilConditionByte);
     }
 
-    /// <summary>The owner has the car back, and goes on with what others can have left in it.</summary>
+    /// <summary>Called when the owner has the car back. Fuel and oil cannot be lower than what others can have left.</summary>
     void TakeStock(CarInternalState telemetry)
     {
         if (!IsOwner || !telemetry.CanWriteState) return;
@@ -141,7 +141,8 @@ public sealed partial class CarValuesManager
     }
 
     /// <summary>
-    /// A stranger may claim a car that stands about, but not that he has driven it. And after a crash the owner no longer knows which of his it was.
+    /// Any player can take authority over a parked car, so requests count only from those whom the owner has seen driving it. After a crash of the owner's game
+    /// the key of this car is unknown, and no request counts.
     /// </summary>
     bool Believes(CallInfo call) => IsOwner && ownedCarKey.Length > 0 && (call.IsLocal || drivers.Contains(call.Sender) && !HasBeenFetched);
 
@@ -149,7 +150,7 @@ public sealed partial class CarValuesManager
 
     bool MaySave(CallInfo call) => Believes(call) && (call.IsLocal || saves.Allows(call.Sender));
 
-    /// <summary>The owner drives it elsewhere already: what is done to the one that was left behind is lost, and nobody gets a receipt for it.</summary>
+    /// <summary>True if the owner has already spawned this car again. What happens to the one left behind is lost, so nobody gets a receipt for it.</summary>
     bool HasBeenFetched => VehicleManager.All.Any(car =>
         car != vehicleManager && car.IsOwnedByLocalPlayer && car.carManager.carValuesManager.ownedCarKey == ownedCarKey);
 
@@ -185,9 +186,9 @@ public sealed partial class CarValuesManager
         WriteAll((FuelType)fuelType, AtLeast(fuelLiters), grimeAmount, OilConditionByte, " (RPC)");
     }
 
-    // ---- who pays for something in another's car gets his money back when its owner is gone before he has heard of it
+    // ---- a player who pays for something in another player's car gets a refund if the owner leaves before knowing of it
 
-    Action? payBack; // null: the owner knows what was paid for
+    Action? payBack; // null when the owner knows what was paid for
 
     public void AwaitReceipt(Action takeBack)
     {
@@ -200,7 +201,7 @@ public sealed partial class CarValuesManager
         });
     }
 
-    /// <summary>The word to save what was paid for may have died with the server, so it comes before each question.</summary>
+    /// <summary>The request to save what was paid for may have been lost with the server, so it is repeated before each question.</summary>
     void AskForReceipt()
     {
         SaveFuelGrimeAndOilState();
@@ -234,7 +235,7 @@ public sealed partial class CarValuesManager
 
     void PutFuel(CarValuesData values, FuelType type, float liters)
     {
-        if (CanPublishToWire) values.fuelType = FuelCatalog.Sanitize(type); // whoever has borrowed it fills in no other kind
+        if (CanPublishToWire) values.fuelType = FuelCatalog.Sanitize(type); // somebody who borrows the car cannot change the kind of fuel
         values.currentFuelLiters = ClampToTank(liters);
     }
 

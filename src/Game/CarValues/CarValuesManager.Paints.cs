@@ -16,7 +16,7 @@ public sealed partial class CarValuesManager
 
     public PaintData GetPaint(int index) => IsSlot(index) ? NetworkedPaints[index] : default;
 
-    /// <summary>Raises no event here; other peers hear with the next tick.</summary>
+    /// <summary>Raises no event on this peer; other peers are notified with the next tick.</summary>
     public void SetPaint(int index, PaintData value)
     {
         if (!IsSlot(index) || NetworkedPaints[index] == value) return;
@@ -30,7 +30,7 @@ public sealed partial class CarValuesManager
     public RendererGroup[] GetPaintRendererGroups() => Hub.carPaintManager.rendererGroups;
 
     /// <summary>
-    /// Spreads saved paints over the slots: by the names of their groups where they have any, else in order. What is left takes the body's colour,
+    /// Assigns saved paints to the slots: by the names of their groups if they have any, otherwise in order. Slots without a saved paint get the body's colour,
     /// the model's own paint or white.
     /// </summary>
     public void ApplyPaints(PaintDataJson?[]? saved)
@@ -77,7 +77,7 @@ public sealed partial class CarValuesManager
         return -1;
     }
 
-    // ---- decals and plate; every peer loads them itself, only the baked pictures travel
+    // ---- decals and plate; not replicated, other players receive only their baked pictures
 
     VinylDecalData?[] localVinyls = [], localLicensePlateVinyls = [], localWindowVinyls = [];
 
@@ -110,13 +110,13 @@ public sealed partial class CarValuesManager
 
     public static PlateTemplateDatabase? TryGetPlateTemplateDatabase() => References.PlateTemplateDatabase;
 
-    /// <summary>For a plate that nobody has chosen yet; 0 until the player's country is known.</summary>
+    /// <summary>The design of a plate until the player has chosen one; 0 until their country is known.</summary>
     public static int ResolvePreviewLicensePlateTemplateId() =>
         APIManager.HasCountryIso2 ? ResolveBestDefaultPlateTemplateId(UserDetails.Instance?.CountryIso2) : 0;
 
     public const string DefaultLicensePlateText = "KV-57X4";
 
-    /// <summary>What a plate says until its owner writes something else, as its design wants it.</summary>
+    /// <summary>The text of a plate until its owner changes it, placed and coloured as its design specifies.</summary>
     public static VinylDecalData?[] NewPlateText(int templateId)
     {
         if (References.VinylDatabase?.GetFirstTextVinyl() is not { } words) return [];
@@ -130,7 +130,7 @@ public sealed partial class CarValuesManager
         }];
     }
 
-    /// <summary>The plainest design of a country: one without a variant, marked by "-", where there is any.</summary>
+    /// <summary>The plainest design of a country: if possible one that is not a variant, which has a "-" in its name.</summary>
     public static int ResolveBestDefaultPlateTemplateId(string? iso2)
     {
         if (string.IsNullOrWhiteSpace(iso2) || TryGetPlateTemplateDatabase() is not { } designs) return 0;

@@ -16,7 +16,7 @@ public sealed partial class CarValuesManager
     [Replicated] internal partial ushort NetworkedChangeFlags { get; set; }
     [Replicated(OnChanged = nameof(HearChangeSerial))] internal partial ushort NetworkedChangeSerial { get; set; }
 
-    // ---- drive and air
+    // ---- vehicle type and aerodynamics
 
     [Replicated, CarValue(CHASSIS_FLAG)] public partial VehicleType VehicleType { get; set; }
     [Replicated, CarValue(AERODYNAMICS_FLAG)] public partial float DragCoefficient { get; set; }
@@ -65,7 +65,7 @@ public sealed partial class CarValuesManager
     [Replicated, CarValue(BRAKE_FLAG)] public partial float BrakeDiscDiameter { get; set; }
     [Replicated, CarValue(BRAKE_FLAG)] public partial float BrakeCaliperRotation { get; set; }
 
-    // ---- what is screwed on
+    // ---- attached parts
 
     [Replicated, CarValue(LICENSEPLATE_FLAG)] public partial int LicensePlateId { get; set; }
     [Replicated, CarValue(PARTS_FLAG)] public partial int ExhaustId { get; set; }
@@ -131,13 +131,13 @@ public sealed partial class CarValuesManager
     [Replicated(OnChanged = nameof(HearNitro))] public partial bool NitroActive { get; set; }
     [Replicated(OnChanged = nameof(HearFuelType))] internal partial FuelType NetworkedFuelType { get; set; }
 
-    // ---- outside a room the same properties stand in words of the document's own
+    // ---- outside a room the same properties are stored in an array of this document
 
     uint[]? wordsInMenu;
 
     protected override uint[]? OwnWords => IsNetworkedMode ? null : wordsInMenu ?? WriteMenuDefaults();
 
-    /// <summary>What can be read before the first car is loaded.</summary>
+    /// <summary>The values until the first car is loaded.</summary>
     uint[] WriteMenuDefaults()
     {
         var words = wordsInMenu = new uint[CountOfWords];

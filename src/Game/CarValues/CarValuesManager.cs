@@ -9,24 +9,24 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.CarValues;
 
 /// <summary>
-/// The one document that says everything about a car. Simulation, sounds, looks and workshop read their values here and listen to its events.
-/// In a room the values are replicated; in menus the same members read and write copies of their own, and neither sees what was written to the other.
+/// The one document that contains all values of a car. Simulation, sounds, looks and workshop read them here and listen to its events. In a room the values are
+/// replicated. In menus the same members use separate local values; a change in one place is not visible in the other.
 /// </summary>
 public sealed partial class CarValuesManager : NetworkedComponent
 {
     public string carId = ""; // the model
     public string carName = "DefaultCar";
-    public string ownedCarKey = ""; // names the save file; empty for a car that is none of the local player's
+    public string ownedCarKey = ""; // names the save file; empty for a car that does not belong to the local player
     [Needed] public VehicleManager vehicleManager = null!;
 
-    // ---- where the document stands
+    // ---- where this document is used, and who may change it
 
     public bool IsNetworkedMode => HasSpawned && !GameState.IsInMenu;
     public bool HasNetworkStateAuthority => HasStateAuthority;
     public bool IsOwner => vehicleManager.IsOwnedByLocalPlayer;
     public bool CanEdit => !IsNetworkedMode || IsOwner;
 
-    /// <summary>Only who owns the car and writes its state may load values into it.</summary>
+    /// <summary>In a room, only an owner who also has state authority may load values into the car.</summary>
     public bool CanPublishToWire => !IsNetworkedMode || IsOwner && HasNetworkStateAuthority;
 
     /// <summary>Stays false for a car that could not be driven.</summary>
@@ -41,7 +41,7 @@ public sealed partial class CarValuesManager : NetworkedComponent
 
     public bool IsLiveDriveReady => EvaluateLiveDriveReady() == CarDriveReadyFail.None;
 
-    /// <summary>The gate before every use of the values.</summary>
+    /// <summary>Must be true before any of the values are used.</summary>
     public bool IsReadyForConsumers => IsInitialized && IsLiveDriveReady;
 
     public CarDriveReadyFail EvaluateLiveDriveReady()
@@ -50,7 +50,7 @@ public sealed partial class CarValuesManager : NetworkedComponent
         return fail != CarDriveReadyFail.None || CarLimits.Allows(this) ? fail : CarDriveReadyFail.Numbers;
     }
 
-    // ---- neighbours
+    // ---- other components of the car
 
     CarManager Hub => vehicleManager.carManager;
 
@@ -67,7 +67,7 @@ public sealed partial class CarValuesManager : NetworkedComponent
     // ---- log
 
     public bool logging = true, verboseLogging;
-    public bool changeFlagsLogging; // who queues, publishes and hears which changes
+    public bool changeFlagsLogging; // logs which changes are queued, published and received
 
     public static bool LogsEnabled => BuildLoggingRuntime.LogsEnabled;
 
@@ -91,7 +91,7 @@ public sealed partial class CarValuesManager : NetworkedComponent
         if (LogsEnabled) Engine.Log.Error($"[CarValuesManager] {message}");
     }
 
-    /// <summary>The text is made only when somebody wants to read it: changes happen while driving.</summary>
+    /// <summary>Builds the text only if it is logged, because changes also happen while driving.</summary>
     void LogChangeFlags(string what, ushort flags)
     {
         if (LogsEnabled && changeFlagsLogging)

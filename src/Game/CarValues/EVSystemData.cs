@@ -11,6 +11,5 @@ public sealed class EVSystemData
     public float regenBrakingStrength = 0.3f;
     public float motorEfficiency = 0.95f;
 
-    /// <summary>A copy of its own.</summary>
     public EVSystemData Clone() => (EVSystemData)MemberwiseClone();
 }

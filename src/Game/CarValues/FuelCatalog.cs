@@ -16,7 +16,7 @@ public static class FuelCatalog
     public static FuelType GetDefaultFuelType() => FuelType.Octane95;
     public static bool IsValid(FuelType type) => (int)type < FuelTypeCount;
 
-    /// <summary>A number that names no fuel counts as the default.</summary>
+    /// <summary>Replaces an unknown fuel by the default.</summary>
     public static FuelType Sanitize(FuelType type) => IsValid(type) ? type : GetDefaultFuelType();
 
     public static int GetFuelIndex(FuelType type) => (int)Sanitize(type);

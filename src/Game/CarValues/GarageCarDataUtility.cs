@@ -47,7 +47,7 @@ public static class GarageCarDataUtility
     public static int CalculateUpgradedTier(CarScriptableData? model, int currentScore) =>
         CalculateUpgradedTier(GetInitialTier(model), GetStockScore(model), currentScore);
 
-    /// <summary>One tier up for every tenth that the score has gained over the car as it was sold.</summary>
+    /// <summary>One tier higher for each 10 % by which the score exceeds that of the stock car.</summary>
     public static int CalculateUpgradedTier(int initialTier, int stockScore, int currentScore)
     {
         if (stockScore < 1 || currentScore <= stockScore) return initialTier;
@@ -73,7 +73,7 @@ public static class GarageCarDataUtility
 
     public static bool HasAtLeastTwoOwnedCars() => GetOwnedCarCount() > 1;
 
-    /// <summary>The player's cars as they came to him, those of one model together.</summary>
+    /// <summary>The player's cars in the order in which they got them, grouped by model.</summary>
     public static List<GarageCarUIData> GetOwnedCarsData() =>
     [
         .. (UserDetails.Instance?.OwnedCarKeys ?? []).Select(ReadOwnedCar).OfType<OwnedCarFileEntry>()
@@ -102,7 +102,7 @@ public static class GarageCarDataUtility
         return null;
     }
 
-    // ---- shares from 0 to 1
+    // ---- normalised to 0 to 1
 
     /// <summary>An upgrade multiplier; 1 is stock.</summary>
     public static float NormalizeUpgrade(float value, float maxUpgrade) => Maths.Clamp01((value - 1) / (maxUpgrade - 1));

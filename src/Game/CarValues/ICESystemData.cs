@@ -4,7 +4,7 @@ namespace Kestrava.Game.CarValues;
 public sealed class ICESystemData
 {
     public float[]? gearRatios; // forward gears, first gear first
-    public float finalDriveRatio = 3.5f; // more accelerates better and ends slower
+    public float finalDriveRatio = 3.5f; // a higher ratio accelerates better but lowers the top speed
     public float baseTorque = 350; // N·m; scales the whole torque curve
     public float idleRPM = 800;
     public float maxRPM = 7000; // where the limiter cuts in
@@ -26,6 +26,6 @@ public sealed class ICESystemData
     public float fuelTankCapacity = 60; // litres
     public float fuelConsumptionFactor = 10;
 
-    /// <summary>The gear ratios are shared: nobody changes them in place.</summary>
+    /// <summary>The copy shares the gear ratios with the original, so they must not be changed in place.</summary>
     public ICESystemData Clone() => (ICESystemData)MemberwiseClone();
 }

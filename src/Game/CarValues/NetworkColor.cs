@@ -11,7 +11,7 @@ public record struct NetworkColor(byte r, byte g, byte b, byte a)
     /// <summary>The four bytes in one number, red in the lowest.</summary>
     public NetworkColor(uint color32) : this((byte)color32, (byte)(color32 >> 8), (byte)(color32 >> 16), (byte)(color32 >> 24)) { }
 
-    /// <summary>With or without "#" and alpha. Text that is no colour gives opaque white.</summary>
+    /// <summary>With or without "#" and alpha. Invalid text gives opaque white.</summary>
     public NetworkColor(string? text) : this(255, 255, 255, 255)
     {
         if (text is null || text.Length < 6) return;

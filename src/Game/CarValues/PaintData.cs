@@ -30,7 +30,7 @@ public record struct PaintData
 /// <summary>The places of a car's paints, one for each group of its surfaces.</summary>
 public static class PaintSlots
 {
-    const int Body = 0, Rims = 1, RearRims = 6; // then what can be added to the body
+    const int Body = 0, Rims = 1, RearRims = 6; // higher slots are for parts added to the body
 
     /// <summary>A finish or pattern is bought once for all surfaces of a kind: for all rims, or for the body with its wings and bumpers.</summary>
     public static int KindOf(int slot) => slot == RearRims ? Rims : slot > RearRims ? Body : slot;

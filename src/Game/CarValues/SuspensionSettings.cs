@@ -2,7 +2,7 @@ using System.Text.Json.Serialization;
 
 namespace Kestrava.Game.CarValues;
 
-/// <summary>How a car stands and springs: the 18 numbers that a player tunes.</summary>
+/// <summary>The suspension of a car: the 18 numbers that a player tunes.</summary>
 [JsonObjectCreationHandling(JsonObjectCreationHandling.Populate)]
 public record struct SuspensionSettings
 {
@@ -44,7 +44,7 @@ public record struct RearSuspensionSettings
     public float antiRollBarStiffness;
 }
 
-/// <summary>Degrees, but for the Ackermann share, which is per cent.</summary>
+/// <summary>In degrees, except for the Ackermann value, which is in per cent.</summary>
 public record struct FrontAlignmentSettings(float camber, float toe, float ackermann, float steeringAngle);
 
 public record struct RearAlignmentSettings(float camber, float toe);

@@ -14,14 +14,14 @@ public sealed class UpgradesData
 
     static readonly int partCount = Enum.GetValues<UpgradePartType>().Length;
 
-    public PartUpgrades?[]? partUpgrades = NewParts(); // by part type; a shorter one leaves the rest at stock
+    public PartUpgrades?[]? partUpgrades = NewParts(); // by part type; parts missing at its end are stock
 
     public sealed class PartUpgrades
     {
         public int equippedTier;
         public List<int>? purchasedTiers = [0]; // in the order of buying
 
-        /// <summary>By tier. Copies of a save have the same one; whoever bought a tier on two devices has two.</summary>
+        /// <summary>The id of each purchase, by tier. It is the same in copies of a save, and different if the tier was bought on two devices.</summary>
         [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public Dictionary<int, long>? receipts;
     }
 
@@ -44,7 +44,7 @@ public sealed class UpgradesData
         if (receipt is { } number) (part.receipts ??= [])[tier] = number;
     }
 
-    /// <summary>Nothing that was bought is ever missing, on whichever device it was. True when something is new here.</summary>
+    /// <summary>Adds everything that was bought on another device. True if any of it was new here.</summary>
     public bool AddPurchasesOf(UpgradesData? other)
     {
         bool isNew = false;
@@ -64,7 +64,7 @@ public sealed class UpgradesData
 
     public bool HasEquippedUpgrade() => partUpgrades is not null && partUpgrades.Any(static part => part?.equippedTier > 0);
 
-    /// <summary>With a place for every part, and no more, whatever an older or another player's game wrote.</summary>
+    /// <summary>The copy has exactly one entry for each part, even if an older version or another player's game wrote more or fewer.</summary>
     public UpgradesData Clone()
     {
         var copy = new UpgradesData();

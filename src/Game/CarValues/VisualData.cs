@@ -25,7 +25,7 @@ public sealed class VisualData
     public float brakeDiscDiameter = 245; // mm
     public float brakeCaliperRotation; // degrees
 
-    // ---- what is screwed on
+    // ---- attached parts
     public int licensePlateId;
     public int exhaustId;
     public int towbarId = -1;
@@ -50,6 +50,6 @@ public sealed class VisualData
     public string? windowVinylTextureId = "";
     public int licensePlateTemplateId; // 0 is the default template
 
-    /// <summary>Shares paints and decals with this one.</summary>
+    /// <summary>The copy shares paints and decals with the original.</summary>
     public VisualData Clone() => (VisualData)MemberwiseClone();
 }

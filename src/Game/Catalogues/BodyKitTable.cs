@@ -2,7 +2,7 @@ using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>The short form in which <c>content/parts/bodykits.json</c> tells the body kits of all cars.</summary>
+/// <summary>The compact table <c>content/parts/bodykits.json</c>, which describes the body kits of all cars.</summary>
 sealed class BodyKitTable
 {
     public const string File = "parts/bodykits.json";
@@ -13,10 +13,10 @@ sealed class BodyKitTable
     {
         public required string name;
         public float priceShare;
-        public int tiersAbove; // how much finer than its car a part is
+        public int tiersAbove; // by how many tiers a part is better than its car
     }
 
-    /// <summary>The kits of one car, put up for sale; its own parts come with it.</summary>
+    /// <summary>Creates the body kits of one car and adds them to the store. The first kit is the car's own.</summary>
     public BodyKitDatabase Dress(CarScriptableData car, GameContent content)
     {
         var database = new BodyKitDatabase();

@@ -2,9 +2,7 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>
-/// What a car's table must get right. A field left at its usual value can be as wrong as a bad number: such a car drives, but badly.
-/// </summary>
+/// <summary>Finds mistakes in the table of a car, including fields that were left at their default: the car could be driven, but badly.</summary>
 static class CarChecks
 {
     const int LongestCarId = 19; // with "~" and twelve digits it fills the 32 characters that rooms give an owned car's key

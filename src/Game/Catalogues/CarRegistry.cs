@@ -2,7 +2,7 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>Every car model of the game. Of two with the same id or name the first is found.</summary>
+/// <summary>Every car model of the game. If two have the same id or name, the first one is found.</summary>
 public sealed class CarRegistry
 {
     public List<CarScriptableData?> cars = [];

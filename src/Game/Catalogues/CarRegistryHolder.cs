@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>Gives everybody the one list of car models, for as long as it stands in a scene.</summary>
+/// <summary>Gives access to the list of all car models, as long as this component is in a scene.</summary>
 [OnlyOne]
 public sealed class CarRegistryHolder : Component
 {

@@ -7,7 +7,7 @@ namespace Kestrava.Game.Catalogues;
 /// <summary>One car model as it leaves the factory. The tables in <c>content/cars</c> have these field names.</summary>
 public sealed class CarScriptableData
 {
-    public string carId = ""; // names saves and the baked model, so it never changes
+    public string carId = ""; // part of the names of saves and of the baked model, so it must never change
     public string carName = "";
     public string? carLogo; // address of the maker's picture
     public StoreItem? store;

@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>Every figure that a player can be.</summary>
+/// <summary>Every character that a player can choose.</summary>
 public sealed class CharacterRegistry
 {
     public List<CharacterModelData?> characters = [];
@@ -30,7 +30,7 @@ public sealed class CharacterRegistry
     }
 }
 
-/// <summary>Gives everybody the one list of characters, for as long as it stands in a scene.</summary>
+/// <summary>Gives access to the list of all characters, as long as this component is in a scene.</summary>
 [OnlyOne(Second.Rests)]
 public sealed class CharacterRegistryHolder : Component
 {

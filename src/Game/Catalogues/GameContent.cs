@@ -7,9 +7,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>
-/// Every catalogue, read from the tables in <c>content</c> and checked: what would only be noticed on the road is a mistake here.
-/// </summary>
+/// <summary>Every catalogue, read from the tables in <c>content</c> and checked, so that mistakes are found at the start and not on the road.</summary>
 public sealed class GameContent
 {
     public readonly CarRegistry Cars = new();
@@ -81,7 +79,7 @@ public sealed class GameContent
             }
     }
 
-    /// <summary>Paints know a texture by its own short id.</summary>
+    /// <summary>Paints refer to a texture by its own short id, not by the id of the store.</summary>
     void SellTexture(PaintTextureItem texture)
     {
         string id = texture.id;
@@ -90,7 +88,7 @@ public sealed class GameContent
         texture.id = id;
     }
 
-    /// <summary>Parts for the outside of a car lie in crates too. What has no price lies only there.</summary>
+    /// <summary>Parts for the outside of a car can also be found in crates; those without a price only there.</summary>
     static bool IsFoundInCrates(StoreCategory category) => category is StoreCategory.Rim or StoreCategory.BrakeDisc or StoreCategory.BrakeCaliper
         or StoreCategory.Spoiler or StoreCategory.CarPart or StoreCategory.StrobeLight or StoreCategory.Lightbar or StoreCategory.Neon or StoreCategory.Flag;
 
@@ -116,7 +114,7 @@ public sealed class GameContent
         Cars.cars.Add(car);
     }
 
-    /// <summary>Tables name the paint of body, rims, calipers and leather; the rest is alike on all cars.</summary>
+    /// <summary>The tables list the paints of body, rims, calipers and leather; the others are the same on all cars.</summary>
     static void AddUsualPaints(CarScriptableData car)
     {
         if (car.paints is not { Count: 4 } paints) return;
@@ -125,7 +123,7 @@ public sealed class GameContent
         paints.Add(paints[1]); // rear rims
     }
 
-    /// <summary>Puts an item into the store. Inventories keep its id, which is made of what it is and its number there.</summary>
+    /// <summary>Adds an item to the store. Its id, made of category and number, is saved in inventories and must stay the same.</summary>
     /// <param name="icon">the address of the model or picture that shows it</param>
     internal void Sell(string file, StoreItem? item, StoreCategory category, object number, OwnershipModel ownership = OwnershipModel.ReusablePart,
         string? icon = null)
@@ -134,7 +132,7 @@ public sealed class GameContent
         if (item is not { displayName.Length: > 0 }) throw new TableException(file, $"{id} has no store item with a displayName");
         if (!soldIds.Add(id)) throw new TableException(file, $"{id} is there twice");
         (item.id, item.category, item.scope) = (id, category, item.onlyForCar.Length > 0 ? StoreScope.CarSpecific : StoreScope.Global);
-        if (item.ownership != OwnershipModel.Licensed) item.ownership = ownership; // a table may say that a look is lent, for a fee each time
+        if (item.ownership != OwnershipModel.Licensed) item.ownership = ownership; // a table may mark looks as licensed, which cost a fee each time
         item.icon ??= icon;
         if (item.acquisition == StoreAcquisition.Default && IsFoundInCrates(category)) item.acquisition = StoreAcquisition.Crate;
         StoreItems.items.Add(item);

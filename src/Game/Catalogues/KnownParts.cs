@@ -4,14 +4,14 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Catalogues;
 
 /// <summary>
-/// For a car with parts that this game's catalogues lack, since it is older or newer than the game that fitted them: without a rim it would have no
-/// wheels, and no picture. It keeps them, and is only shown without.
+/// Replaces parts that this version of the game does not know, because the car was last changed in an older or newer one. With an unknown rim, for example, it
+/// would have no wheels. Only the displayed car is affected; it keeps its parts.
 /// </summary>
 static class KnownParts
 {
     const int None = -1;
 
-    /// <summary>What is unknown here gives way to the model's own part, or to none where a car can do without.</summary>
+    /// <summary>Unknown parts are replaced by the model's own, or by none if a car can do without.</summary>
     public static VisualData Of(VisualData worn, CarScriptableData? model)
     {
         if (References.Content is not { } all || model is null) return worn;

@@ -3,7 +3,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Catalogues;
 
-// Lists of parts in their shop order. Of two parts with one id the first is found.
+// Lists of parts in their shop order. If two parts have the same id, the first one is found.
 
 /// <summary>The body kits of one car model; its own parts have the id 0.</summary>
 public sealed class BodyKitDatabase

@@ -5,7 +5,7 @@ namespace Kestrava.Game.Catalogues;
 /// <summary>What is painted on a helmet.</summary>
 public enum HelmetDesign { Stripe, TwinStripes, Band, Half, Sash, Star, Flash, Dots, Chequers, Plain }
 
-/// <summary>A picture that a player can go by: a helmet in colours of its own.</summary>
+/// <summary>A profile picture: a helmet in colours of its own.</summary>
 public sealed record ProfilePicture(string Name, SKColor Shell, SKColor Paint, SKColor Ground, HelmetDesign Design);
 
 /// <summary>All profile pictures. Their ids are their places in the list; an id that this build does not have falls back to another picture.</summary>

@@ -10,8 +10,7 @@ namespace Kestrava.Game.Catalogues;
 public sealed class TableException(string file, string problem) : Exception($"content/{file}: {problem}");
 
 /// <summary>
-/// Reads the tables in <c>content</c>: JSON with comments, whose keys are the fields of the records. A key that no field bears is a
-/// mistake.
+/// Reads the tables in <c>content</c>: JSON with comments, whose keys are the fields of the records. A key without such a field is a mistake.
 /// </summary>
 static class Table
 {
@@ -30,7 +29,7 @@ static class Table
     {
         try
         {
-            string text = File.ReadAllText(Path.Combine(Storage.TablesFolder, file), strictUtf8); // other encodings are known by their first bytes
+            string text = File.ReadAllText(Path.Combine(Storage.TablesFolder, file), strictUtf8); // other encodings are recognised by their byte order mark
             object? table = JsonSerializer.Deserialize<T>(text, rules);
             return (T)(table ?? throw new TableException(file, "holds nothing"));
         }

@@ -2,14 +2,14 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Catalogues;
 
-// which steps a car has, read off its values
+// finds out from a car's values which upgrade tiers it has
 public sealed partial class UpgradeDatabase
 {
-    const float Air = 1.25f; // times the best that is made now: tables change, and cars are older
+    const float Air = 1.25f; // margin around the values possible today, as tables change and cars may be older
 
     /// <summary>
-    /// The car itself tells what is fitted, whatever the list beside it says: its values also come from the server and from other players.
-    /// A value that no step gives leaves the list as it is.
+    /// Corrects the list of fitted upgrades from the car's actual values, because these also come from the server and from other players. A value that no tier
+    /// produces leaves the list as it is.
     /// </summary>
     public void ReadFittedParts(UpgradesData upgrades, CarValuesData values, CarScriptableData stock)
     {
@@ -34,8 +34,8 @@ public sealed partial class UpgradeDatabase
     }
 
     /// <summary>
-    /// Whether a car lies between its model as it is built and the same with the best of everything: other players may send papers of parts that nobody makes,
-    /// and sell a car that hardly drives.
+    /// Whether the values of a car lie between those of its stock model and those with the best of all upgrades. Otherwise another player could send made-up
+    /// values and sell a car that hardly drives.
     /// </summary>
     public bool CanMake(CarValuesData values, CarScriptableData stock)
     {
@@ -47,7 +47,7 @@ public sealed partial class UpgradeDatabase
             .All(static figure => figure.First >= figure.Second / Air && figure.First <= figure.Third * Air);
     }
 
-    /// <summary>Upgrades make some of them larger, and none smaller.</summary>
+    /// <summary>The values to compare. Upgrades make some of them larger, and none smaller.</summary>
     static float[] Figures(CarValuesData car)
     {
         float[] chassis =
@@ -81,8 +81,8 @@ public sealed partial class UpgradeDatabase
     };
 
     /// <summary>
-    /// The upgrade screen once took the number of a car's differential and driven wheels for that of a step: it gave away the step of that number at the
-    /// first visit, so nobody can have paid for it, and fitted it with whatever was bought next. Such a car gets back what it was built with.
+    /// Repairs the effects of an old bug: the upgrade screen mistook the part number of a car's differential or drivetrain for the number of a tier. It gave
+    /// that tier away at the first visit, so nobody has paid for it, and fitted it with the next purchase. Such a car gets its original part back.
     /// </summary>
     public void TakeOutMisfittedParts(UpgradesData upgrades, CarValuesData values, CarScriptableData stock)
     {

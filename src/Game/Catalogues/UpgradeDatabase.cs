@@ -17,9 +17,7 @@ public sealed partial class UpgradeDatabase
     public List<UpgradeDefinition> GetUpgradesByCategory(UpgradeCategory category) =>
         [.. allUpgrades.OfType<UpgradeDefinition>().Where(upgrade => upgrade.category == category)];
 
-    /// <summary>
-    /// Puts the performance back to stock, then adds what the fitted tiers do. Lower tiers that were bought before don't count.
-    /// </summary>
+    /// <summary>Resets the performance to stock, then applies the fitted tiers. Lower tiers that were bought before do not count.</summary>
     public CarValuesData ApplyUpgradesToCar(CarValuesData carData, UpgradesData upgradesData, CarScriptableData baseCarData)
     {
         CopyStockUpgradePerformance(carData, baseCarData);
@@ -83,7 +81,7 @@ public sealed partial class UpgradeDatabase
         target.evSystem = stock.evSystem.Clone();
     }
 
-    /// <summary>Of two definitions of one part the later counts.</summary>
+    /// <summary>If a part has two definitions, the later one counts.</summary>
     internal void BuildCache()
     {
         byPart = [];

@@ -43,10 +43,10 @@ public sealed class UpgradeDefinition
         public int requiredLevel; // of the player
     }
 
-    /// <summary>An electric car neither breathes, burns nor shifts: such parts would do nothing for it.</summary>
+    /// <summary>Electric cars have no combustion engine and no clutch, so upgrades of these would have no effect.</summary>
     public bool Suits(VehicleType car) => car == VehicleType.ICE || category != UpgradeCategory.Engine && partType != UpgradePartType.Clutch;
 
-    /// <summary>Whether a step can be had for this car. None sells the player the driven wheels that he has, nor a differential no better than his.</summary>
+    /// <summary>Whether a tier is offered for this car: not if it has the same drivetrain as the car, or a differential that is no better.</summary>
     public bool HasStepFor(CarScriptableData car, int tier) => tier > 0 && Suits(car.vehicleType) && GetTierInfo(tier) is { } step
         && step.effects?.Exists(effect => effect.affectedStat switch
         {

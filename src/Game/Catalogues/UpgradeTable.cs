@@ -4,8 +4,8 @@ using Kestrava.Game.Economy;
 namespace Kestrava.Game.Catalogues;
 
 /// <summary>
-/// The short form in which <c>content/upgrades.json</c> tells all upgrades: a tier has one price, and each car tier pays its share of it.
-/// The highest tier of a part costs tokens of that part.
+/// The compact table <c>content/upgrades.json</c>, which describes all upgrades: a tier has one price, and each car tier pays its share of it. The highest tier
+/// of a part costs tokens of that part.
 /// </summary>
 sealed class UpgradeTable
 {
@@ -63,7 +63,7 @@ sealed class UpgradeTable
         var token = new StoreItem
         {
             displayName = $"{part.name.TrimEnd('s')} parts", tier = StoreTier.A, acquisition = StoreAcquisition.Crate, tokenSpriteIndex = (int)part.part,
-            hideTierInfo = true, // a crate tells how good a handful of them is
+            hideTierInfo = true, // crates show how valuable the number of tokens is
         };
         content.Sell(File, token, StoreCategory.Upgrade, $"{part.part}-token", OwnershipModel.UpgradeToken);
         return token;
