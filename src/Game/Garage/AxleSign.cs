@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>The car from above; the wheels of the chosen axle are blue.</summary>
+/// <summary>Draws the car from above, with the wheels of the chosen axle in blue.</summary>
 public sealed class AxleSign : Graphic, IContent
 {
     public bool IsFront, IsBoth;
@@ -25,7 +25,7 @@ public sealed class AxleSign : Graphic, IContent
     }
 }
 
-/// <summary>Where the value of a slider stood when the car was new.</summary>
+/// <summary>Marks the stock value on a slider.</summary>
 public sealed class StockMark : Graphic
 {
     public float Part;

@@ -6,7 +6,7 @@ using Most = Kestrava.Game.Garage.CarWidgets.CarStatMaxValues;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>A car's figures as they would be: green is better, red is worse.</summary>
+/// <summary>Compares a car's figures with those after a change: green is better, red is worse.</summary>
 public static class CarComparison
 {
     public static Area Comparison(this Area screen, ShownCar now, ShownCar then)

@@ -29,7 +29,7 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
         screen.Object.Add<CarGarageManager>(garage => garage.carsPanelManager = cars);
     }
 
-    /// <summary>Nothing else is open until the player has a car.</summary>
+    /// <summary>True while a new player chooses the first car; nothing else can be opened until then.</summary>
     public bool IsInitialCarSelection { get; private set; }
 
     // ---- ways in
@@ -76,7 +76,7 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
     public string InternalBackLabel => IsInitialCarSelection ? "Profile" : "Garage";
     public string? PageTitle => _currentState == GarageState.New ? "New cars" : null;
 
-    /// <summary>A new player who buys nothing yet goes back to name and looks.</summary>
+    /// <summary>A new player who does not buy a car yet returns to choosing a name and looks.</summary>
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
@@ -85,7 +85,7 @@ public sealed class CarGarageManager : Component, IMenuInternalBackHandler, IMen
         return true;
     }
 
-    /// <summary>Parts were bought, or money came: the cards tell it.</summary>
+    /// <summary>Called on return from another screen. Refreshes the cards, because parts may have been bought or money received.</summary>
     public void ComeBack() => carsPanelManager.ShowAgain(_currentState);
 
     // ---- what the player did here

@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>What a part does that no curve can tell: how well the car slides with it, and how well it grips.</summary>
+/// <summary>Describes what a part does for drift and grip, which no curve can show.</summary>
 public static class CarInformationPanel
 {
     public static void Show(Area panel, string title, string description)
@@ -27,10 +27,10 @@ public static class CarInformationPanel
 
     public static float Change(float current, float preview) => current > 0 ? (preview - current) / current * 100 : 0;
 
-    /// <summary>Of 100.</summary>
+    /// <summary>Scores out of 100.</summary>
     public static (float Drift, float Grip) GetDrivetrainScores(int driveTrainId) => driveTrainId switch { 2 => (65, 95), 1 => (95, 70), _ => (20, 55) };
 
-    /// <summary>Of 100.</summary>
+    /// <summary>Scores out of 100.</summary>
     public static (float Drift, float Grip) GetDifferentialScores(int partId)
     {
         var differential = new Differential();

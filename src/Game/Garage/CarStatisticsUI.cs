@@ -7,8 +7,8 @@ using Kestrava.Game.Interface.Widgets;
 namespace Kestrava.Game.Garage;
 
 /// <summary>
-/// What a car can do: its figures on the right, its curves on the left. Beside another set of values it shows the difference, green for better
-/// and red for worse.
+/// Shows a car's performance: figures on the right, curves on the left. With a second set of values it shows the difference, green for better and red for
+/// worse.
 /// </summary>
 public sealed class CarStatisticsUI : Component
 {
@@ -22,7 +22,7 @@ public sealed class CarStatisticsUI : Component
     PerformanceGraph performanceGraph = null!;
     CarCalculationUtility.CarCalculatedStats now, then;
 
-    /// <summary>The figures, for buttons that stand below them.</summary>
+    /// <summary>The panel with the figures, to which screens add buttons.</summary>
     public Area? Figures { get; private set; }
 
     public static CarStatisticsUI Build(Area screen, bool hasCurves = true)
@@ -53,13 +53,13 @@ public sealed class CarStatisticsUI : Component
         part.Object.SetActive(false);
     }
 
-    // ---- beside the figures: what tells most about a part
+    // ---- beside the figures: the most useful view of a part
 
     /// <summary>Engine parts change the curves, others a single value, and some only how the car feels.</summary>
     public void ShowPart(UpgradeDefinition upgrade, int tier, int equippedTier, CarValuesData values, CarValuesData changed)
     {
         part.Clear();
-        bool isCurve = upgrade.partType < UpgradePartType.CoolingSystem; // that one only keeps the curves as they are
+        bool isCurve = upgrade.partType < UpgradePartType.CoolingSystem; // from cooling on, parts do not change the curves
         curves.Object.SetActive(isCurve);
         part.Object.SetActive(!isCurve);
         switch (upgrade.partType)
@@ -101,7 +101,9 @@ public sealed class CarStatisticsUI : Component
         performanceGraph.SetCurves(now.speedOverTimeCurve, null, now.topSpeed, 0);
     }
 
-    /// <summary>The car as it is, and as it would be. Its weakest and strongest form keep the axes still while one looks through the steps of a part.</summary>
+    /// <summary>
+    /// Shows the car as it is and as it would be. Its weakest and strongest variants fix the axes while the player looks through the tiers of a part.
+    /// </summary>
     public void DisplayCarStatsWithUpgrade(CarValuesData values, CarValuesData changed, CarScriptableData? model,
         in CarCalculationUtility.CarCalculatedStats weakest, in CarCalculationUtility.CarCalculatedStats strongest)
     {

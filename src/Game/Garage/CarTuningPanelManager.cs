@@ -13,13 +13,13 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>The four rooms where a car is changed. Each says how the car stands there.</summary>
+/// <summary>Links to the four screens where a car is changed, each with the car's current state there.</summary>
 public sealed class CarTuningPanelManager : Component
 {
     const float Height = 164;
 
     Area rooms = null!;
-    string last = ""; // where the player has been, and comes from
+    string last = ""; // the screen from which the player has come back
 
     public static void Build(Area screen)
     {
@@ -29,7 +29,7 @@ public sealed class CarTuningPanelManager : Component
         screen.Object.Add<CarTuningPanelManager>(panel => panel.rooms = rooms);
     }
 
-    /// <summary>The car may still be on its way, and the player's other device may work on it.</summary>
+    /// <summary>The car may still be loading, and another device of the player may change it.</summary>
     protected override void Enabled()
     {
         References.OnCurrentVehicleChanged += ShowRooms;
@@ -112,7 +112,7 @@ public sealed class CarTuningPanelManager : Component
         return room;
     }
 
-    /// <summary>Yellow and red as the car would show it on the road.</summary>
+    /// <summary>Turns yellow and red at the same levels as the warnings on the road.</summary>
     static void AddLevel(Area row, Icon icon, float part, float low = 0.3f)
     {
         var level = row.Row(7);

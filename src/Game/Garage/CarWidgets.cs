@@ -17,7 +17,7 @@ namespace Kestrava.Game.Garage;
 public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score, string Drive,
     int TopSpeed, float ToHundred, int Power, int Handling, int Braking, int Weight, int Price = 0, int Level = 0)
 {
-    /// <summary>The key of a player's own car, and what it wears.</summary>
+    /// <summary>The key of a car that the player owns, and its looks.</summary>
     public string Owned { get; init; } = "";
     public CarDress? Dress { get; init; }
 }
@@ -25,12 +25,12 @@ public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score,
 /// <summary>What pressing a card does, or why it does nothing.</summary>
 public enum CarCardActionState { Buy, Equip, Equipped, Crate, LevelLocked }
 
-/// <summary>What the screens round a car have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
+/// <summary>Widgets shared by the screens about cars, written like those in <see cref="BasicWidgets"/>.</summary>
 public static class CarWidgets
 {
     public const float CardWidth = 192, CardHeight = 152, StripBottom = 22, SideWidth = 316;
 
-    /// <summary>A list that is pulled sideways and runs out at the screen's edges.</summary>
+    /// <summary>A list that scrolls sideways, from one edge of the screen to the other.</summary>
     public static ScrollView Strip(this Area screen, float height = CardHeight, float bottom = StripBottom, float gap = Surfaces.CardGap)
     {
         var window = screen.Child("Strip").Band(0, height, y: bottom);
@@ -74,7 +74,7 @@ public static class CarWidgets
         return card;
     }
 
-    /// <summary>The player's car of a model as he has dressed it: the one that he drives, or else the first.</summary>
+    /// <summary>The player's car of a model with its current looks: the selected one, or else the first.</summary>
     public static CarPhoto OwnCar(this Area parent, string model, float width)
     {
         string key = CarOwnershipManager.FindOwnedKey(model);
@@ -113,7 +113,7 @@ public static class CarWidgets
     public static void Celebrate(this Area screen, ShownCar car, Action goOn) =>
         screen.Celebrate(car.Name, car.Tier, goOn, car.Score, $"{GetDisplayedKph(car.TopSpeed)}{GetSpeedUnitLabel()}", $"{car.ToHundred:F2}S", $"{car.Power}HP");
 
-    /// <summary>Something new has the stage to itself: its name as large as it gets, and one way on.</summary>
+    /// <summary>Celebrates something new: its name in large letters, and a single button to continue.</summary>
     /// <param name="score">of a car; 0 for anything else</param>
     public static void Celebrate(this Area screen, string name, StoreTier tier, Action goOn, int score = 0,
         params ReadOnlySpan<string> figures)
@@ -136,7 +136,7 @@ public static class CarWidgets
         button.AddEscape();
     }
 
-    /// <summary>Confetti as soon as the screen is there.</summary>
+    /// <summary>Starts the confetti as soon as the screen is open.</summary>
     sealed class Celebrates : Component
     {
         protected override void Started()
@@ -176,7 +176,7 @@ public static class CarWidgets
         }
     }
 
-    /// <summary>A measure that would change: the part that is won is green, the part that is lost red.</summary>
+    /// <summary>A measure that would change: gains are green, losses red.</summary>
     public static Figure Change(this Area parent, Icon icon, string name, string figure, float now, float then)
     {
         var measure = parent.Column(8, name);
@@ -189,18 +189,18 @@ public static class CarWidgets
         return value;
     }
 
-    /// <summary>What fills a bar. No car comes near, so that the best one still shows what a better part brings.</summary>
+    /// <summary>The values that fill a bar. No car reaches them, so that even the best one shows the effect of a better part.</summary>
     public static class CarStatMaxValues
     {
         public const float Handling = 2500, Braking = 3000, Weight = 2500;
 
-        /// <summary>The part of a bar. Its root spreads everyday cars out, which would else all lie at its beginning.</summary>
+        /// <summary>How much of the bar is filled. The square root spreads out ordinary cars, which would otherwise all be close to its beginning.</summary>
         public static float Fill(float value, float max) => MathF.Sqrt(MathF.Max(value, 0) / max);
     }
 
     // ---- buying
 
-    /// <summary>A quiet button that says what it costs; the currency keeps its colour.</summary>
+    /// <summary>A secondary button that shows a price, with the currency in its own colour.</summary>
     public static Button PriceButton(this Area parent, string price, Func<bool>? canPay = null)
     {
         var button = parent.Pressable(price, PressGround.Card, 0);

@@ -35,14 +35,14 @@ public sealed partial class CarsPanelManager
 
     // ---- what keeps a car from being bought
 
-    /// <summary>The first car is a matter of money, not of levels: what is too expensive is locked and shows its price.</summary>
+    /// <summary>While the first car is chosen, cars that are too expensive are locked too, and show their price instead of a level.</summary>
     ItemLockBadge ResolveCarCardLockBadge(GarageCarUIData car, int playerLevel, out int requiredLevel)
     {
         requiredLevel = 0;
         if (car.OwnedCarKey.Length > 0 || !CarRegistryHolder.TryGetCarById(car.CarId, out var model)) return ItemLockBadge.None;
         var badge = model.store is null ? ItemLockBadge.None : ItemLocks.ResolveStoreLockBadge(model.store, playerLevel);
         bool isTooDear = garageManager.IsInitialCarSelection && model.store?.GetPrice().CanAfford() == false;
-        if (!isTooDear) requiredLevel = model.store?.requiredLevel ?? 0; // what money alone would not open says which level does
+        if (!isTooDear) requiredLevel = model.store?.requiredLevel ?? 0; // a car that the player can afford shows the level it needs
         else if (badge == ItemLockBadge.None) badge = ItemLockBadge.LevelLocked;
         return badge;
     }
@@ -72,7 +72,7 @@ public sealed partial class CarsPanelManager
             return;
         }
         var price = store.GetPrice();
-        if (!price.TrySpend()) // his other computer was faster
+        if (!price.TrySpend()) // it may have been spent on another device
         {
             StoreRouting.NotEnough(price.type);
             return;
@@ -93,7 +93,7 @@ public sealed partial class CarsPanelManager
         else NewCarMoment.Show(key, () =>
         {
             garageManager.EnterGarage(CarGarageManager.GarageState.Owned);
-            strip.Object.Shield(); // another of his cars may stand where "Continue" was
+            strip.Object.Shield(); // another car may be where "Continue" was
         });
     }
 

@@ -21,7 +21,7 @@ public sealed partial class CarsPanelManager : Component
 {
     const float AboveCards = CarWidgets.StripBottom + CarWidgets.CardHeight + 6;
 
-    public float ftueIdleFallbackDelay = 10; // seconds, until a new player who looks at a car beyond his means sees the first one again
+    public float ftueIdleFallbackDelay = 10; // seconds until a new player who looks at a car they cannot afford is shown the first one again
 
     CarStatisticsUI statistics = null!;
     ScrollView strip = null!;
@@ -46,7 +46,7 @@ public sealed partial class CarsPanelManager : Component
         var statistics = CarStatisticsUI.Build(screen);
         var row = screen.Row(name: "Lists").Band(0, 40, Surfaces.Margin + 2, Surfaces.Margin, AboveCards);
         var lists = row.Tabs(0, "My cars", "New cars");
-        lists.Area.Grow = 1; // so that it is what stands above the last car too
+        lists.Area.Grow = 1; // full width, so that moving up from any card leads here
         var welcome = screen.Column(8, "Welcome").Hang(At.TopLeft, x: Surfaces.Margin, y: 88);
         welcome.Text("Step 3 of 3", Letters.Label, Ink.Soft).HasShadow = true;
         welcome.Text("Choose your first car", Letters.Headline).HasShadow = true;
@@ -76,7 +76,7 @@ public sealed partial class CarsPanelManager : Component
 
     // ---- the two lists
 
-    /// <summary>Whoever looked at a new car goes on with that one.</summary>
+    /// <summary>Keeps the new car that the player was looking at.</summary>
     public void ShowAgain(CarGarageManager.GarageState state) => ShowPanel(state, Math.Max(chosen, 0));
 
     public void ShowPanel(CarGarageManager.GarageState state, int firstNewCar = 0)
@@ -92,8 +92,8 @@ public sealed partial class CarsPanelManager : Component
         garageManager.NotePanelViewed(state);
         if (isCatalogue) ShowCatalogue(firstNewCar);
         else ShowOwnedCars();
-        if (isFirst) Confirmation.ShieldUnread(); // it is bought without another question
-        if (wasOnCard && (uint)chosen < (uint)cards.Count) Focus.Set(cards[chosen]); // Enter means the car that is shown, not whichever lies there now
+        if (isFirst) Confirmation.ShieldUnread(); // the first car is bought without a confirmation
+        if (wasOnCard && (uint)chosen < (uint)cards.Count) Focus.Set(cards[chosen]); // Enter must act on the car that is shown
     }
 
     void ShowOwnedCars()
@@ -107,19 +107,19 @@ public sealed partial class CarsPanelManager : Component
         if (!TrySelectOwnedCar(selected, allowMainMenuTransition: false) && !TrySelectOwnedCar(0, allowMainMenuTransition: false)) ShowNothing();
     }
 
-    /// <summary>A sale of last evening may become known while the player looks at the list: nobody chooses a car that he no longer has.</summary>
+    /// <summary>Refreshes the list when cars have come or gone while it is open, for example because an earlier sale was settled late.</summary>
     void HearOfTrade()
     {
         if (isCatalogue || UserDetails.Instance is not { } player || player.OwnedCarKeys.SetEquals(listedKeys)) return;
         ShowPanel(CarGarageManager.GarageState.Owned);
-        strip.Object.Shield(); // another car may stand where he was about to press
+        strip.Object.Shield(); // another car may be where the player is about to press
     }
 
     void HearOfLevel(int before, int now) => StartRoutine(OpenLocks());
 
     IEnumerator<Wait> OpenLocks()
     {
-        yield return Wait.NextFrame; // a purchase may have brought the level
+        yield return Wait.NextFrame; // the level may come from a purchase that is still being completed
         if (!isCatalogue || currentlyPreviewedCar is null) yield break;
         ShowAgain(CarGarageManager.GarageState.New);
         strip.Object.Shield();
@@ -175,7 +175,7 @@ public sealed partial class CarsPanelManager : Component
         else TrySelectOwnedCar(index, allowMainMenuTransition: true);
     }
 
-    /// <summary>Only the ring moves, so that keys and pad stay on their card.</summary>
+    /// <summary>Moves only the highlight, so that keys and gamepad stay on their card.</summary>
     void Choose(int index, bool isInstant)
     {
         Mark(chosen, false);
@@ -188,10 +188,10 @@ public sealed partial class CarsPanelManager : Component
     {
         if ((uint)index >= (uint)cards.Count) return;
         cards[index].SetChosen(isChosen);
-        if (isCatalogue) cards[index].IsFirst = false; // there the way to buy comes first
+        if (isCatalogue) cards[index].IsFirst = false; // there the buy button gets the focus first
     }
 
-    /// <summary>The list is filled while the screen is still closed.</summary>
+    /// <summary>The list was filled before the screen opened, so the chosen card is centred only now.</summary>
     protected override void Enabled()
     {
         UserDetailsJsonHandler.OnUserDetailsChanged += HearOfTrade;
@@ -205,7 +205,7 @@ public sealed partial class CarsPanelManager : Component
         if ((uint)chosen < (uint)cards.Count) ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
     }
 
-    // ---- a car of the player's
+    // ---- one of the player's own cars
 
     public bool TrySelectOwnedCar(int index, bool allowMainMenuTransition)
     {
@@ -253,7 +253,7 @@ public sealed partial class CarsPanelManager : Component
         statistics.DisplayCarStats(car.CarValues, model);
     }
 
-    // ---- a new player who only looks at what he cannot have
+    // ---- a new player who stays on a car they cannot afford
 
     protected override void Frame()
     {
@@ -266,7 +266,7 @@ public sealed partial class CarsPanelManager : Component
         }
     }
 
-    /// <summary>With a finger, the mouse, keys or a pad: the list must not run away from him.</summary>
+    /// <summary>Any input by touch, mouse, keys or gamepad, so that the list does not move while the player is using it.</summary>
     bool LooksAround()
     {
         bool hasGoneOn = Focus.Current != lastFocus;

@@ -4,7 +4,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>What the engine gives over its revolutions: torque or power, one of them at a time.</summary>
+/// <summary>Torque or power over engine speed, one of them at a time.</summary>
 public sealed class CurveGraph : LineGraph
 {
     public enum GraphDisplayMode : byte { Primary, Secondary }

@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>A figure that runs from what the car has to what it would have, green when that is better.</summary>
+/// <summary>Animates a figure from the car's current value to the new one, green if that is better.</summary>
 public sealed class FigureCount : Component
 {
     const float topStatCountStartDelaySeconds = 0.15f, topStatCountDurationSeconds = 0.6f; // seconds

@@ -6,18 +6,17 @@ using SkiaSharp;
 namespace Kestrava.Game.Garage;
 
 /// <summary>
-/// Two curves over a grid: what the car has now, in dashes as soon as there is something beside it, and what it would have, coloured piece by piece
-/// by whether that is better.
+/// Two curves over a grid: the current one, dashed if there is a second, and the one after a change, coloured section by section for better or worse.
 /// </summary>
 public abstract class LineGraph : Graphic, IContent
 {
-    const float Left = 34, Bottom = 22, Top = 26; // room for the words
+    const float Left = 34, Bottom = 22, Top = 26; // room for the labels
 
     public int samplePoints = 100, gridX = 10, gridY = 4;
     public float lineThickness = 3, dashLength = 10, gapLength = 5;
     public float gridLineThickness = 1, borderLineThickness = 2;
 
-    /// <summary>What the graph shows of its curves.</summary>
+    /// <summary>The range of values that the graph shows.</summary>
     protected record struct Axes(float MinX, float MaxX, float YMin, float YMax);
 
     SKPathEffect? dashes;
@@ -50,7 +49,7 @@ public abstract class LineGraph : Graphic, IContent
         }
     }
 
-    /// <summary>The words at the axes; the lower left corner also tells what runs to the right.</summary>
+    /// <summary>Labels both axes. The name of the x axis is in the lower left corner.</summary>
     protected void DrawLabels(Pen pen, SKRect rect, in Axes axes, string xAxis, float xUnit)
     {
         pen.Text(YAxisTitle, 0, 7, Letters.Micro, Ink.Soft);
@@ -71,7 +70,7 @@ public abstract class LineGraph : Graphic, IContent
         pen.Stroke(path, color, lineThickness, dashed ? dashes ??= SKPathEffect.CreateDash([dashLength, gapLength], 0) : null);
     }
 
-    /// <summary>Neighbouring strips share the point at which the colour changes.</summary>
+    /// <summary>Neighbouring sections share the point at which the colour changes.</summary>
     protected void DrawComparisonCurve(Pen pen, SKRect rect, Curve current, Curve preview, in Axes axes, float neutralTolerance)
     {
         for (int i = 1; i < samplePoints;)

@@ -17,7 +17,7 @@ public enum MaintenanceTab { Unassigned = -1, FuelStation, CarWash, OilChange, R
 /// <summary>A building may offer one service or all of them.</summary>
 public enum TabBarMode { SingleTab, AllTabs }
 
-/// <summary>Fuel, wash, oil and dents. In the menu all but the dents; on the road whatever the building offers.</summary>
+/// <summary>Fuel, wash, oil change and repair. The menu offers all but the repair; on the road it depends on the building.</summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class MaintenancePanelManager : Component, IMenuVisit
 {
@@ -39,7 +39,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
     readonly ScreenVisit _visit = new();
     CarCondition entered;
 
-    /// <summary>A world source's panel is done with: the building lets the car go.</summary>
+    /// <summary>Raised when the panel that a building has opened is finished, so that the building releases the car.</summary>
     public static event Action? Finished;
 
     public static MaintenancePanelManager? Instance => Only<MaintenancePanelManager>.Living;
@@ -58,7 +58,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
 
     // ---- opening
 
-    /// <summary>Before the panel opens at a building: what it offers, and to which car.</summary>
+    /// <summary>Called before the panel opens at a building: sets the services on offer, and the car.</summary>
     public void ConfigureSource(object source, MaintenanceTab tab, TabBarMode mode, VehicleManager? vehicle) =>
         (activeSource, requestedTab, currentMode, currentVehicle) = (source, tab, mode, vehicle);
 
@@ -81,7 +81,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
 
     protected override void Frame()
     {
-        if (currentVehicle != null && currentVehicle.vehicleRigidbody.Velocity.Length() > Standing) Focus.Rest(); // whoever still brakes presses nothing
+        if (currentVehicle != null && currentVehicle.vehicleRigidbody.Velocity.Length() > Standing) Focus.Rest(); // the brake key must not press a button
     }
 
     protected override void Disabled()
@@ -139,7 +139,7 @@ public sealed class MaintenancePanelManager : Component, IMenuVisit
         if (!GameState.IsInMenu && currentMode == TabBarMode.SingleTab) Finished?.Invoke();
     }
 
-    /// <summary>The car has left whoever opened the panel.</summary>
+    /// <summary>Called when the car has left the place that opened the panel.</summary>
     public void CloseFromSource(object source)
     {
         if (activeSource != source) return;

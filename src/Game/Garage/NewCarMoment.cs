@@ -6,7 +6,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>A car that has just become the player's has the stage to itself, until the player goes on, be it to a friend who asks him to come.</summary>
+/// <summary>Shows a newly acquired car alone on the stage, until the player continues or follows a friend's invitation.</summary>
 public sealed class NewCarMoment : Component
 {
     const int OverMenus = 400;

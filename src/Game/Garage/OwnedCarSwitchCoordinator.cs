@@ -19,12 +19,12 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>The first four mean that the player has what he wanted.</summary>
+/// <summary>The first four mean that the player has the car they asked for.</summary>
 public enum OwnedCarSwitchResult { Succeeded, SucceededWithPassengerDrop, SucceededWithRetirementPending, AlreadySelected, Busy, Denied, Failed }
 
 /// <summary>
-/// Everybody has one car of his own in the room. Another one takes its place: beside its owner when he walks, under him and his passengers when he
-/// drives. Until everybody sits in the new car it can all be taken back; after that the old one goes, whatever it takes.
+/// Each player has one car of their own in the room. Another one replaces it: beside a player on foot, or in the same place, with driver and passengers moved
+/// over. Until everyone sits in the new car the switch can be undone; after that the old car is removed, with as many retries as it takes.
 /// </summary>
 [OnlyOne]
 public sealed class OwnedCarSwitchCoordinator : Component
@@ -35,16 +35,16 @@ public sealed class OwnedCarSwitchCoordinator : Component
     const float postSwitchCooldownSeconds = 0.25f, switchSpawnIntangibleSeconds = 3, GhostGrace = 0.15f;
     const float despawnConfirmationTimeoutSeconds = 3, transferCommitTimeoutSeconds = 5;
     const float sellerHandsOverWithinSeconds = 15;
-    const float WalksBack = 40; // metres to a car that he has bought
+    const float WalksBack = 40; // metres that a player is expected to walk back to a bought car
     const float FirstOrphanReapDelaySeconds = 3, orphanReapMaximumDelaySeconds = 30;
 
-    public float spawnForwardDistance = 6, spawnRightOffset = 1.5f; // metres from whoever walks
+    public float spawnForwardDistance = 6, spawnRightOffset = 1.5f; // metres from a player on foot
 
     readonly HashSet<VehicleManager> _orphanedVehicles = [];
     bool _lifecycleInProgress, _purchaseEnforceQueued;
     bool IsChangingCars => _lifecycleInProgress || _purchaseEnforceQueued;
 
-    /// <summary>Another car is on its way, and a run begun with this one would end with its arrival. Whoever asks for one reads so.</summary>
+    /// <summary>True, with a message, while the player's car is being replaced: an event started in the old car would end when the new one arrives.</summary>
     public static bool RefusesRun()
     {
         if (Instance?.IsChangingCars != true) return false;
@@ -68,7 +68,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         CarDeals.HeardLater -= ReplaceSold;
     }
 
-    // ---- another of one's cars
+    // ---- switching to another owned car
 
     public async Task<OwnedCarSwitchResult> SwitchToOwnedCarAsync(string? ownedCarKey)
     {
@@ -98,7 +98,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         }
     }
 
-    /// <summary>Null when nothing stands in the way of this car.</summary>
+    /// <summary>Null if the player may switch to this car.</summary>
     public static (OwnedCarSwitchResult Result, string Message)? WhyNot(string ownedCarKey)
     {
         var current = CharacterManager.LocalInstance is var local && local != null ? local.currentVehicle : null;
@@ -133,7 +133,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (!await OwnedCarSpawnService.PreloadOwnedCarAsync(key)) return Fail("The selected car could not be loaded.");
         if (local == null || local.IsInVehicle) return Fail("Vehicle state changed while the selected car was loading.");
         if (previous != null && !previous.IsOwnedByLocalPlayer) return Fail("The owned vehicle changed while the selected car was loading."); // it was sold
-        if (previous != null) previous.SaveWhatDrivingChanged(); // it may be the same car that comes
+        if (previous != null) previous.SaveWhatDrivingChanged(); // the same car may be spawned again from its save
         var (place, rotation) = GetSpawnPoseNearPlayerWorld(local.Transform, key);
         var car = await OwnedCarSpawnService.SpawnOwnedCarAsync(key, place, rotation);
         if (car == null) return Fail("The selected car failed to spawn.");
@@ -184,7 +184,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
             : isGone ? OwnedCarSwitchResult.Succeeded : OwnedCarSwitchResult.SucceededWithRetirementPending;
     }
 
-    // ---- two cars in one place
+    // ---- while two cars are in the same place
 
     static bool NeutralizeForSwitchOverlap(VehicleManager car)
     {
@@ -227,7 +227,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (old != null) owner.RemoveSpawnedOwnedCarKey(old.carManager.carValuesManager.ownedCarKey);
     }
 
-    // ---- the old one goes
+    // ---- removing the old car
 
     async Task<bool> RetirePrevious(VehicleManager? car)
     {
@@ -236,7 +236,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         return false;
     }
 
-    /// <summary>Asks twice.</summary>
+    /// <summary>Requests the removal up to twice.</summary>
     static async Task<bool> DespawnAndWait(VehicleManager? car)
     {
         for (int request = 0; request < 2 && car != null; request++)
@@ -246,7 +246,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         return false;
     }
 
-    /// <summary>Ever more patiently, and never while somebody changes cars.</summary>
+    /// <summary>Retries with growing delays, but never during a switch.</summary>
     async Task Co_ReapOrphanVehicle(VehicleManager car)
     {
         for (float delay = FirstOrphanReapDelaySeconds; car != null && this != null; delay = GetNextOrphanReapDelay(delay))
@@ -260,11 +260,11 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     public static float GetNextOrphanReapDelay(float delay) => MathF.Min(delay * 2, MathF.Max(delay, orphanReapMaximumDelaySeconds));
 
-    // ---- a car was sold on another device, or its seller was cut off and has driven on in it
+    // ---- the player's car was sold on another device, or in a deal that was settled only after a disconnection
 
     void ReplaceSold(string key)
     {
-        if (CharacterManager.LocalInstance is CharacterManager seller && seller != null) seller.RemoveSpawnedOwnedCarKey(key); // he may buy it back
+        if (CharacterManager.LocalInstance is CharacterManager seller && seller != null) seller.RemoveSpawnedOwnedCarKey(key); // it may be bought back
         _ = TakeAnother(key);
     }
 
@@ -274,7 +274,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
     }
 
     /// <summary>
-    /// Whoever races ends his race in it, and whoever rides along with somebody gets out first. Without another car he walks: the menu gives him one.
+    /// Replaces a sold car by another one, after a race in it has ended and the player has left any car of somebody else. A player without another car is left
+    /// on foot; the menu gives them one.
     /// </summary>
     async Task TakeAnother(string sold)
     {
@@ -291,13 +292,13 @@ public sealed class OwnedCarSwitchCoordinator : Component
         && !IsInEvent && !EventUIController.ShowsResult && CharacterManager.LocalInstance is CharacterManager local && local != null
         && (local.currentVehicle == null || local.isDriver && local.currentVehicle.IsOwnedByLocalPlayer);
 
-    // ---- a car was bought: it is the only one from now on
+    // ---- after a purchase: the bought car replaces the present one
 
     public void RequestEnforceSingleCarAfterPurchase(VehicleManager newOwnedVehicle) => _ = Receive(newOwnedVehicle);
 
     /// <summary>
-    /// The buyer keeps the one that he has until the new one is his. Whoever has gone on before it came stays in the car in which he sits. And whoever does
-    /// not hand over what he has sold keeps an empty shell: the car itself is in the buyer's garage, and comes from there.
+    /// The buyer keeps the present car until the seller has handed over the new one. Buyers who have moved on by then stay in the car they are using. If the
+    /// seller never hands it over, the buyer's copy is spawned from the garage, and the car in the room is worthless to the seller.
     /// </summary>
     async Task Receive(VehicleManager car)
     {
@@ -306,7 +307,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
         if (car == null) return;
         if (!car.IsOwnedByLocalPlayer)
         {
-            car.carManager.carValuesManager.ownedCarKey = ""; // should he hand it over later, it goes
+            car.carManager.carValuesManager.ownedCarKey = ""; // if it is handed over later, it is removed
             await FetchAgain(key, wasDriven: false);
         }
         else if (HasGoneOn(car))
@@ -317,15 +318,15 @@ public sealed class OwnedCarSwitchCoordinator : Component
         else await EnforceSingleCarAfterPurchaseAsync(car);
     }
 
-    /// <summary>He races, drives off, or is carried far away from what he has bought.</summary>
+    /// <summary>Whether the buyer is in an event, is driving off, or has been carried far away from the bought car.</summary>
     static bool HasGoneOn(VehicleManager bought) => IsInEvent || CharacterManager.LocalInstance is CharacterManager buyer && buyer != null
         && buyer.currentVehicle is VehicleManager car && car != null && car != bought
         && (!car.AllowsVoluntaryExit(VehicleInOutController.MostExitSpeed, out _)
             || Vector3.Distance(car.Transform.Position, bought.Transform.Position) > WalksBack);
 
     /// <summary>
-    /// What was bought here leaves the room when its seller is cut off before he has handed it over, and when its buyer is away for so long that the others
-    /// clear it away. Then it comes from the garage.
+    /// A bought car disappears from the room when its seller disconnects before handing it over, or when its buyer is away for so long that the other players
+    /// remove it. It is then spawned again from the garage.
     /// </summary>
     void ReplaceLost(VehicleManager car)
     {
@@ -336,7 +337,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     async Task FetchAgain(string key, bool wasDriven)
     {
-        await Task.Yield(); // whoever leaves the room loses all its cars at once
+        await Task.Yield(); // all cars despawn at once when the player leaves the room
         await Until.SoInGame(() => this == null || !IsChangingCars);
         if (this == null || !RoomRunner.IsRunning) return;
         if (ResolveOwnedVehicle() is VehicleManager present && present != null)
@@ -344,7 +345,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
             if (present.carManager.carValuesManager.ownedCarKey != key) InfoToast.Show(InYourGarage);
             return;
         }
-        if (CharacterManager.LocalInstance is var rider && rider != null && rider.IsInVehicle) // with somebody else
+        if (CharacterManager.LocalInstance is var rider && rider != null && rider.IsInVehicle) // as a passenger in another player's car
         {
             InfoToast.Show(InYourGarage);
             return;
@@ -392,8 +393,8 @@ public sealed class OwnedCarSwitchCoordinator : Component
         }
         Replace(previous, car, local);
         bool hadPrevious = previous != null;
-        if (hadPrevious && previous!.IsLentToRacer) _ = RetirePrevious(previous); // it goes when his race is over
-        else if (hadPrevious) await RetirePrevious(previous); // or it goes a little later
+        if (hadPrevious && previous!.IsLentToRacer) _ = RetirePrevious(previous); // it is removed after the race of the player who has borrowed it
+        else if (hadPrevious) await RetirePrevious(previous); // if this fails, it is removed a little later
         return sitsElsewhere ? OwnedCarSwitchResult.SucceededWithPassengerDrop
             : hadPrevious ? OwnedCarSwitchResult.SucceededWithRetirementPending : OwnedCarSwitchResult.Succeeded;
     }

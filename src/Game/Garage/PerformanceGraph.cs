@@ -5,7 +5,7 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>How fast the car gets in its first seconds at full throttle.</summary>
+/// <summary>The car's speed over its first seconds at full throttle.</summary>
 public sealed class PerformanceGraph : LineGraph
 {
     const float Seconds = 20;

@@ -13,7 +13,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>One service for a car: how the car stands, what it costs to put right, and an advert that may pay for it.</summary>
+/// <summary>One service for a car: the car's condition, the price, and an advert that can be watched instead of paying.</summary>
 public abstract class ServiceStation(CarManager car, string? advert)
 {
     protected readonly CarManager Car = car;
@@ -23,7 +23,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
 
     public event Action? TransactionCompleted;
 
-    protected virtual bool IsForThisCar => true; // else it stands there without a price
+    protected virtual bool IsForThisCar => true; // otherwise the condition is shown without a price
     protected abstract int Price { get; }
     CurrencyAmount Cost => new(Price, CurrencyType.Cash);
     protected abstract bool IsReady { get; }
@@ -38,7 +38,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
         Draw(panel);
         if (IsForThisCar) AddOffer(panel);
         Car.carValuesManager!.OnMaintenanceChanged += Update;
-        Car.carInternalState.OnAuthorityChanged += Update; // whoever takes the wheel here may write the car's state only a moment later
+        Car.carInternalState.OnAuthorityChanged += Update; // a player who has just taken the wheel gets state authority only a moment later
         Update();
     }
 
@@ -105,7 +105,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     Area effect = null!;
     Slider slider = null!;
     FuelType selected;
-    int toBuy; // litres, as shown: the engine that idles at the pump doesn't change the price under the player's hand
+    int toBuy; // litres as shown; the engine, idling at the pump, must not change the price while the player presses
 
     FuelType InTank => Car.fuelSystem != null ? Car.fuelSystem.GetCurrentFuelType() : FuelCatalog.GetDefaultFuelType();
     bool IsSame => selected == InTank;
@@ -147,7 +147,7 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
     protected override void Refresh()
     {
         if (IsElectric) return;
-        float left = MathF.Floor(Car.carValuesManager!.CurrentFuelLiters * 10 + 0.01f) / 10; // a tank that lacks a drop isn't full
+        float left = MathF.Floor(Car.carValuesManager!.CurrentFuelLiters * 10 + 0.01f) / 10; // rounded down: an almost full tank is not full
         toBuy = Car.fuelSystem == null ? 0 : Math.Max(0, IsSame ? Target - (int)left : Target);
         bool replaces = !IsSame && left > 0;
         (amount.Content, rest.Content) = ($"{Target}/{Capacity} L", replaces ? $"Replaces the {left:0.#} L in the tank" : $"{left:0.#} L in the tank");
@@ -158,12 +158,12 @@ public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "mainten
 
     protected override void Serve()
     {
-        if (IsSame) Car.fuelSystem!.RefuelAmount(MathF.Max(toBuy, Target - Car.carValuesManager!.CurrentFuelLiters)); // or a drop would be missing
+        if (IsSame) Car.fuelSystem!.RefuelAmount(MathF.Max(toBuy, Target - Car.carValuesManager!.CurrentFuelLiters)); // plus what the idling engine has used
         else Car.fuelSystem!.SetFuelTypeAndAmount(selected, Target);
     }
 }
 
-/// <summary>A service that has one figure from 0 to 100 per cent to tell.</summary>
+/// <summary>A service whose state is one figure from 0 to 100 per cent.</summary>
 public abstract class ConditionStation(CarManager car, int price, string? advert) : ServiceStation(car, advert)
 {
     Text figure = null!, words = null!;
@@ -193,21 +193,21 @@ public abstract class ConditionStation(CarManager car, int price, string? advert
 
 public sealed class CarWashUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_wash")
 {
-    /// <summary>All of it, as the menu shows it afterwards: on the road only larger steps are told to others.</summary>
+    /// <summary>The exact amount, as the menu shows it later. The replicated value changes only in larger steps.</summary>
     int GrimePercent => Percent(Car.grimeAccumulation != null ? Car.grimeAccumulation.GetCurrentGrimeAmountForSave() / 255f : Car.carValuesManager!.Grime01);
 
     protected override string Verb => "Wash";
     protected override bool IsReady => GrimePercent > 0 && Car.grimeAccumulation != null && Car.grimeAccumulation.CanWashFromCurrentDriver;
 
     protected override void Refresh() =>
-        Tell(1 - GrimePercent / 100f, Ink.Light, GrimePercent > 0 ? "Cleanliness" : "Clean. Grass makes it dirty again."); // a task may ask for a wash
+        Tell(1 - GrimePercent / 100f, Ink.Light, GrimePercent > 0 ? "Cleanliness" : "Clean. Grass makes it dirty again."); // a daily task may require a wash
 
     protected override void Serve() => Car.grimeAccumulation!.SetGrime(0);
 }
 
 public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(car, price, "maintenance_oil")
 {
-    const float noDegradationAtOrAbove = 0.6f, someDegradationAtOrAbove = 0.3f; // the quality from which on
+    const float noDegradationAtOrAbove = 0.6f, someDegradationAtOrAbove = 0.3f; // oil quality, from 0 to 1
 
     bool HasOil => Car.engineOilSystem != null && Car.carValuesManager!.VehicleType == VehicleType.ICE;
     float Quality => HasOil ? Car.engineOilSystem!.GetOilConditionByte() / 255f : 1;
@@ -220,7 +220,7 @@ public sealed class OilChangeUI(CarManager car, int price) : ConditionStation(ca
     {
         float quality = Quality;
         if (!HasOil) Tell(1, Ink.Success, "No oil needed for EV.");
-        else if (Percent(quality) == 100) Tell(1, Ink.Success, "No performance degradation. Driving wears the oil."); // a task may ask for a change
+        else if (Percent(quality) == 100) Tell(1, Ink.Success, "No performance degradation. Driving wears the oil."); // a daily task may require it
         else if (quality >= noDegradationAtOrAbove) Tell(quality, Ink.Success, "No performance degradation.");
         else if (quality >= someDegradationAtOrAbove) Tell(quality, Ink.Warning, "Some performance degradation.");
         else Tell(quality, Ink.Error, "Engine failure imminent!");

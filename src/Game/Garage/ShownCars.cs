@@ -12,7 +12,7 @@ public static class ShownCars
     /// <summary>Front, rear and all wheels by number.</summary>
     public static string DriveName(int driveType) => driveType switch { 0 => "FWD", 1 => "RWD", 2 => "AWD", _ => "" };
 
-    /// <summary>Enough for a card of a list; the figures of the drive take longer and come with <c>Measure</c>.</summary>
+    /// <summary>Only what a card in a list shows. The other figures take longer to calculate, see <c>Measure</c>.</summary>
     public static ShownCar ToCard(GarageCarUIData row, CarScriptableData? model) => new(row.CarId, row.CarName, (StoreTier)row.UpgradedTier, row.Score,
         DriveName(row.DriveType), row.TopSpeed, 0, row.HP, 0, 0, 0, model?.store?.price ?? 0, model?.store?.requiredLevel ?? 0)
     {

@@ -5,16 +5,16 @@ namespace Kestrava.Game.Garage;
 
 public enum SuspensionCategory { Alignment, Spacers, AntiRoll, Damping }
 
-/// <summary>One thing that can be set on an axle: its limits, how it is written, and where it lies in the settings.</summary>
+/// <summary>One setting of an axle: its limits, its format, and how it is read from and written to the suspension settings.</summary>
 public sealed record SliderData(
     string Name, float Low, float High, string Format, string Unit, float Per, Func<SuspensionSettings, float> Read, SliderData.Change Set)
 {
     public delegate void Change(ref SuspensionSettings settings, float value);
 
-    /// <summary>Smaller differences are none. A centimetre of ride height is one that is seen.</summary>
+    /// <summary>Smaller differences are ignored. It is finer for lengths, because a centimetre of ride height is visible.</summary>
     float Alike => Unit == "m" ? 0.001f : 0.01f;
 
-    /// <summary>The front wheels turn to show it.</summary>
+    /// <summary>The preview turns the front wheels to show this setting.</summary>
     public bool Steers { get; init; }
 
     public string Write(float value) => (value / Per).ToString(Format, CultureInfo.InvariantCulture) + Unit;

@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>Two bars: what the car has, and what it would have.</summary>
+/// <summary>Two bars: the car's current value, and the one after a change.</summary>
 public sealed class StatBarGraph : Graphic, IContent
 {
     const float PreviewBarInflation = 1.3f; // so that small gains are seen

@@ -13,7 +13,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Garage;
 
 /// <summary>
-/// Wheels and springs. The car beside the sliders follows every move at once, for its owner alone; saving makes it real, leaving forgets it.
+/// The screen for wheel alignment and suspension. The car shows every change at once, but only to its owner. Saving makes the changes permanent; leaving
+/// discards them.
 /// </summary>
 public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler, IMenuVisit
 {
@@ -30,7 +31,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
     SuspensionSettings stockSettings, enteredSettings, previewSettings;
     readonly ScreenVisit _visit = new();
     bool _wasStockAtEntry, _madeChangeDuringVisit;
-    (string Car, SuspensionSettings Entered, SuspensionSettings Tried, int Category)? unsaved; // when the player last went on from here
+    (string Car, SuspensionSettings Entered, SuspensionSettings Tried, int Category)? unsaved; // previewed changes when the screen was last closed
 
     public static void Build(Area screen)
     {
@@ -126,7 +127,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         save.IsInteractable = HasPreviewChanges;
     }
 
-    /// <summary>A name, a value and a slider with a mark where the factory left it.</summary>
+    /// <summary>A name, a value and a slider with a mark at the stock value.</summary>
     void AddSlider(SliderData setting)
     {
         var row = sliders.Column(4, setting.Name);
@@ -166,7 +167,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         else _suspensionManager.ResetSteeringPreview();
     }
 
-    // ---- keeping or not
+    // ---- saving or discarding
 
     public void RevertToOriginalSettings()
     {
@@ -203,7 +204,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
         ShowSliders();
     }
 
-    /// <summary>What was only tried out is forgotten, whichever way the player leaves, and when his other device has changed the car.</summary>
+    /// <summary>Discards changes that were only previewed: whenever the player leaves, and when another device of theirs has changed the car.</summary>
     void DiscardPreviewChanges()
     {
         previewSettings = enteredSettings;
@@ -220,7 +221,7 @@ public sealed class SuspensionPanelManager : Component, IMenuInternalBackHandler
 
     public bool HandleBackButton() => false;
 
-    /// <summary>A look into the store is no goodbye: what was tried out is there again.</summary>
+    /// <summary>Restores the previewed changes when the player returns from the store.</summary>
     public void ComeBack()
     {
         if (unsaved is not var (car, entered, tried, page) || !CanEditSuspension || car != carValuesManager!.ownedCarKey

@@ -12,7 +12,7 @@ using Kestrava.Game.Workshop;
 namespace Kestrava.Game.Garage;
 
 /// <summary>
-/// Opens and closes the screens that change a car. On the road the camera goes round the car meanwhile, and comes back with the last of them.
+/// Opens and closes the screens that change a car. On the road the camera orbits the car meanwhile, and returns when the last of them closes.
 /// </summary>
 [OnlyOne]
 public sealed class TuningDetailsManager : Component
@@ -45,7 +45,7 @@ public sealed class TuningDetailsManager : Component
 
     static bool IsShown(SceneObject? panel) => panel != null && panel.IsActive;
 
-    /// <summary>The car went to somebody else, or another took its place, while a screen was open: the building lets it go.</summary>
+    /// <summary>Raised when the car was sold or replaced while a screen was open, so that the building releases it.</summary>
     public event Action? VehicleLost;
 
     // ---- opening
@@ -82,7 +82,7 @@ public sealed class TuningDetailsManager : Component
         return Open(panel);
     }
 
-    /// <summary>A screen may close itself again at once.</summary>
+    /// <summary>False if the screen has closed itself again at once.</summary>
     bool Open(SceneObject panel)
     {
         panel.SetActive(true);
@@ -113,11 +113,11 @@ public sealed class TuningDetailsManager : Component
         ExitGameplayOrbitMode();
     }
 
-    /// <summary>True when a screen went back to its own first page; else whoever asks closes it.</summary>
+    /// <summary>True if the screen went back to its own first page; otherwise the caller closes it.</summary>
     public bool HandleBackButton() =>
         currentActivePanel != null && currentActivePanel.Get<IMenuInternalBackHandler>() is var pages && Alive.IsAlive(pages) && pages.HandleBackButton();
 
-    /// <summary>The player is back from the store, to which something that was too dear has led him.</summary>
+    /// <summary>Called when the player returns from the store, which was opened because something was too expensive.</summary>
     public void ComeBack()
     {
         if (currentActivePanel == null) return;
@@ -133,7 +133,10 @@ public sealed class TuningDetailsManager : Component
         VehicleLost?.Invoke();
     }
 
-    /// <summary>Somebody has bought the car on the menu's stage: what stood and was chosen here belonged to it. The looks begin anew by themselves.</summary>
+    /// <summary>
+    /// Reopens the screens when another car is on the menu's stage, for example after a sale, because their contents belong to the old one. The customise
+    /// screen resets itself.
+    /// </summary>
     static void BeginAnew()
     {
         foreach (var panel in (SceneObject?[])[Panels.upgradePanel, Panels.suspensionPanel, Panels.maintenancePanel])
@@ -169,12 +172,12 @@ public sealed class TuningDetailsManager : Component
             orbit.ResetToDefault();
         }
         var cameras = CameraManager.Instance;
-        bool isShown = cameras != null && cameras.unifiedCameraSystem.activeMode is VehicleOrbitMode; // whoever lost his car looks elsewhere by now
+        bool isShown = cameras != null && cameras.unifiedCameraSystem.activeMode is VehicleOrbitMode; // a player who has lost the car sees something else now
         if (isShown && Alive.IsAlive(previousGameplayCameraMode)) cameras!.ResumeView(previousGameplayCameraMode, tuningCameraTransitionTime);
         previousGameplayCameraMode = null;
     }
 
-    // ---- one visit to all of it, in the menu
+    // ---- one visit in the menu, across all these screens
 
     readonly List<string> _menuSectionsVisited = [];
     readonly ScreenVisit _menuVisit = new();

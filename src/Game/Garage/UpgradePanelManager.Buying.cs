@@ -9,14 +9,14 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage;
 
-// prices, locks, and how a step comes into the car: paid and written into the car's save, or neither
+// prices, locks, and buying a tier: either it is paid for and written into the car's save, or nothing changes
 public sealed partial class UpgradePanelManager
 {
     bool IsTierOwned(int tier) => selectedUpgrade!.tiers[tier]?.store is null || currentCarUpgradesData.HasPurchasedTier(selectedUpgrade.partType, tier);
 
     bool IsTierLocked(int tier) => selectedUpgrade!.isSequential && tier >= 1 && !IsTierOwned(tier - 1);
 
-    /// <summary>Prices follow the car's tier. True without one for what is free.</summary>
+    /// <summary>Finds the price, which depends on the car's tier. True without a price if the upgrade tier is free.</summary>
     bool TryResolveUpgradeEconomy(UpgradeDefinition.TierInfo? info, out UpgradeDefinition.CarTierEconomy? economy)
     {
         economy = null;
@@ -83,12 +83,14 @@ public sealed partial class UpgradePanelManager
         InfoToast.Show(toast);
         bool isOnStep = Focus.Current is Button here && steps.Contains(here);
         SetupUpgradesForCategory();
-        int shown = selectedUpgrade!.isSequential && FirstUnboughtTier() is > 0 and var next ? next : tier; // else a lesser one could follow
+        int shown = selectedUpgrade!.isSequential && FirstUnboughtTier() is > 0 and var next ? next : tier; // without an order, the next could be a lower tier
         if (isOnStep) Focus.Set(steps[shown]); // the next press buys what is shown
         OnTierSelected(shown);
     }
 
-    /// <summary>Into the save and onto the road, or neither: then everything is as it was, and the player hears of it.</summary>
+    /// <summary>
+    /// Writes the tier into the car's save and applies it to the live car. If that fails, everything stays as it was, with a message to the player.
+    /// </summary>
     bool Fit(int tier)
     {
         var before = currentCarUpgradesData.Clone();

@@ -18,9 +18,7 @@ using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Garage;
 
-/// <summary>
-/// The screen on which a car gets better parts: first all parts, then the steps of one. The figures beside the car tell what a step would change.
-/// </summary>
+/// <summary>The upgrade screen: first all parts, then the tiers of one. The figures beside the car show what a tier would change.</summary>
 public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHandler, IMenuVisit
 {
     const float Height = 128, AboveStrip = CarWidgets.StripBottom + Height + 14;
@@ -31,7 +29,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
 
     UpgradeDefinition? selectedUpgrade;
     UpgradesData currentCarUpgradesData = new();
-    CarValuesData? saved; // the car as the garage shows it, with rims and tyres of its own
+    CarValuesData? saved; // the values in the car's save, including its own rims and tyres
     int currentlySelectedTier = -1;
     (UpgradeDefinition? Part, int Step) left; // what was open when the screen closed
     CarCalculationUtility.CarCalculatedStats weakest, strongest; // with the first and the last step of the part
@@ -129,7 +127,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
             card.Clicked += () => OnCategorySelected(index);
             if (card.IsFirst) here = card.Area;
         }
-        ScrollRectSmoothCenterer.Center(strip, here, instant: true); // nobody looks for the part from which he comes
+        ScrollRectSmoothCenterer.Center(strip, here, instant: true); // keeps the part in view from which the player comes back
         statistics.SetPanelActive(true, true);
         if (CarModel is { } car) statistics.DisplayCarStats(With(currentCarUpgradesData, car), car);
         TellPageChanged();
@@ -166,7 +164,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         _visit.Browsed.Add(TabName);
         CacheEngineCurveMax();
         SetupUpgradesForCategory();
-        strip.Object.Shield(); // its steps lie where the parts were
+        strip.Object.Shield(); // its tiers appear where the parts were
         int next = EquippedTier + 1;
         bool leadsOn = selectedUpgrade.isSequential && next < selectedUpgrade.tiers.Count && !IsTierOwned(next);
         OnTierSelected(leadsOn ? next : EquippedTier, isInstant: true);
@@ -231,7 +229,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         return card;
     }
 
-    /// <summary>Shows what a step would change, and what it takes to get it.</summary>
+    /// <summary>Shows what a tier would change, and how to get it.</summary>
     public void OnTierSelected(int tierIndex) => OnTierSelected(tierIndex, isInstant: false);
 
     void OnTierSelected(int tier, bool isInstant)
@@ -297,7 +295,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         statistics.ShowPart(selectedUpgrade, tier, EquippedTier, now, then);
     }
 
-    /// <summary>The first step gives the least and the last one the most: the axes of the curves hold both, whichever step is looked at.</summary>
+    /// <summary>Fixes the axes of the curves for all tiers: the first one gives the least, the last one the most.</summary>
     void CacheEngineCurveMax()
     {
         if (CarModel is not { } car) return;
@@ -325,7 +323,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         return true;
     }
 
-    /// <summary>From the store: the step that was too dear is open again.</summary>
+    /// <summary>Called on return from the store: opens the tier again that was too expensive.</summary>
     public void ComeBack()
     {
         if (left.Part is null || !Object.IsActive) return;
@@ -334,7 +332,7 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         OnTierSelected(step, isInstant: true);
     }
 
-    /// <summary>The store lay over this screen.</summary>
+    /// <summary>Called when the store that covered this screen has closed.</summary>
     public void AskAgain() => OnTierSelected(currentlySelectedTier);
 
     static void TellPageChanged()
@@ -363,6 +361,6 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
     }
 }
 
-/// <summary>A part of the car that can be made better, one step of it, with what it costs or why it cannot be had.</summary>
+/// <summary>One tier of an upgrade as its card shows it, with its price or the reason why it is not available.</summary>
 public sealed record ShownStep(string Name, StoreTier Tier, CarCardActionState State, string Price = "", int Level = 0,
     bool ComesAfterAnother = false, bool IsForTokens = false);

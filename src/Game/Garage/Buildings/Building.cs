@@ -7,18 +7,18 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Garage.Buildings;
 
-/// <summary>A workshop that one drives into: the car stands in its middle while it is worked on, and before its door afterwards.</summary>
+/// <summary>A workshop for cars to drive into. The car stands inside while it is worked on, and in front of the door afterwards.</summary>
 public sealed class Building : Component
 {
     const float GhostSeconds = 3;
-    const float MovedInside = 3; // metres from where a car stands that has only been put in its place
+    const float MovedInside = 3; // metres; a car within this distance has not been driven away
 
     [Needed] public Transform insideSpawnPoint = null!, outsideSpawnPoint = null!;
 
-    public SceneObject? hologram; // would stand in the car
-    public SceneObject? workLights; // for whoever judges paint at night
+    public SceneObject? hologram; // hidden during a visit, because it would overlap the car
+    public SceneObject? workLights; // for judging paint at night
 
-    /// <summary>The car still stands where it is worked on.</summary>
+    /// <summary>Whether the car is still where it is worked on.</summary>
     public bool Holds(VehicleManager vehicle) => Vector3.Distance(vehicle.Transform.Position, insideSpawnPoint.Position) <= MovedInside;
 
     public void ShowHologram(bool isShown)
@@ -30,7 +30,9 @@ public sealed class Building : Component
     public void MoveVehicleInside(VehicleManager vehicle) => _ = MoveVehicle(vehicle, insideSpawnPoint);
     public void MoveVehicleOutside(VehicleManager vehicle) => _ = MoveVehicle(vehicle, outsideSpawnPoint);
 
-    /// <summary>Another customer may stand before the door: nobody judges his paint through a friend's car. Inside there is no room beside him.</summary>
+    /// <summary>
+    /// In front of the door, a car makes way if another customer's is already there, so that they do not overlap. Inside there is no room for that.
+    /// </summary>
     async Task MoveVehicle(VehicleManager vehicle, Transform target)
     {
         MapLayoutData.GetWorldPose(target, out var position, out var rotation);

@@ -11,8 +11,8 @@ using Kestrava.Game.World.Teleports;
 namespace Kestrava.Game.Garage.Buildings;
 
 /// <summary>
-/// The player drives into a building: the car is moved in, the driver's screen makes way for a panel, and with the panel all of it ends. It also ends
-/// when the car is no longer his to change.
+/// Handles a visit to a building: moves the car in, and replaces the driving display by a panel. The visit ends with the panel, or when the player may no
+/// longer change the car.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class GameBuildingEnterManager : Component
@@ -20,7 +20,7 @@ public sealed class GameBuildingEnterManager : Component
     public bool isInsideBuilding, isExitingBuilding;
     public Building? currentBuilding;
     public VehicleManager? currentVehicle;
-    public bool requiresOwnerPermission; // else it is enough to drive the car
+    public bool requiresOwnerPermission; // if false, driving the car is enough
 
     public static GameBuildingEnterManager? Instance => Only<GameBuildingEnterManager>.Living;
 
@@ -85,7 +85,7 @@ public sealed class GameBuildingEnterManager : Component
         {
             building.ShowHologram(false);
             building.MoveVehicleInside(vehicle);
-            InputManager.Instance?.ForgetPedals(); // or it would drive on into the workbench
+            InputManager.Instance?.ForgetPedals(); // otherwise the car would drive on
             Focus.Rest(); // the handbrake's key would press the first button
         }
         if (CanvasElementsManager.Instance != null)
@@ -123,7 +123,7 @@ public sealed class GameBuildingEnterManager : Component
         }
     }
 
-    /// <summary>The driver did not wait to be let out, and stays where he is now.</summary>
+    /// <summary>Called when the player has driven off without closing the panel: the car stays where it is now.</summary>
     public void HandleDrivenOff()
     {
         if (currentBuilding != null) currentBuilding.ShowHologram(true);
@@ -131,7 +131,9 @@ public sealed class GameBuildingEnterManager : Component
         ExitBuilding();
     }
 
-    /// <summary>A friend may agree to a visit when the car is already being worked on. Another customer only makes it stand a little aside.</summary>
+    /// <summary>
+    /// Ends the visit when the car is teleported away, for example to a friend who has just agreed to it. Making way for another customer does not count.
+    /// </summary>
     void HandleTeleported(VehicleManager vehicle, VehicleTeleportContext context)
     {
         if (context == VehicleTeleportContext.MakesWay || !isInsideBuilding || vehicle != currentVehicle) return;
@@ -143,7 +145,7 @@ public sealed class GameBuildingEnterManager : Component
         if (isInsideBuilding && vehicle != currentVehicle) ExitBuilding();
     }
 
-    /// <summary>Somebody else has the wheel now, or the peer that simulates the car has changed.</summary>
+    /// <summary>Called when somebody else drives the car, or when its state authority has changed.</summary>
     void CheckAccess(VehicleManager vehicle)
     {
         if (isInsideBuilding && vehicle == currentVehicle && !MayStay(vehicle, requiresOwnerPermission)) ExitBuilding();

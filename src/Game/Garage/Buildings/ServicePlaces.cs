@@ -15,14 +15,14 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Garage.Buildings;
 
-/// <summary>Opens the island's service buildings: what each of them does for a car that drives in. Their places look out of the door.</summary>
+/// <summary>Sets up the island's service buildings, and what each of them does for a car that drives in. Each place faces out of the door.</summary>
 public static class ServicePlaces
 {
     const float BeforeDoor = 13; // metres from the middle
-    static readonly Vector3 sale = new(7, 0, 16); // beside the way in: whoever only looks or buys does not drive over it
+    static readonly Vector3 sale = new(7, 0, 16); // beside the entrance, so that players who only look or buy do not drive over it
     const float ShowroomReach = 60; // metres from which its cars are seen
 
-    /// <summary>Each car has a touch of its own, and is sold with it.</summary>
+    /// <summary>The cars on offer. Each has been customised, and is sold like that.</summary>
     static readonly (string Model, Action<VisualData> Touch)[] offers =
     [
         ("coupe", static look => { Paint(look, "#12335C", MaterialType.Pearl); look.frontWheel.rimId = look.rearWheel.rimId = 14; look.spoilerId = 5; }),
@@ -76,26 +76,26 @@ public static class ServicePlaces
             "Fuel" => (TuningHologramType.Maintenance, MaintenanceTab.FuelStation),
             _ => throw new InvalidDataException($"Nobody knows what \"{place.Name}\" does for a car: {kind}"),
         };
-        IntangibilityAreaTrigger.AddTo(place, new(9, 5, 9)); // everybody stops here
+        IntangibilityAreaTrigger.AddTo(place, new(9, 5, 9)); // cars of several players stop here, and must not collide
         var area = new SceneObject(place.Name, place);
         var station = area.Add<TuningHologram>(zone =>
         {
             (zone.responder, zone.tuningType, zone.maintenanceTab) = (HologramObject.Responder.Vehicle, type, tab);
             bool isTuned = tab == MaintenanceTab.Unassigned;
-            if (tab != MaintenanceTab.FuelStation) zone.associatedBuilding = AddBuilding(place, hologram, isTuned); // one drives through a forecourt
+            if (tab != MaintenanceTab.FuelStation) zone.associatedBuilding = AddBuilding(place, hologram, isTuned); // cars only drive through a fuel station
         });
         AddArea(area, new(3.4f, 2, 4.2f));
         layout.Holograms.Add(station);
         if (station.IsFuelStation) layout.FuelStations.Add(station);
     }
 
-    /// <param name="isTuned">the camera goes round the car, which only the forecourt has room for</param>
+    /// <param name="isTuned">the camera orbits the car, and only the forecourt has room for that</param>
     static Building AddBuilding(SceneObject place, SceneObject? hologram, bool isTuned)
     {
         var outside = new SceneObject("Before the door", place);
         outside.Transform.LocalPosition = new(0, 0, BeforeDoor);
         var inside = new SceneObject("Inside", place);
-        inside.Transform.SetLocalPose(default, Maths.Euler(0, 180, 0)); // as it drove in: behind the car there is the door, not the wall
+        inside.Transform.SetLocalPose(default, Maths.Euler(0, 180, 0)); // facing inwards: the door is behind the car, not the wall
         if (isTuned) IntangibilityAreaTrigger.AddTo(outside, new(6, 5, 9));
         return place.Add<Building>(building =>
         {

@@ -10,7 +10,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
 
-/// <summary>Whoever stops here with his own car is asked whether he sells it.</summary>
+/// <summary>Asks players who stop here in their own car whether they want to sell it.</summary>
 public sealed class CarSellHologram : HologramObject
 {
     public string promptTitle = "Sell this car?";
@@ -36,7 +36,7 @@ public sealed class CarSellHologram : HologramObject
         if (vehicle == null || prompts == null || _activeVehicle != null || !vehicle.IsOwnedByLocalPlayer) return;
         if (!GarageCarDataUtility.HasAtLeastTwoOwnedCars())
         {
-            if (HasOffer) return; // he has come to look at it
+            if (HasOffer) return; // the player has come to look at that one
             Log.Warn($"{Tag} Sell blocked: player only has one owned car.");
             InfoToast.Show("You cannot sell your only car.");
             return;

@@ -14,8 +14,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Garage.Market;
 
 /// <summary>
-/// Sells and buys cars among players: from hand to hand in a room, or through the server, which moves car and money between the accounts. Nobody sells
-/// his last car.
+/// Sells and buys cars between players: directly within a room, or through the server, which moves car and money between the accounts. A player's last car
+/// cannot be sold.
 /// </summary>
 public static class MarketplaceService
 {
@@ -68,7 +68,7 @@ public static class MarketplaceService
         return !IsBlockedBySingleOwnedCarRule(KeyOf(vehicle));
     }
 
-    /// <summary>Offers the car to whoever is in the room.</summary>
+    /// <summary>Offers the car to the players in the room.</summary>
     public static bool TryListCurrentOwnedVehicleForLobbySale(VehicleManager? vehicle, CurrencyAmount price)
     {
         if (!CanList(vehicle)) return false;
@@ -85,7 +85,7 @@ public static class MarketplaceService
         IsBusy = true;
         try
         {
-            var sent = await APIManager.Instance!.SendCarAsync(KeyOf(vehicle!)); // the server sells the one that it keeps
+            var sent = await APIManager.Instance!.SendCarAsync(KeyOf(vehicle!)); // the server sells its own copy
             if (!sent.IsSuccess) return Refuse($"List failed: The server has not got the car as it is now: {sent.Error}");
             string carId = await ResolveServerCarIdForOwnedKeyAsync(KeyOf(vehicle!));
             if (carId.Length == 0) return Refuse($"List failed: no server car id for ownedCarKey='{KeyOf(vehicle!)}'");
@@ -100,10 +100,10 @@ public static class MarketplaceService
         }
     }
 
-    /// <summary>The seller steps out: the car stands empty for buyers.</summary>
+    /// <summary>The seller gets out, so that the car is empty for buyers.</summary>
     static void Offer(VehicleManager vehicle, int price, string listingId)
     {
-        _ = Ledger.Settle(); // what he has spent until now; the server must know it when somebody pays him
+        _ = Ledger.Settle(); // reports what the seller has spent so far, which the server must know before somebody pays them
         vehicle.Offer(price, listingId, KeyOf(vehicle));
         if (CharacterManager.LocalInstance is CharacterManager seller && seller != null && seller.currentVehicle == vehicle) seller.ExitVehicle();
         InfoToast.Show("Whoever comes by can buy it now. Get in to keep it.");
@@ -152,7 +152,7 @@ public static class MarketplaceService
         }
     }
 
-    /// <summary>Before the player takes another of his cars.</summary>
+    /// <summary>Called before the player switches to another car.</summary>
     public static async Task<bool> TryDelistAnyLocalListingsAsync()
     {
         bool any = false;
@@ -162,14 +162,14 @@ public static class MarketplaceService
             string model = car.carManager.carValuesManager.carScriptableData?.carName ?? "";
             if (!await TryDelistAsync(car)) continue;
             any = true;
-            InfoToast.Show($"{model} is no longer for sale."); // or he waits for a buyer
+            InfoToast.Show($"{model} is no longer for sale."); // otherwise the player would wait for a buyer
         }
         return any;
     }
 
     // ---- buying
 
-    /// <summary>True when the seller has been asked; the rest comes by itself.</summary>
+    /// <summary>True when the seller has been asked. The purchase then continues on its own.</summary>
     public static bool TryBuyVehicleLobby(VehicleManager? vehicle)
     {
         if (IsBusy || vehicle == null || !vehicle.IsForSale || vehicle.SaleListingId.Length > 0) return false;
@@ -224,7 +224,10 @@ public static class MarketplaceService
         }
     }
 
-    /// <summary>The server sells the car that it keeps, whatever stands here. One changed far in the future would outdo whatever its buyer chooses.</summary>
+    /// <summary>
+    /// The buyer gets the server's copy, so it must match the car that is shown here. Times far in the future are refused: they would override all later
+    /// choices of the buyer.
+    /// </summary>
     static async Task<bool> IsAsShown(VehicleManager vehicle, string listing, string key)
     {
         var found = await APIManager.Instance!.GetCarListingsAsync(sellerId: vehicle.SaleSellerUserId, carName: key, pageSize: 1);

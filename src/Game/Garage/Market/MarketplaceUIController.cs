@@ -9,11 +9,11 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Market;
 
-/// <summary>Asks the driver whether he sells or buys a car, and tells him what came of it.</summary>
+/// <summary>Asks players whether they want to sell or buy a car, and tells them the result.</summary>
 [OnlyOne]
 public sealed class MarketplaceUIController : Component
 {
-    Notification? selling, buying; // who is asked one thing may be asked the other meanwhile
+    Notification? selling, buying; // both questions can be open at the same time
 
     public static MarketplaceUIController? Instance => Only<MarketplaceUIController>.Living;
 
@@ -51,7 +51,7 @@ public sealed class MarketplaceUIController : Component
     static void HandleRefused(VehicleManager car, string reason)
     {
         if (reason.Length == 0) InfoToast.Show(InfoToast.ToastId.PurchaseFailed);
-        else // the server's reason alone could be about what he does by now
+        else // the player may be doing something else by now, so the message also says what it is about
             InfoToast.Show(reason == CarDeals.Refusal ? $"Purchase failed.\n{reason}" : reason, sign: Icons.Warning);
     }
 
@@ -70,9 +70,9 @@ public sealed class MarketplaceUIController : Component
 
     // ---- buying
 
-    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true; // which the buyer would leave with his present car
+    static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true; // a purchase replaces the present car and would end the event
 
-    /// <summary>The question holds for the car and the price that it names, and goes with either.</summary>
+    /// <summary>The question disappears when the car is no longer for sale or its price changes.</summary>
     public void ShowBuyPrompt(VehicleManager vehicle, CurrencyAmount price, Action<bool> answered)
     {
         if (EventStateController.WhyBusy is { } reason)

@@ -16,24 +16,24 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Garage.Market;
 
 /// <summary>
-/// A price that floats over a car and always faces the camera. A tap asks whether one wants the car; keys and pad ask for
-/// the one that he looks at.
+/// A price tag that floats over a car and always faces the camera. A tap on it asks whether the player wants the car; keys and gamepad ask about the car that
+/// the player is looking at.
 /// </summary>
-[ExecutionOrder(-10)] // before the driver
+[ExecutionOrder(-10)] // handles its key before the driving code does
 public sealed class TagController : Component, IPointerClick
 {
     const float UnitsPerMetre = 150;
     const float Reach = 28; // metres from the camera, for keys and pad
     const float LooksAt = 0.85f; // cosine of the angle to the middle of the picture
     const float GoneBeyond = 100; // metres; further than any price can be clicked
-    const float StepsAside = 1.15f; // what lies at the edge of that counts as twice as far away
+    const float StepsAside = 1.15f; // a tag at the edge of that counts as twice as far away
 
     static readonly List<TagController> hanging = [];
-    static TagController? asked, stoodBefore; // the one that was pressed, and the one that he looked at meanwhile: a click reaches others too
+    static TagController? asked, stoodBefore; // the pressed tag, and the nearest one at that time: a click can hit others too
 
     static TagController() => Statics.ResetWith(hanging.Clear);
 
-    /// <summary>One of them names the key, and hears it before anybody else.</summary>
+    /// <summary>Whether one of the tags shows its key, which it then handles before anything else.</summary>
     public static bool AsksByKeys => hanging.Exists(static tag => tag.look.Key.Length > 0);
 
     WorldCanvas canvas = null!;
@@ -82,7 +82,7 @@ public sealed class TagController : Component, IPointerClick
     protected override void Frame()
     {
         if (!IsAsked()) readFrom = Clock.UnscaledTime + DoubleClick.Unread;
-        bool answers = Clock.UnscaledTime >= readFrom; // a late answer to what has just gone is none to the car behind it
+        bool answers = Clock.UnscaledTime >= readFrom; // a late answer to another question that has just disappeared must not buy this car
         string key = answers ? RoadKeys.Yes.Text : "";
         if (key != look.Key)
         {
@@ -102,16 +102,16 @@ public sealed class TagController : Component, IPointerClick
         _onPriceConfirmed?.Invoke();
     }
 
-    /// <summary>Whoever asked about one car and turns to another, or drives on, would buy the first with his next yes.</summary>
+    /// <summary>Whether the player has turned to another car or driven on since the question was asked. A yes could then be meant for something else.</summary>
     public static bool HasTurnedAway => asked != null
         && (Nearest is var nearest && nearest != null && nearest != asked && nearest != stoodBefore || asked.Away > GoneBeyond);
 
-    /// <summary>What asks at the top left has the key first.</summary>
+    /// <summary>Whether this tag may use the key. Questions at the top left of the screen come first.</summary>
     bool IsAsked()
     {
         float distance = Distance;
         if (distance == float.MaxValue || Focus.HasPanel || CanvasElementsManager.Instance?.ShowsRoad != true) return false;
-        if (VehicleManager.IsAnyBeingBought) return false; // whoever presses again means the car that he has just said yes to
+        if (VehicleManager.IsAnyBeingBought) return false; // a second press is meant for the purchase that is already under way
         if (TopHudController.Instance?.IsTaken(HudZone.Notice) == true || KeyPress.IsTaken(Key.Y)) return false;
         return Nearest == this;
     }
@@ -130,8 +130,8 @@ public sealed class TagController : Component, IPointerClick
     float Away => Camera.Main is var eye && eye != null ? Vector3.Distance(canvas.Transform.Position, eye.Transform.Position) : 0;
 
     /// <summary>
-    /// The least is meant: whoever stands before a car means neither the one behind it, though that hangs nearer the middle of the picture, nor the one
-    /// beside it, though that may be nearer.
+    /// A weighted distance: the tag with the smallest one is meant. It must be neither that of a car behind the one the player faces, though that may be nearer
+    /// to the middle of the picture, nor that of a car beside it, though that may be closer.
     /// </summary>
     float Distance
     {
@@ -146,7 +146,7 @@ public sealed class TagController : Component, IPointerClick
     }
 }
 
-/// <summary>The price over a car that somebody offers. Its owner sees that it is listed.</summary>
+/// <summary>The price tag of a car for sale. Its owner sees that it is listed.</summary>
 public sealed class CarPriceTag : Component
 {
     const float Above = 2.05f; // metres over the ground
@@ -187,7 +187,7 @@ public sealed class CarPriceTag : Component
         });
     }
 
-    const float AnswersWithin = 1.5f; // s; the seller's game may have died, and is missed only much later
+    const float AnswersWithin = 1.5f; // seconds; then the buyer is told to wait: the seller's game may have died, which is noticed only much later
     const string Waits = "Waiting for the seller. You can drive on.", WaitsForLine = $"No connection\n{Waits}";
 
     IEnumerator<Wait> TellOfWaiting()
@@ -204,7 +204,7 @@ public sealed class CarPriceTag : Component
                 yield return Wait.NextFrame;
             }
         }
-        finally // also when the car goes
+        finally // also if the car disappears
         {
             InfoToast.Withdraw(WaitsForLine);
             InfoToast.Withdraw(Waits);

@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Garage.Market;
 
-/// <summary>How a price looks: paper on a car that can be bought, glass on the player's own.</summary>
+/// <summary>Draws a price tag: light on a car that can be bought, dark on the player's own.</summary>
 public sealed class WorldTag : Graphic
 {
     public const float TagHeight = 92;
@@ -13,11 +13,11 @@ public sealed class WorldTag : Graphic
     static readonly SKPath drop = SKPath.ParseSvgPathData("M-12 0L12 0 0 14z"); // points at the car
     static readonly TextStyle letters = new(38, Weight.Bold, 1.04f), keyLetters = new(25, Weight.Bold);
 
-    /// <summary>A tap asks whether one wants the car.</summary>
+    /// <summary>Whether a tap asks about buying the car.</summary>
     public bool Asks;
     public string Text = "";
 
-    /// <summary>What does the same as a tap, if anything.</summary>
+    /// <summary>The key that does the same as a tap; empty for none.</summary>
     public string Key = "";
 
     public float WantedWidth => Pen.WidthOf(Text, letters) + 2 * (Side + Edge) + Sign + (Key.Length > 0 ? KeyWidth + Side : 0);

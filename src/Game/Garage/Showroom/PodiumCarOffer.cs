@@ -5,13 +5,13 @@ using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Garage.Showroom;
 
-/// <summary>A car that stands in the showroom. It is sold as it stands there, with whatever was done to it.</summary>
+/// <summary>A car in the showroom. It is sold as shown, with everything that was changed on it.</summary>
 public sealed record PodiumCarOffer
 {
     public string modelCarId = "";
     public bool useStorePrice = true;
-    public CurrencyAmount price = new(5000, CurrencyType.Cash); // else
-    public VisualData? visual; // null: as it leaves the factory
+    public CurrencyAmount price = new(5000, CurrencyType.Cash); // used if useStorePrice is off
+    public VisualData? visual; // null for stock looks
     public UpgradesData? upgrades;
     public SuspensionSettings? suspension;
 

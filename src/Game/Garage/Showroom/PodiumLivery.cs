@@ -9,7 +9,7 @@ using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.Garage.Showroom;
 
-/// <summary>The decals of a car that nobody drives. They are painted while one walks up to it.</summary>
+/// <summary>The decals of a car on a podium. They are painted while the player approaches.</summary>
 sealed class PodiumLivery : Component
 {
     const int BodyPixels = 1024, WindowPixels = 512;

@@ -4,12 +4,12 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Garage.Showroom;
 
-/// <summary>The cars stand on their podiums while the player is near them, on foot or in any seat.</summary>
+/// <summary>Shows the cars on their podiums while the player is near them, on foot or in any seat.</summary>
 public sealed class PodiumShowroomZone : HologramObject
 {
     public PodiumSlot[] slots = [];
 
-    int visitors; // his car and he himself are announced one by one
+    int visitors; // the player and their car enter and leave separately
 
     public override void OnHologramEnter(CharacterManager? character, VehicleManager? vehicle)
     {
@@ -25,7 +25,7 @@ public sealed class PodiumShowroomZone : HologramObject
         StartRoutine(CloseUnlessSomebodyComesBack());
     }
 
-    /// <summary>Getting in or out of a car ends one visit and begins another.</summary>
+    /// <summary>Waits a moment, because getting in or out of a car ends one visit and begins another.</summary>
     IEnumerator<Engine.Time.Wait> CloseUnlessSomebodyComesBack()
     {
         yield return Engine.Time.Wait.Seconds(1);

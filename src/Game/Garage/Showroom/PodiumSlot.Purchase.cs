@@ -17,7 +17,8 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Garage.Showroom;
 
-// From the tap on the price until the buyer sits at the wheel. Nothing is paid before the ground is there, and nothing is lost after the car is his.
+// Buying a car, from the tap on its price until the buyer sits in it. Nothing is paid before the ground there is loaded, and once the car is owned, no failure
+// takes it away.
 public sealed partial class PodiumSlot
 {
     bool _purchaseInProgress;
@@ -70,7 +71,7 @@ public sealed partial class PodiumSlot
         }
     }
 
-    /// <summary>Paid and owned within one frame, so one save holds both.</summary>
+    /// <summary>Called in the same frame as the payment, so that one save contains both.</summary>
     string Mint(PodiumCarOffer captured, CarScriptableData car, CurrencyAmount price)
     {
         string key = CarOwnershipManager.TryMintOwnedCarDocument(car, captured.visual, captured.visual is not null, captured.upgrades,

@@ -14,8 +14,8 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Garage.Showroom;
 
 /// <summary>
-/// A podium with a car on it that everybody sees and nobody can drive, and its price over it. Whoever buys it drives off in one of his own, and the
-/// podium stands empty for everybody until the next one comes.
+/// A podium with a car on display, which nobody can drive, and its price above it. A buyer gets a car of their own that looks the same, and the podium is empty
+/// for all players until it is restocked.
 /// </summary>
 public sealed partial class PodiumSlot : Component
 {
@@ -32,11 +32,11 @@ public sealed partial class PodiumSlot : Component
 
     SceneObject? display;
     Routine? _restockRoutine;
-    bool isAsking; // whether the player wants the car
+    bool isAsking; // the question whether to buy the car is open
 
     public State Current { get; private set; }
 
-    /// <summary>The player is near enough to see it.</summary>
+    /// <summary>Called when the player is near enough to see the podium.</summary>
     public void Present()
     {
         if (Current != State.Released || !offer.TryGetRegistryCar(out var car)) return;
@@ -52,7 +52,7 @@ public sealed partial class PodiumSlot : Component
         CharacterManager.OnPodiumPurchaseDelivery += HandleDelivery;
     }
 
-    /// <summary>Whoever has parked on the empty podium would be pushed through the floor: he drives out first.</summary>
+    /// <summary>Waits until nobody is parked on the podium, because a car inside the collider would be pushed through the floor.</summary>
     static IEnumerator<Wait> BecomeSolid(BoxCollider body)
     {
         yield return Wait.Until(() => body == null || !IsSomebodyIn(body));
@@ -83,7 +83,7 @@ public sealed partial class PodiumSlot : Component
     protected override void Frame()
     {
         if (isAsking && VehicleManager.UsedInstance is var car && car != null && car.vehicleRigidbody.Velocity.Length() > 1)
-            Focus.Rest(); // whoever still brakes buys nothing
+            Focus.Rest(); // the key that still brakes the car must not buy anything
     }
 
     // ---- sold

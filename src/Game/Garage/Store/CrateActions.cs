@@ -9,12 +9,12 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>Below a crate: how near the certain good thing is, how many one has, and every way to open it.</summary>
+/// <summary>The area below a crate: how close the guaranteed reward is, how many crates the player has, and every way to open one.</summary>
 public sealed class CrateActions : Component
 {
     /// <summary>
-    /// All that changes here while one looks at it, and what one has to spend, which changes with every purchase. The time that is left changes its
-    /// text alone.
+    /// Everything here that can change while it is shown, and the player's balance, which changes with every purchase. The remaining time is not included: it
+    /// only changes its own text.
     /// </summary>
     readonly record struct State(
         CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, int Balance,
@@ -25,14 +25,14 @@ public sealed class CrateActions : Component
     Text? timeLeft;
     State? shown;
 
-    /// <param name="rest">where the keys go after a purchase or a free crate: whoever presses once more pays for nothing</param>
+    /// <param name="rest">gets the focus after a purchase or a free crate, so that another press does not pay for anything</param>
     public static CrateActions New(Area parent, Control rest)
     {
         var area = parent.Column(10, "Actions");
         return area.Object.Add<CrateActions>(actions => (actions.area, actions.rest) = (area, rest));
     }
 
-    /// <summary>Builds anew only what has changed, so that a button stays under the finger. True when something has.</summary>
+    /// <summary>Rebuilds the area only if something has changed, so that buttons stay in place while they are pressed. Returns whether it did.</summary>
     public bool Bind(CrateDefinition crate, StoreCasePanelManager store)
     {
         bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
@@ -44,7 +44,7 @@ public sealed class CrateActions : Component
             crate.focusSelectedCar && store.ResolveFocusCar(crate) is null ? "" : CrateService.CanPurchase(crate, out string reason) ? null : reason);
         bool hasChanged = now != shown;
         if (hasChanged) Fill(now, store);
-        if (hasChanged && shown is not null) area.Object.Shield(); // "OPEN NOW" comes up where the price was
+        if (hasChanged && shown is not null) area.Object.Shield(); // "OPEN NOW" appears where the price was
         shown = now;
         if (timeLeft != null) timeLeft.Content = $"NEXT IN  <color=white>{FormatTime(left)}";
         return hasChanged;
@@ -65,7 +65,7 @@ public sealed class CrateActions : Component
         var next = rest;
         if (now.Owned > 0) Add((Button)(next = buttons.MainButton("OPEN NOW")), () => store.HandleOwnedOpen(crate));
         else if (now.IsFree) Add((Button)(next = buttons.MainButton("FREE OPEN")), () => store.HandleFreeOpen(crate));
-        if (next != rest) next.IsChosen = true; // who comes from above gets here, and not to the price
+        if (next != rest) next.IsChosen = true; // moving down from above leads here, not to the price
         if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
         if (now.Obstacle is not null) Add(buttons.Button("NOT AVAILABLE"), null);
         else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), () => now.Price.CanAfford()), () => store.HandleBuy(crate));
@@ -78,6 +78,6 @@ public sealed class CrateActions : Component
         }
     }
 
-    /// <summary>Hours are not cut at a day.</summary>
+    /// <summary>Hours can be more than 24.</summary>
     public static string FormatTime(TimeSpan left) => left.TotalSeconds < 1 ? "0:00:00" : $"{(int)left.TotalHours}:{left:mm\\:ss}";
 }

@@ -71,7 +71,7 @@ public sealed class CrateDetailsPanel : Component
         actions.Bind(CurrentCrate!, store);
     }
 
-    /// <summary>Times run down, and after an opening there is one less: what is kept for good is not won again.</summary>
+    /// <summary>Called regularly, because times run down, and after each opening, because some things can be won only once.</summary>
     public void RefreshInformation()
     {
         if (CurrentCrate is { } crate && actions.Bind(crate, store)) FillList();
@@ -92,7 +92,7 @@ public sealed class CrateDetailsPanel : Component
             foreach (var line in chances) AddChance(line);
     }
 
-    /// <summary>One for a car that has everything is not for sale, but may be had already.</summary>
+    /// <summary>A crate for a car that has everything cannot be bought, but the player may already own one.</summary>
     static string WhyEmpty(CrateDefinition crate) =>
         CrateService.CanPurchase(crate, out string reason) || CrateService.GetOwnedCount(crate) > 0 ? CrateService.HasAll : reason;
 

@@ -14,8 +14,8 @@ using SkiaSharp;
 namespace Kestrava.Game.Garage.Store;
 
 /// <summary>
-/// The moment in which a crate opens: it lands before the player's own car, something in it wants out, the lid flies up, and one thing after the other
-/// comes into its light. All of it has been booked before. A tap skips to the open crate.
+/// The animation of a crate that opens: it lands in front of the player's car, shakes, its lid flies up, and the rewards appear one after the other. They have
+/// all been granted before. A tap skips to the open crate.
 /// </summary>
 public sealed class CrateOpening : Component
 {
@@ -48,7 +48,7 @@ public sealed class CrateOpening : Component
         StartRoutine(Play());
     }
 
-    /// <summary>The second click on the price is not meant for it.</summary>
+    /// <summary>Ignores the second click of a double click on the price.</summary>
     static bool IsSkipped(float time) => time >= DoubleClick.Lasts && Tap.WasMade;
 
     IEnumerator<Wait> Play()
@@ -93,11 +93,13 @@ public sealed class CrateOpening : Component
         foreach (var (lamp, strength) in light) lamp.Strength = strength * MathF.Max(open, 0.25f * wants);
     }
 
-    /// <summary>Store and back button outlive the menu: a friend may ask the player to come while he looks at what he has won.</summary>
+    /// <summary>
+    /// Hides or shows the menu. Store and back button outlast it, and must be shown again even if the player leaves during the animation, to visit a friend.
+    /// </summary>
     static void ShowMenu(bool isShown)
     {
         if (PersistentReferenceHolder.Instance is { } screens)
-            foreach (var panel in (SceneObject?[])[screens.storePanel, screens.customizePanel]) // the workshop may wait under the store
+            foreach (var panel in (SceneObject?[])[screens.storePanel, screens.customizePanel]) // the workshop may be open under the store
                 if (panel != null) (panel.Get<Group>() is Group known ? known : panel.Add<Group>()).Alpha = isShown ? 1 : 0;
         PersistentMenuBackButton.Instance?.Object.SetActive(isShown);
         if (MenuTransitionManager.Instance is { } menu)

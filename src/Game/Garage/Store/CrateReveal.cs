@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>What was in a crate, worst first; its light has the colour of the best.</summary>
+/// <summary>Shows the contents of a crate, in light of the best reward's colour.</summary>
 public static class CrateReveal
 {
     public static void Show(CrateDefinition crate, CrateService.CrateOpenResult opened)

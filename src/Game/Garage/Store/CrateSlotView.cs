@@ -59,7 +59,7 @@ public sealed class CrateSlotView : Component
     public void Bind()
     {
         var car = store.ResolveFocusCar(crate);
-        bool hasOthers = CrateService.GetFocusableCars().Count > 1; // the second car may come out of the crate beside this one
+        bool hasOthers = CrateService.GetFocusableCars().Count > 1; // the player may have just won a second car from another crate
         if (car != shownCar || hasOthers != canCycle)
         {
             if (hasOthers != canCycle) shownCar = null;
@@ -71,7 +71,7 @@ public sealed class CrateSlotView : Component
         isDescribed &= !actions.Bind(crate, store);
     }
 
-    /// <summary>One frame later: to open the store is work enough for one.</summary>
+    /// <summary>Writes the description one frame later, because opening the store takes long enough.</summary>
     protected override void Frame()
     {
         if (isDescribed) return;
@@ -79,14 +79,14 @@ public sealed class CrateSlotView : Component
         isDescribed = true;
     }
 
-    /// <summary>It may have other looks and parts, or be sold, when the player comes back.</summary>
+    /// <summary>Called when the store opens again: the car may have other looks and parts by now, or be sold.</summary>
     public void ForgetCar()
     {
         focus.Clear();
         (shownCar, isDescribed) = (null, false);
     }
 
-    /// <summary>The car that a crate favours. Arrows change it, and stay, or who presses them fast would press in vain.</summary>
+    /// <summary>Shows the car that a crate is for. The arrows that change it are not rebuilt, so that fast presses are not lost.</summary>
     void ShowFocus(CarScriptableData car)
     {
         if (shownCar is null)
@@ -103,7 +103,7 @@ public sealed class CrateSlotView : Component
 
 public static class CrateWidgets
 {
-    /// <summary>How near the certain good reward is.</summary>
+    /// <summary>How close the guaranteed reward is.</summary>
     public static void Pity(this Area parent, CrateDefinition crate, int count)
     {
         var car = CrateService.FindCertainCar(crate);
@@ -111,7 +111,7 @@ public static class CrateWidgets
         int threshold = Math.Max(crate.pityThreshold, 1);
         var pity = parent.Column(9, "Pity");
         var words = pity.Row();
-        var color = Ink.Mix(ColorSheet.Instance.GetTierColor(tier), Ink.Light, 0.45f); // purple words on a dark card
+        var color = Ink.Mix(ColorSheet.Instance.GetTierColor(tier), Ink.Light, 0.45f); // lighter, as purple words would be hard to read on a dark card
         string hex = $"{color.Red:X2}{color.Green:X2}{color.Blue:X2}";
         var title = words.Text($"GUARANTEED <color=#{hex}>{tier}-TIER {(car is null ? "REWARD" : "CAR")} <color=white>IN", Letters.Label);
         (title.SmallestSize, title.Area.Grow, title.Area.SizeDelta) = (9, 1, new(10, 0));

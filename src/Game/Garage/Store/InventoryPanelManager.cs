@@ -33,7 +33,7 @@ public sealed class InventoryPanelManager : Component
         ("Tokens", [StoreCategory.Upgrade]),
     ];
 
-    /// <summary>One kind of thing: how many lie in the store room, and how many are on cars.</summary>
+    /// <summary>One kind of item: how many are spare, and how many are on cars.</summary>
     sealed class OwnedEntry(StoreItem item)
     {
         public readonly StoreItem item = item;
@@ -87,7 +87,7 @@ public sealed class InventoryPanelManager : Component
 
     protected override void Disabled() => UserDetailsJsonHandler.OnUserDetailsChanged -= HearOfTrade;
 
-    /// <summary>A car may be sold while the player looks at what he has.</summary>
+    /// <summary>Refreshes the list if a car was bought or sold while it is open.</summary>
     void HearOfTrade()
     {
         if (UserDetails.Instance?.OwnedCarKeys.SetEquals(listedKeys) != false) return;
@@ -107,7 +107,9 @@ public sealed class InventoryPanelManager : Component
             foreach (var item in FindFitted(key)) EntryOf(item).equippedCount++;
     }
 
-    /// <summary>What is on no car, and the cars themselves. Those are counted by their keys, for whatever was sold is gone.</summary>
+    /// <summary>
+    /// Everything that is on no car, and the cars themselves. Cars are counted by their keys, because the item counts still include sold ones.
+    /// </summary>
     public static IEnumerable<(StoreItem Item, int Count)> FindSpare(UserDetails user)
     {
         foreach (var (id, count) in user.Inventory.ItemCounts)
@@ -122,7 +124,7 @@ public sealed class InventoryPanelManager : Component
         var fitted = new List<StoreItem>();
         if (CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(ownedCarKey))?.visual is not { } visual) return fitted;
         var model = CarJsonHandler.FindModel(ownedCarKey);
-        var unseen = model is { vehicleType: VehicleType.EV } && visual.exhaustId == model.exhaustId // an electric car's save names a pipe that it doesn't have
+        var unseen = model is { vehicleType: VehicleType.EV } && visual.exhaustId == model.exhaustId // an electric car's save still names an exhaust
             ? References.CarPartsDatabase?.GetPartByNetIdAndType(model.exhaustId, CarPartType.Exhaust)?.store : null;
         InstalledCosmeticParts.VisitWithPaints(visual, model, item =>
         {
@@ -152,7 +154,7 @@ public sealed class InventoryPanelManager : Component
 
     bool MatchesTab(int tab, StoreItem item) => filled[tab].Categories is var wanted && (wanted.Length == 0 || wanted.Contains(item.category));
 
-    /// <summary>A tab for what nobody can ever have would promise it.</summary>
+    /// <summary>Leaves out tabs for which the game has no items.</summary>
     static bool IsInGame(StoreCategory category) =>
         category == StoreCategory.Car || References.StoreItemDatabase?.GetByCategory(category).Any() != false;
 
@@ -167,7 +169,7 @@ public sealed class InventoryPanelManager : Component
                 .ThenBy(static entry => CompatibleCarName(entry.item) is null)
                 .ThenBy(static entry => CompatibleCarName(entry.item), StringComparer.OrdinalIgnoreCase),
         };
-        return sorted.ThenBy(static entry => Wording.Of(entry.item.displayName), StringComparer.Create(Wording.Culture, ignoreCase: true)); // as he reads it
+        return sorted.ThenBy(static entry => Wording.Of(entry.item.displayName), StringComparer.Create(Wording.Culture, ignoreCase: true)); // in their language
     }
 
     static readonly StoreCategory[] categoryOrder =
@@ -177,7 +179,7 @@ public sealed class InventoryPanelManager : Component
         StoreCategory.PaintFinish, StoreCategory.PaintTexture, StoreCategory.Vinyl, StoreCategory.Flag, StoreCategory.LicensePlate, StoreCategory.Emote,
     ];
 
-    /// <summary>What nobody has put in order comes last.</summary>
+    /// <summary>Categories that are missing in this list come last.</summary>
     static int CategoryOrder(StoreCategory category) => Array.IndexOf(categoryOrder, category) is >= 0 and var place ? place : int.MaxValue;
 
     internal static string? CompatibleCarName(StoreItem item) => item.category == StoreCategory.Car ? item.displayName
@@ -200,7 +202,7 @@ public sealed class InventoryPanelManager : Component
         head.Text($"{count:N0}", Letters.Lead);
         card.Area.Spring();
         card.Area.Text(item.displayName, Letters.LabelBold).Cuts = true;
-        if (item.category is StoreCategory.Car or StoreCategory.Emote) return; // made for no car
+        if (item.category is StoreCategory.Car or StoreCategory.Emote) return; // these belong to no particular car
         card.Area.Text(CompatibleCarName(item) is { } car ? $"For {car}" : "Global", Letters.Label, Ink.Soft).Cuts = true;
     }
 }

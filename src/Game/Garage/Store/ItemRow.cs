@@ -8,11 +8,11 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>A line that shows something one owns or has won: its picture, its name, how much, and its tier.</summary>
+/// <summary>A row that shows something the player owns or has won: its picture, its name, how much, and its tier.</summary>
 public sealed class ItemRow : Component
 {
     public const float Height = 68;
-    public const string RightToBuy = "The right to buy it"; // all that is won of some things
+    public const string RightToBuy = "The right to buy it"; // some items can only be unlocked for buying
     const float PictureWidth = 74, PictureHeight = 44;
 
     [Needed] public Area Picture = null!;
@@ -39,7 +39,7 @@ public sealed class ItemRow : Component
         return row.Object.Add<ItemRow>(item => (item.Picture, item.Title, item.Kind, item.Amount, item.Tier) = (picture, title, kind, amount, tier));
     }
 
-    /// <summary>A name such as "Swan neck" says little: the thing itself is seen, with what it is or for which car.</summary>
+    /// <summary>Shows a picture of the item and its kind or car, because a name such as "Swan neck" says little.</summary>
     public void Bind(StoreItem item, int count)
     {
         Bind(PictureOf(item), item.displayName, RewardTextFormatter.ItemQuantity(count), item.tier);
@@ -65,6 +65,6 @@ public sealed class ItemRow : Component
         (Title.Content, Amount.Content) = (title, amount);
         Kind.Object.SetActive(false);
         (Tier.Content, Tier.Color) = (tier.ToString(), ColorSheet.Instance.GetTierColor(tier));
-        Tier.Object.SetActive(tier != StoreTier.F); // nobody needs to hear that he won the least
+        Tier.Object.SetActive(tier != StoreTier.F); // the lowest tier is not worth mentioning
     }
 }

@@ -11,14 +11,14 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>The shelf with the crates, and the page of each of them.</summary>
+/// <summary>The crates section of the store, and the page of each crate.</summary>
 public sealed class StoreCasePanelManager : Component
 {
     public const int DetailAction = 0, BuyAction = 1, OpenAction = 2;
     const string AdPlacement = "crate_ad_open";
     const double RefreshInterval = 1; // seconds; the times run down
 
-    readonly int[,] counters = new int[4, 3]; // by how dear the crate is, and what was done with it
+    readonly int[,] counters = new int[4, 3]; // by the crate's analytics tier and the kind of action
     readonly List<CrateSlotView> slots = [];
     SceneObject storeContentRoot = null!;
     CrateDetailsPanel caseContent = null!;
@@ -36,7 +36,7 @@ public sealed class StoreCasePanelManager : Component
 
     CrateUserState? player;
 
-    /// <summary>As the crates see him this time. The save of his car is read once for all of them.</summary>
+    /// <summary>What the crates need to know about the player. Cached, so that the save of the selected car is read once for all of them.</summary>
     internal CrateUserState Player => player ??= CrateUserState.Read(null);
 
     protected override void Enabled()
@@ -71,7 +71,7 @@ public sealed class StoreCasePanelManager : Component
         var price = CrateService.GetCurrentPrice(crate);
         bool isDone = crate.focusSelectedCar ? CrateService.TryBuyOpenForCar(crate, CrateService.GetFocusCarModelId(crate), out opened, out reason)
             : crate.freeClaim ? CrateService.TryBuyOpen(crate, out opened, out reason)
-            : CrateService.TryPurchase(crate, out reason); // joins those that wait to be opened
+            : CrateService.TryPurchase(crate, out reason); // added to the crates that wait to be opened
         if (!isDone && !price.CanAfford())
         {
             StoreRouting.NotEnough(price.type);
@@ -90,13 +90,13 @@ public sealed class StoreCasePanelManager : Component
     {
         if (isDone) IncrementCrateCounter(crate, action);
         else if (reason.Length > 0) InfoToast.Show(reason);
-        RefreshOffers(); // first, so that the keys come back to this crate
+        RefreshOffers(); // first, so that the focus returns to this crate
         if (isDone && opened is not null) CrateReveal.Show(crate, opened);
     }
 
-    // ---- the car that a crate favours
+    // ---- the car that a crate is for
 
-    /// <summary>A car that the player no longer has makes way for the first that he does.</summary>
+    /// <summary>If the player no longer owns the chosen car, the first one that they do own replaces it.</summary>
     public CarScriptableData? ResolveFocusCar(CrateDefinition crate)
     {
         if (!crate.focusSelectedCar) return null;
@@ -123,7 +123,7 @@ public sealed class StoreCasePanelManager : Component
 
     public void ShowDetails(CrateDefinition crate)
     {
-        caseContent.Show(crate, this); // first, so that the keys come back to this crate
+        caseContent.Show(crate, this); // first, so that the focus returns to this crate
         storeContentRoot.SetActive(false);
         IncrementCrateCounter(crate, DetailAction);
         StoreManager.RefreshBackButton();

@@ -15,8 +15,8 @@ using Kestrava.Game.Menus;
 namespace Kestrava.Game.Garage.Store;
 
 /// <summary>
-/// One long page that is pulled sideways: cash, gold, gems, crates. The tabs above lead to its sections, and every price in the game that is too high
-/// leads to the section that helps.
+/// The store: one long page that scrolls sideways, with cash, gold, gems and crates. The tabs above lead to its sections. Whenever something in the game is too
+/// expensive for the player, the section that helps is opened.
 /// </summary>
 public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVisit
 {
@@ -54,14 +54,14 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
         {
             (store.tabs, store.storeScrollRect, store.iapOffersPanel, store.casePanelManager) = (tabs, storeScrollRect, iapOffersPanel, casePanelManager);
             tabs.Changed += Lead;
-            tabs.ClickedAgain += () => Lead(tabs.Chosen); // the page may have been pulled elsewhere since
+            tabs.ClickedAgain += () => Lead(tabs.Chosen); // the page may have been scrolled since
             iapOffersPanel.OfferTapped += product => Note(store.offersTapped, product);
             iapOffersPanel.OfferBought += product => Note(store.offersBought, product);
 
             void Lead(int section)
             {
                 store.SelectCategory((StoreCategoryId)section, animate: true);
-                Focus.Set(tabs); // the next press would buy the pack that was chosen before, which is out of sight by now
+                Focus.Set(tabs); // otherwise the next press would buy the pack that had the focus, which is out of view by now
             }
         });
     }
@@ -84,7 +84,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
     public static void OpenForCurrency(CurrencyType currency) => OpenCategory(CategoryForCurrency(currency));
     public static void OpenCrates() => OpenCategory(StoreCategoryId.Crates);
 
-    /// <summary>From anywhere, in the menu and over the road.</summary>
+    /// <summary>Opens the store from anywhere, in the menu and on the road.</summary>
     public static void OpenCategory(StoreCategoryId category)
     {
         if (Active != null)
@@ -133,7 +133,7 @@ public sealed class StoreManager : Component, IMenuInternalBackHandler, IMenuVis
         tabs.SetWithoutNotifying((int)category);
         var section = category == StoreCategoryId.Crates ? casePanelManager.Section : iapOffersPanel.SectionOf((CurrencyType)(int)category);
         ScrollRectSmoothCenterer.Center(storeScrollRect, section, instant: !animate);
-        if (category != StoreCategoryId.Crates) Focus.Set(tabs); // the crates, which have the main buttons, may be out of sight
+        if (category != StoreCategoryId.Crates) Focus.Set(tabs); // the main buttons belong to the crates, which may be out of view
     }
 
     // ---- back: first out of a crate

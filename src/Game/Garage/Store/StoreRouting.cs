@@ -4,7 +4,7 @@ using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>Leads from a price that is too high to where the money is.</summary>
+/// <summary>Leads players who cannot afford something to the right section of the store.</summary>
 public static class StoreRouting
 {
     /// <summary>Says what is missing and opens the store there.</summary>

@@ -86,7 +86,7 @@ public sealed class UnlockItemPanelHandler : Component
         else Log.Error("UnlockItemPanelHandler instance not found in the scene.");
     }
 
-    /// <summary>On the right, one thing after the other, while something in the scene shows where they come from.</summary>
+    /// <summary>Shows the rewards on the right, one after the other, beside something in the scene from which they come.</summary>
     public static void ShowBeside(RewardEntry[] entries)
     {
         Instance?.ShowInternal(entries, isBeside: true);
@@ -123,7 +123,7 @@ public sealed class UnlockItemPanelHandler : Component
 
     void AddRow(RewardEntry entry)
     {
-        var place = content.Child("Place"); // the column moves this, the reveal the row inside
+        var place = content.Child("Place"); // positioned by the column, while the reveal animates the row inside
         place.SizeDelta = new(0, ItemRow.Height);
         var row = ItemRow.New(place);
         Area.Of(row).Fill();
@@ -145,7 +145,7 @@ public sealed class UnlockItemPanelHandler : Component
         _revealing = false;
     }
 
-    /// <summary>The second click on what was bought does not close the panel, and what a crate holds comes out one by one all the same.</summary>
+    /// <summary>The second click of a double click must not close the panel, nor skip the rewards of a crate.</summary>
     protected override void Frame()
     {
         double since = Clock.UnscaledTime - shownAt;
@@ -161,7 +161,7 @@ public sealed class UnlockItemPanelHandler : Component
             return;
         }
         Hide();
-        shield.Shield(); // where he taps twice may lie a price
+        shield.Shield(); // a second tap could hit a price below
         Focus.UseUpKey();
     }
 
