@@ -368,7 +368,7 @@ public sealed partial class CarValuesManager
         return engine;
     }
 
-    /// <summary>For developers: the state of the document and how many listen to it.</summary>
+    /// <summary>For developers: logs the state of the document and the number of its listeners.</summary>
     public void DebugCarValues()
     {
         if (!LogsEnabled || !logging) return;

@@ -3,7 +3,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Catalogues;
 
-/// <summary>A photo of each car model, as the address of a picture. Of two photos of one car the later counts.</summary>
+/// <summary>A photo of each car model, as the address of a picture. If a car has two, the later one counts.</summary>
 public sealed class CarPhotoDatabase
 {
     public sealed record Entry(string? carId, string? photo);

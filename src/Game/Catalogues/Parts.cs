@@ -88,7 +88,7 @@ public sealed class EmoteData
     public StoreItem? store;
 }
 
-/// <summary>A gift that lies in the world under the same id.</summary>
+/// <summary>A gift that players can find in the world, where it has the same id.</summary>
 public sealed class GiftDefinition
 {
     public string giftId = "";

@@ -7,7 +7,7 @@ namespace Kestrava.Game.Catalogues;
 /// <summary>The pages of the upgrade screen.</summary>
 public enum UpgradeCategory { Engine, Chassis, Powertrain }
 
-/// <summary>One part that can be made better, and its tiers; tier 0 is the stock part.</summary>
+/// <summary>One part that can be upgraded, and its tiers; tier 0 is the stock part.</summary>
 public sealed class UpgradeDefinition
 {
     public string upgradeName = "";

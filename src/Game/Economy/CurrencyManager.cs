@@ -22,7 +22,7 @@ public static class CurrencyManager
     /// <summary>Whether the server keeps the balances too, as gifts and sales between players require. Switched on at login.</summary>
     public static bool SyncBalancesToServer { get; set; }
 
-    /// <summary>After every change, with the new balance.</summary>
+    /// <summary>Raised after every change, with the new balance.</summary>
     public static event Action<CurrencyType, int>? OnCurrencyChanged;
 
     /// <summary>Raised before the player receives money, but not for refunds.</summary>

@@ -5,7 +5,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Economy;
 
-/// <summary>Hands things to the player, and says what was given.</summary>
+/// <summary>Grants rewards, and describes what was granted.</summary>
 public static class EconomyRewardResolver
 {
     public const int GemsForSecondCar = 10; // instead of a car that the player already has

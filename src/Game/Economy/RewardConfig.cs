@@ -18,7 +18,7 @@ public sealed class RewardConfig
     public int[]? cashLadder = [], goldLadder = [], gemLadder = [], tokenLadder = [];
     public int[]? cashTierRung = new int[7], goldTierRung = new int[7], gemTierRung = new int[7], tokenTierRung = new int[7]; // F to S
     public int[]? equipFeeByTier = new int[7]; // cash, each time that a licensed look is put on
-    public List<CrateBucket>? degradeOrder = []; // what a crate gives when the rolled kind has nothing for the player
+    public List<CrateBucket>? degradeOrder = []; // tried in this order when the rolled kind has nothing for the player
 
     public static int Get(int[]? array, int index) => array is not null && (uint)index < (uint)array.Length ? Math.Max(array[index], 0) : 0;
 

@@ -7,7 +7,7 @@ public static class RewardService
 {
     static readonly List<RewardEntry> popupEntries = new(8);
 
-    /// <summary>Something was won that the player should see.</summary>
+    /// <summary>Raised when the player should be shown what they have won.</summary>
     public static event Action<RewardEntry[]>? OnRewardsToShow;
 
     public static EconomyRewardResolver.RewardGrantResult Grant(RewardGrant reward)

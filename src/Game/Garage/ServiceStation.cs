@@ -98,7 +98,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
     }
 }
 
-/// <summary>Litres of one of four fuels. Only the owner may change the kind. An electric car needs none.</summary>
+/// <summary>Sells one of four fuels by the litre. Only the owner may change the kind. An electric car needs none.</summary>
 public sealed class FuelStationUI(CarManager car) : ServiceStation(car, "maintenance_refuel")
 {
     Text amount = null!, rest = null!;

@@ -44,7 +44,7 @@ public sealed class DailyRewardsManager : Component
         if (HasRewardData && TimeUntilNextRefresh > TimeSpan.Zero) RefreshStreakIfNeeded();
     }
 
-    // ---- where the player is
+    // ---- the player's place in the calendar
 
     public int MaxDays => Math.Max(maxDays, 1);
     public int WeekCount => database?.WeekCount ?? 0;

@@ -119,7 +119,7 @@ public sealed partial class DailyTasksManager
         return passed;
     }
 
-    // ---- things to do once
+    // ---- one-time actions
 
     public void ReportQuickAction(QuickActionType action)
     {

@@ -38,7 +38,7 @@ public sealed class QuickTaskDefinition : ProgressEntry
     public ProgressionReward Reward;
 }
 
-/// <summary>A counter to raise, further on each level. In the description {x} stands for how far, {unit} for its unit.</summary>
+/// <summary>A task to raise a counter, with a higher target on each level. In the description {x} stands for the target, {unit} for its unit.</summary>
 public sealed class SkillTaskDefinition : ProgressEntry
 {
     public bool Enabled = true;

@@ -10,7 +10,7 @@ namespace Kestrava.Game.Progression;
 /// <summary>What an advert pays at its end, and the receipt for it.</summary>
 public readonly record struct WatchClaim(ProgressionReward Reward, string Receipt);
 
-/// <summary>Each advert that is watched to its end pays the next reward of a short list, which begins anew with every window.</summary>
+/// <summary>Each advert that is watched to its end pays the next reward of a short list, which starts again with every window.</summary>
 [ExecutionOrder(-50)]
 [OnlyOne(Second.GoesAlone, "[WatchRewardsManager] Duplicate instance detected. Destroying the new one.")]
 public sealed class WatchRewardsManager : Component

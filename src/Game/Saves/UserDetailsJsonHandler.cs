@@ -19,7 +19,7 @@ public static class UserDetailsJsonHandler
         remove => file.Saved -= value;
     }
 
-    /// <summary>Grows with every better result in an offline event, so that lists know when to look again.</summary>
+    /// <summary>Grows with every better result in an offline event, so that lists know when to refresh.</summary>
     public static int OfflineEventStarsRevision { get; set; }
     public static event Action? OfflineEventStarsChanged;
 

@@ -8,11 +8,11 @@ public sealed class CrateDefinition
 {
     public string id = "crate_id"; // key of saved counts, so it must never change
     public string displayName = "New Crate", subtitle = "CRATE", rewardDescription = "";
-    public string descriptionWithoutCars = "", descriptionWithoutTokens = ""; // for a player who can win none
+    public string descriptionWithoutCars = "", descriptionWithoutTokens = ""; // for a player who has no cars, or no tokens, left to win
     public string look = "Junkyard"; // paint of the box
     public int analyticsTier = 1; // 1 to 4
 
-    // ---- ways to have it
+    // ---- ways to get it
     public CurrencyType priceCurrency;
     public int price;
     public bool freeClaim;
@@ -24,7 +24,7 @@ public sealed class CrateDefinition
 
     // ---- for one car
     public bool focusSelectedCar;
-    public int[]? focusCarTierPrice; // by the car's tier, F to S; else the price above
+    public int[]? focusCarTierPrice; // by the car's tier, F to S; if empty, the price above is used
 
     // ---- what is in it
     public int value = 50; // 0 is junk, 100 the best there is

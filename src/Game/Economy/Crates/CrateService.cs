@@ -54,7 +54,7 @@ public static partial class CrateService
             inventory.FocusCarModelIdByCrateId[crate.id] = selected;
     }
 
-    /// <summary>The player's models that have kits to win.</summary>
+    /// <summary>The player's car models for which there are body kits to win.</summary>
     public static List<CarScriptableData> GetFocusableCars() =>
     [
         .. (UserDetails.Instance?.OwnedCarKeys ?? []).Select(key => CarJsonHandler.TryParseOwnedCarKey(key, out string model, out _) ? model : "").Distinct()
@@ -124,7 +124,7 @@ public static partial class CrateService
         return true;
     }
 
-    // ---- free ones, and ones that an advert pays
+    // ---- free crates, and crates for watching an advert
 
     internal const string FreeClaim = "crate";
 

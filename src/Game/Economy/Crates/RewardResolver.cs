@@ -44,8 +44,8 @@ public static partial class RewardResolver
     }
 
     /// <summary>
-    /// The tier of the car that a crate with cars guarantees: the one that the value stands for, or else the nearest tier with a car left to win. Null when the
-    /// player has them all.
+    /// The tier of the car that a crate with cars guarantees: the first one with a car left to win, from the tier that the value stands for upwards, or else
+    /// the best one below. Null when the player has them all.
     /// </summary>
     public static StoreTier? FindCertainCar(RewardRequest request, int forcedValue, CrateUserState state)
     {

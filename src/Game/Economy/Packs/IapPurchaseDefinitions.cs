@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Economy.Packs;
 
-/// <summary>The packs of money that are sold, in the order of their shelves. Their prices belong to the platform's store.</summary>
+/// <summary>The packs of money for sale, in the order in which the store shows them. Their prices come from the platform's store.</summary>
 public static class IapPurchaseDefinitions
 {
     public static readonly IReadOnlyList<IapPurchaseDefinition> Entries =

@@ -12,7 +12,7 @@ public readonly record struct IapGrantLine(string Id, int Amount);
 public sealed record IapPurchaseDefinition(
     string ProductId, IapProductKind ProductType, IReadOnlyList<RewardGrant> Rewards, IReadOnlyList<IapGrantLine> Contents);
 
-/// <summary>A product as shelves show it. Without an answer of the platform's store it has no price and cannot be bought.</summary>
+/// <summary>A product as the game shows it. Until the platform's store has answered, it has no price and cannot be bought.</summary>
 public readonly record struct IapProductOffer(
     string ProductId, IapProductKind ProductType, bool IsAvailable, string LocalizedPrice, string IsoCurrencyCode, IReadOnlyList<IapGrantLine> Contents)
 {

@@ -10,12 +10,12 @@ using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Garage.Store;
 
-/// <summary>The shelves with packs of money: four of each currency in a square.</summary>
+/// <summary>The store's sections with packs of money, four for each currency.</summary>
 public sealed class IapOffersPanel : Component
 {
     const float PackWidth = 268;
 
-    /// <summary>One pack on its shelf.</summary>
+    /// <summary>One pack in its section.</summary>
     sealed record IapOfferSlotView(string ProductId, Button Card, Button Price);
 
     readonly List<Area> sections = [];
