@@ -5,7 +5,7 @@ namespace Kestrava.Game.Catalogues;
 
 /// <summary>
 /// Replaces parts that this version of the game does not know, because the car was last changed in an older or newer one. With an unknown rim, for example, it
-/// would have no wheels. Only the displayed car is affected; it keeps its parts.
+/// would have no wheels. This only affects how the car is shown: it keeps its parts.
 /// </summary>
 static class KnownParts
 {

@@ -104,7 +104,7 @@ public sealed class CharacterModelData
     public Vector4 color0 = Vector4.One, color1 = Vector4.One, color2 = Vector4.One, color3 = Vector4.One;
     public Vector4 color4 = Vector4.One, color5 = Vector4.One, color6 = Vector4.One, color7 = Vector4.One;
 
-    public bool isInOverall; // an overall includes the trousers
+    public bool isInOverall; // the character has no separate trousers
 
     public Vector4 GetColor(int region) => region switch
     {

@@ -40,7 +40,7 @@ public static class CarDeals
     /// <summary>Decides whether a deal holds. The first side to ask determines the answer for good. Null: the notary cannot be reached.</summary>
     public static Func<string, bool, Task<bool?>> Notary { get; set; } = AskServer;
 
-    static readonly HashSet<CarDeal> awaited = []; // their callers wait for the outcome and tell the player themselves
+    static readonly HashSet<CarDeal> awaited = []; // callers of Settle wait for these, and tell the player themselves
 
     /// <summary>Why the server refused the last purchase; empty if it did not.</summary>
     public static string Refusal { get; internal set; } = "";

@@ -231,8 +231,8 @@ public static class Ledger
     static APIManager.ChangeCurrencyRequest ToRequest(Balances change) => new(change.Cash, change.Gold, change.Gem, change.Xp);
 
     /// <summary>
-    /// Reports at most the loss that the known balance covers. Money that was spent on two devices stays a debt in the wallet until the player has earned it
-    /// again.
+    /// Reports what was earned and spent, but never a loss larger than the known balance: money that was spent on two devices stays a debt in the wallet until
+    /// the player has earned it again.
     /// </summary>
     static void ReportEarnings(AccountBook book, bool goesOn = true)
     {

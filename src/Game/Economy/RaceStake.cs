@@ -80,7 +80,7 @@ public sealed class RaceStake
         Forget();
     }
 
-    /// <summary>Tells the server who won as far as this player saw. The pot goes to the player whom most racers name.</summary>
+    /// <summary>Tells the server who won, as this player saw it. The pot goes to the player whom most racers name.</summary>
     public void NameWinner(string userId, int everything = 0)
     {
         if (HasSpoken || Pot.Length == 0) return;

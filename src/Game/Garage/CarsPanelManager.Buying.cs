@@ -72,7 +72,7 @@ public sealed partial class CarsPanelManager
             return;
         }
         var price = store.GetPrice();
-        if (!price.TrySpend()) // it may have been spent on another device
+        if (!price.TrySpend()) // the money may have been spent on another device
         {
             StoreRouting.NotEnough(price.type);
             return;

@@ -298,7 +298,7 @@ public sealed class OwnedCarSwitchCoordinator : Component
 
     /// <summary>
     /// The buyer keeps the present car until the seller has handed over the new one. Buyers who have moved on by then stay in the car they are using. If the
-    /// seller never hands it over, the buyer's copy is spawned from the garage, and the car in the room is worthless to the seller.
+    /// seller never hands it over, the bought car is spawned from the buyer's garage instead, and the one in the room no longer counts.
     /// </summary>
     async Task Receive(VehicleManager car)
     {

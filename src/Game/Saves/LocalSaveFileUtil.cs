@@ -15,7 +15,7 @@ public static class LocalSaveFileUtil
 
     const int MostNumberedBackups = 999;
 
-    static readonly ConcurrentDictionary<string, Lock> gates = new(StringComparer.Ordinal); // writes of the same file share a temporary one
+    static readonly ConcurrentDictionary<string, Lock> gates = new(StringComparer.Ordinal); // by path: writes of the same file share a temporary file
 
     /// <summary>False if writing failed; the old file then stays. Spare copies are not flushed to the disk, to save time.</summary>
     public static bool WriteBytesAtomic(string? filePath, byte[]? bytes, bool isSpare = false)

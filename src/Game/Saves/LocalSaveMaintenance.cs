@@ -37,7 +37,7 @@ public static class LocalSaveMaintenance
         {
             if (!File.Exists(filePath)) return;
             File.Move(filePath, LocalSaveFileUtil.GetUniqueBackupPath(filePath)); // needs no room on the disk, as a copy would
-            SealedFile.Delete(filePath); // and its spare copy
+            SealedFile.Delete(filePath); // also deletes the spare copy
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {

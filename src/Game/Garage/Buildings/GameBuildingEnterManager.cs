@@ -132,7 +132,8 @@ public sealed class GameBuildingEnterManager : Component
     }
 
     /// <summary>
-    /// Ends the visit when the car is teleported away, for example to a friend who has just agreed to it. Making way for another customer does not count.
+    /// Ends the visit when the car is teleported away, for example to a friend whom the player has asked to visit. Making way for another customer does not
+    /// count.
     /// </summary>
     void HandleTeleported(VehicleManager vehicle, VehicleTeleportContext context)
     {

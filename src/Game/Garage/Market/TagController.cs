@@ -130,8 +130,8 @@ public sealed class TagController : Component, IPointerClick
     float Away => Camera.Main is var eye && eye != null ? Vector3.Distance(canvas.Transform.Position, eye.Transform.Position) : 0;
 
     /// <summary>
-    /// A weighted distance: the tag with the smallest one is meant. It must be neither that of a car behind the one the player faces, though that may be nearer
-    /// to the middle of the picture, nor that of a car beside it, though that may be closer.
+    /// A weighted distance; the tag with the smallest one is meant. It favours the car that the player faces over one behind it, which may appear nearer to the
+    /// middle of the picture, and over one beside it, which may be closer.
     /// </summary>
     float Distance
     {
