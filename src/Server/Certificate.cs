@@ -5,7 +5,7 @@ using Kestrava.Server.Data;
 
 namespace Kestrava.Server;
 
-/// <summary>What this server shows to games, so that nobody on the way can read along. It makes its own; all machines of one database share it.</summary>
+/// <summary>The self-signed TLS certificate of this server. It is created once and shared by all servers that use the same database.</summary>
 static class Certificate
 {
     const int Years = 30;
@@ -19,8 +19,8 @@ static class Certificate
     });
 
     /// <summary>
-    /// Accounts hang on this certificate, also when another one stands in front: then players hear of it, and that it belongs to the name under which they
-    /// came.
+    /// Games tie their accounts to this certificate. When a proxy in front shows another one, this signature proves that the server's certificate belongs to
+    /// the host name that players use.
     /// </summary>
     public static byte[]? Sign(X509Certificate2 own, string? name)
     {
@@ -29,7 +29,7 @@ static class Certificate
         return key.SignData(Encoding.UTF8.GetBytes($"Players reach this server as {name.ToLowerInvariant()}"), HashAlgorithmName.SHA256);
     }
 
-    /// <summary>Talks to this machine, or to another one of the same database, and to nobody else.</summary>
+    /// <summary>A client that connects only to this server, or to others with the same database.</summary>
     public static HttpClient NewClient(X509Certificate2 own) => new(new SocketsHttpHandler
     {
         SslOptions = { RemoteCertificateValidationCallback = (_, shown, _, _) => shown?.GetRawCertData().AsSpan().SequenceEqual(own.RawData) == true },

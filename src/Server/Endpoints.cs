@@ -8,12 +8,10 @@ using Microsoft.AspNetCore.Mvc;
 
 namespace Kestrava.Server;
 
-/// <summary>
-/// What the game calls. Names in JSON are written like_this. Whatever takes a <see cref="Player"/> is only for those who are logged in.
-/// </summary>
+/// <summary>The HTTP endpoints that the game calls. Names in JSON are in snake_case. Handlers with a <see cref="Player"/> parameter require a login.</summary>
 static class Endpoints
 {
-    const int Garage = 8 << 20, Picture = Vinyls.LargestFile + (64 << 10); // bytes of a request that may be larger than others
+    const int Garage = 8 << 20, Picture = Vinyls.LargestFile + (64 << 10); // bytes, for requests that may be larger than others
     const string ForEver = "public, max-age=31536000, immutable";
 
     record Credentials(string? DeviceId, string? Username, string? Email, string? Password);
@@ -57,7 +55,7 @@ static class Endpoints
         return Done();
     }
 
-    /// <summary>The header tells the time, the text the country: that of the machine, unless the balancer in front knows the player's.</summary>
+    /// <summary>The response header gives the time, the body the country: the server's own, unless the load balancer knows the player's.</summary>
     static IResult Where([FromHeader(Name = "X-Country")] string? country) =>
         Results.Text($"loc={(country is { Length: 2 } ? country : RegionInfo.CurrentRegion.TwoLetterISORegionName)}\n");
 
@@ -82,14 +80,14 @@ static class Endpoints
         game.MapPut("/users/me/profile", async (Player me, Edit edit, AccountBook accounts, Presence presence) =>
         {
             var profile = await accounts.Edit(me.Id, edit.NewUsername, edit.SelectedProfilePictureId);
-            await presence.TellOfMove(me.Id); // they see his name and picture
+            await presence.TellOfMove(me.Id); // friends see name and picture
             return new { Success = true, Message = "", profile.Username, profile.SelectedProfilePictureId };
         });
 
         game.MapGet("/users/me/currency", async Task<object> (Player me, bool? things, Purse purse, Backpacks backpacks, Pots pots) =>
         {
             if (things != true) return await purse.Show(me.Id);
-            string[] stakes = await pots.ShowStakes(me.Id); // first: what is paid after that is still open to him
+            string[] stakes = await pots.ShowStakes(me.Id); // before the balance: a pot that is paid out in between still counts as open
             var all = await purse.Show(me.Id);
             return new
             {

@@ -6,21 +6,18 @@ using Microsoft.AspNetCore.RateLimiting;
 
 namespace Kestrava.Server;
 
-/// <summary>
-/// How much anybody may ask from one address; how often a player may is counted where he is recognised, by <see cref="Sessions"/>. Waiting helps, so
-/// games try again.
-/// </summary>
+/// <summary>Rate limits per IP address; those per player are in <see cref="Sessions"/>. Rejected requests get status 503, so games retry them.</summary>
 static class Floodgates
 {
     /// <summary>
-    /// Answers of megabytes, which stay in memory for as long as the other side takes to read them, and lists of thousands, for which everybody else
-    /// who wants to write waits.
+    /// For responses of megabytes, which stay in memory until the client has read them, and for requests that write thousands of rows while all other writers
+    /// wait.
     /// </summary>
     public const string Large = "large";
     public const string Login = "login";
     const int PlayersBehindOneAddress = 20;
-    const int LargeAtOnce = 8, LargeWaiting = 500; // of one address
-    const int LinesOfOneAddress = 1000; // open at once; a game has up to ten
+    const int LargeAtOnce = 8, LargeWaiting = 500; // per address
+    const int LinesOfOneAddress = 1000; // open connections; a game has up to ten
 
     public static void Set(RateLimiterOptions limits, Settings settings)
     {
@@ -32,13 +29,13 @@ static class Floodgates
             _ => new() { PermitLimit = LargeAtOnce, QueueLimit = LargeWaiting }));
     }
 
-    /// <summary>Whoever only holds lines open would leave none for the others: a program may have no more than some thousands.</summary>
+    /// <summary>Limits the open connections per address. A process can have only a few thousand, and a single client could use them up.</summary>
     public static void LimitLines(IConnectionBuilder door, IPAddress? balancer)
     {
         var open = new Dictionary<IPAddress, int>();
         door.Use(next => async line =>
         {
-            if (line.RemoteEndPoint is not IPEndPoint { Address: var place }) return; // hung up already
+            if (line.RemoteEndPoint is not IPEndPoint { Address: var place }) return; // disconnected already
             lock (open)
             {
                 int count = open.GetValueOrDefault(place);

@@ -21,13 +21,13 @@ namespace Kestrava.Server;
 sealed class GameServer : IAsyncDisposable
 {
     const int MostBody = 256 << 10; // bytes of an ordinary request
-    const int SlowestReader = 4096; // bytes a second: what he has not taken yet stays in memory
+    const int SlowestReader = 4096; // bytes per second; what a client has not read yet stays in memory
     const string Busy = "The server is busy. Please try again.";
 
     readonly WebApplication app;
     readonly Database database;
     readonly RoomHost host;
-    PosixSignalRegistration? windowClosed; // never disposed: Windows would wait in there until it kills the process, with the database open
+    PosixSignalRegistration? windowClosed; // never disposed: on Windows that would block until the process is killed, with the database open
 
     GameServer(WebApplication app, Database database, RoomHost host) => (this.app, this.database, this.host) = (app, database, host);
 
@@ -74,9 +74,9 @@ sealed class GameServer : IAsyncDisposable
         var app = builder.Build();
         app.Use((context, next) =>
         {
-            context.Response.OnStarting(() => // also with a refusal, which begins its answer anew
+            context.Response.OnStarting(() => // here, because an error response clears all headers that were set before
             {
-                context.Response.Headers["X-Server-Life"] = "1"; // players know by it that no page of a hotel's network answers them
+                context.Response.Headers["X-Server-Life"] = "1"; // tells the game that this is the server, and not the login page of a hotel's Wi-Fi
                 return Task.CompletedTask;
             });
             return next(context);
@@ -93,16 +93,16 @@ sealed class GameServer : IAsyncDisposable
         return new(app, database, host);
     }
 
-    /// <summary>Where players come from, as he tells it and nobody else.</summary>
+    /// <summary>Takes the players' addresses from the header that the load balancer sets, and trusts nobody else's.</summary>
     static ForwardedHeadersOptions Believe(IPAddress balancer)
     {
         var options = new ForwardedHeadersOptions { ForwardedHeaders = ForwardedHeaders.XForwardedFor };
-        options.KnownIPNetworks.Clear(); // whoever is on this machine
+        options.KnownIPNetworks.Clear(); // by default every process on this machine is trusted
         options.KnownProxies.Add(balancer);
         return options;
     }
 
-    /// <summary>The first request of all is slow, and it may be that of players whose own machine has just ended.</summary>
+    /// <summary>The first request is slow. This sends one before a player does, who may have come because another server has just failed.</summary>
     static async Task WarmUp(int port, X509Certificate2 own)
     {
         using var http = Certificate.NewClient(own);
@@ -110,17 +110,19 @@ sealed class GameServer : IAsyncDisposable
         {
             using var refusal = await http.PostAsJsonAsync($"https://127.0.0.1:{port}/lobby/seat", new { AuthCookie = "nobody" });
         }
-        catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException) { } // then that player waits
+        catch (Exception trouble) when (trouble is HttpRequestException or OperationCanceledException) { } // then the first player waits a little longer
     }
 
-    /// <summary>Whoever closes the server's window ends it like Ctrl C: after a kill, the newest part would be missing in the file that he copies.</summary>
+    /// <summary>
+    /// Closing the console window shuts the server down like Ctrl+C. After a kill, the newest data would be missing from a copy of the database file.
+    /// </summary>
     public Task WaitForEnd()
     {
         windowClosed = PosixSignalRegistration.Create(PosixSignal.SIGHUP, signal =>
         {
             signal.Cancel = true;
             app.Lifetime.StopApplication();
-            if (OperatingSystem.IsWindows()) Thread.Sleep(Timeout.Infinite); // it ends the process as soon as this returns
+            if (OperatingSystem.IsWindows()) Thread.Sleep(Timeout.Infinite); // Windows ends the process as soon as this handler returns
         });
         return app.WaitForShutdownAsync();
     }
@@ -135,12 +137,12 @@ sealed class GameServer : IAsyncDisposable
     }
 
     /// <summary>
-    /// A refusal is told to the player.
-    /// Trouble with database or network passes, and the game may try again; a fault of ours would come back.
+    /// Players are shown the reason of a refusal. Errors of database or network answer 503, so the game may retry; a bug answers 500, as it would only happen
+    /// again.
     /// </summary>
     static readonly ExceptionHandlerOptions Answer = new()
     {
-        SuppressDiagnosticsCallback = trouble => trouble.Exception is Refused or BadHttpRequestException, // or strangers could fill the log
+        SuppressDiagnosticsCallback = trouble => trouble.Exception is Refused or BadHttpRequestException, // otherwise anybody could fill the log
         ExceptionHandler = http =>
         {
             var trouble = http.Features.Get<IExceptionHandlerFeature>()?.Error;
@@ -159,7 +161,7 @@ sealed class GameServer : IAsyncDisposable
 
 static class ServiceList
 {
-    /// <summary>One that also works by itself in the background.</summary>
+    /// <summary>Adds a singleton that is also a background service.</summary>
     public static IServiceCollection AddService<T>(this IServiceCollection services) where T : class, IHostedService =>
         services.AddSingleton<T>().AddHostedService(all => all.GetRequiredService<T>());
 }

@@ -2,7 +2,7 @@ using System.Text.Json;
 
 namespace Kestrava.Server;
 
-/// <summary>Names are written like_this, as the game reads them.</summary>
+/// <summary>JSON names are in snake_case, as the game expects them.</summary>
 static class Json
 {
     public static readonly JsonSerializerOptions Options = new(JsonSerializerDefaults.Web) { PropertyNamingPolicy = JsonNamingPolicy.SnakeCaseLower };

@@ -4,14 +4,14 @@ using Kestrava.Server.Data;
 
 namespace Kestrava.Server;
 
-/// <summary>Times as they stand in the tables: UTC, and sorting as time does. Machines that share a database go by its clock.</summary>
+/// <summary>Times as stored in the tables: UTC, as text that sorts chronologically. Servers that share a database use its clock.</summary>
 static class Moment
 {
     const string Form = "yyyy-MM-ddTHH:mm:ss.fffZ";
 
     static Told? told;
 
-    sealed record Told(DateTime Time, long At); // on the clock that nobody sets
+    sealed record Told(DateTime Time, long At); // At: ms of the monotonic clock, which nobody can set
 
     static DateTime Time => told is { } heard ? heard.Time.AddMilliseconds(Environment.TickCount64 - heard.At) : DateTime.UtcNow;
 

@@ -3,10 +3,8 @@ using Kestrava.Server.Accounts;
 
 namespace Kestrava.Server;
 
-/// <summary>
-/// Who asks, proven by his token. Whatever takes one as a parameter is open to players who are logged in, and to nobody else.
-/// </summary>
-/// <param name="Key">of a wish that must not be fulfilled twice</param>
+/// <summary>The player who sends a request, identified by their token. An endpoint with such a parameter requires a login.</summary>
+/// <param name="Key">the idempotency key of a request that must not take effect twice</param>
 sealed record Player(string Id, string Token, string? Key)
 {
     const string Scheme = "Bearer ";

@@ -28,6 +28,6 @@ catch (Exception trouble) when (trouble is FormatException or ArgumentException 
 
 static string? OwnAddress() => NetworkInterface.GetAllNetworkInterfaces()
     .Where(network => network.OperationalStatus == OperationalStatus.Up && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
-    .OrderByDescending(network => network.GetIPProperties().GatewayAddresses.Count) // the one that leads out of the house
+    .OrderByDescending(network => network.GetIPProperties().GatewayAddresses.Count) // the network that leads to the internet
     .SelectMany(network => network.GetIPProperties().UnicastAddresses)
     .FirstOrDefault(own => own.Address.AddressFamily == AddressFamily.InterNetwork)?.Address.ToString();

@@ -1,6 +1,6 @@
 namespace Kestrava.Server;
 
-/// <summary>A wish that the rules forbid. Nothing of it happens, and the player reads why.</summary>
+/// <summary>A request that the rules forbid. All of it is rolled back, and the player reads the reason.</summary>
 sealed class Refused(int status, string reason) : Exception(reason)
 {
     public int Status => status;

@@ -1,8 +1,8 @@
 namespace Kestrava.Server;
 
 /// <summary>
-/// Work that comes again with each beat. Trouble in one round is written down once, and the next round tries anew: a full disk or a database that
-/// restarts must not end the server with all its rooms.
+/// Background work that repeats at a fixed interval. An error is logged once, and the next round tries again: a full disk or a restarting database must not end
+/// the server with all its rooms.
 /// </summary>
 abstract class Rounds(TimeSpan beat, ILogger log) : BackgroundService
 {

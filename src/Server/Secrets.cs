@@ -3,11 +3,11 @@ using System.Text;
 
 namespace Kestrava.Server;
 
-/// <summary>Makes secrets, and what is kept of them: never the secret itself.</summary>
+/// <summary>Creates secrets, and the hashes that are stored in their place.</summary>
 static class Secrets
 {
     const string Letters = "abcdefghjkmnpqrstuvwxyz123456789";
-    const int IdLetters = 8; // as many as a car shows of its owner's id and of its pictures
+    const int IdLetters = 8; // as many as a car replicates of the ids of its owner and pictures
     const int LongIdLetters = 20, SignatureLetters = 16;
 
     public static string NewId() => RandomNumberGenerator.GetString(Letters, IdLetters);
@@ -17,6 +17,6 @@ static class Secrets
     public static string Sign(string key, string text) =>
         Convert.ToHexString(HMACSHA256.HashData(Encoding.UTF8.GetBytes(key), Encoding.UTF8.GetBytes(text)))[..SignatureLetters];
 
-    /// <summary>For long random secrets such as tokens and device ids, which no dictionary holds. A password needs a slow hash and salt.</summary>
+    /// <summary>Only for long random secrets such as tokens and device ids, which cannot be guessed. A password needs a slow hash with salt.</summary>
     public static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 }

@@ -3,10 +3,10 @@ using System.Net;
 
 namespace Kestrava.Server;
 
-/// <summary>All that can be said behind <c>./serve</c>. Without any of it the server runs; with a wrong word it does not start.</summary>
+/// <summary>The options of <c>./serve</c>. All of them are optional; the server does not start with an unknown one.</summary>
 sealed class Settings
 {
-    /// <summary>The script reads the same file, so it answers a wrong word before it builds.</summary>
+    /// <summary>The script reads the same file, so that it rejects unknown options before it builds.</summary>
     public static string Help
     {
         get
@@ -45,7 +45,7 @@ sealed class Settings
             : throw new FormatException($"--{name} must be a number from 1 to {most}, not \"{word}\"");
     }
 
-    /// <summary>What is not understood would be passed over, and the server stand at the usual port with nobody's cars.</summary>
+    /// <summary>An unknown option would be ignored otherwise, and the server would start on the default port with an empty database.</summary>
     static IConfiguration Read(string[] words)
     {
         string[] names = [.. Help.Split('\n').Select(static line => line.Split(' ')[0])];
@@ -64,10 +64,10 @@ sealed class Settings
     public IPAddress? Balancer { get; }
     public string Database { get; }
     public string Words { get; }
-    public string[] Regions { get; } // the best first
-    public int LoginsPerMinute { get; } // from one address
-    public int RequestsPerSecond { get; } // of one player
+    public string[] Regions { get; } // preferred region first
+    public int LoginsPerMinute { get; } // per address
+    public int RequestsPerSecond { get; } // per player
 
-    /// <summary>Tells machines with the same database apart.</summary>
+    /// <summary>Identifies this server among those with the same database.</summary>
     public string Machine => Address ?? $"{Environment.MachineName}:{Port}";
 }

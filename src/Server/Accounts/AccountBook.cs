@@ -5,31 +5,33 @@ using Kestrava.Server.Data;
 
 namespace Kestrava.Server.Accounts;
 
-/// <summary>Who is who: login by device or by password, and what others see of a player.</summary>
+/// <summary>Player accounts: login by device or by password, and the profile that others see.</summary>
 sealed class AccountBook(Database database)
 {
     const int ShortestDeviceId = 16, LongestDeviceId = 128;
     const int ShortestPassword = 8, LongestPassword = 200, LongestEmail = 200;
-    public const int OpeningCash = 40_000; // as a game without a server gives
-    const int PasswordsPerMinute = 5; // for one address of mail, from one place: a stranger's guesses must not shut its owner out
-    const int NewAccountsPerHour = 100; // from one place
+    public const int OpeningCash = 40_000; // the same as an offline game starts with
+    const int PasswordsPerMinute = 5; // per email and IP address, so that a stranger's guesses do not lock the owner out
+    const int NewAccountsPerHour = 100; // per IP address
 
     readonly Throttle guesses = new(PasswordsPerMinute, TimeSpan.FromMinutes(1)), openings = new(NewAccountsPerHour, TimeSpan.FromHours(1));
 
     // ---- login
 
-    /// <summary>The device's secret names the account; a new one opens an account.</summary>
+    /// <summary>Logs in with the device's secret id. An unknown device gets a new account.</summary>
     public Task<Login> LogIn(string place, string? deviceId, string? name) => database.Write(async change =>
     {
         string device = Device(deviceId);
-        await change.TakeTurn(Convert.ToInt64(device[..15], 16)); // a game that hears nothing asks again, and must not get a second account
+        await change.TakeTurn(Convert.ToInt64(device[..15], 16)); // a game retries when the response is lost, and must not get a second account
         string? user = await Find(change, device);
         bool isNew = user is null;
         user ??= await Register(change, place, device, name);
         return await Welcome(change, user, "device", isNew);
     });
 
-    /// <summary>With an address that nobody has, this registers: the account of this device gets the password, or a new one does.</summary>
+    /// <summary>
+    /// Logs in by email and password. An address without an account registers one: this device's account gets the password, or a new account is created.
+    /// </summary>
     public async Task<Login> LogIn(string place, string? deviceId, string? email, string? password, string? name)
     {
         string device = Device(deviceId);
@@ -57,7 +59,7 @@ sealed class AccountBook(Database database)
         });
     }
 
-    /// <summary>An account that hung on a device alone can now be reached from any.</summary>
+    /// <summary>Adds email and password to an account that was tied to a device, so that it can be used from any device.</summary>
     public async Task<Login> Upgrade(Player player, string? email, string? password)
     {
         var (address, secret) = Credentials(email, password);
@@ -70,7 +72,7 @@ sealed class AccountBook(Database database)
         });
     }
 
-    /// <summary>A refusal here logs the player out for good: trouble of ours must answer 500 and above.</summary>
+    /// <summary>A game that is refused here logs the player out for good, so our own failures must answer 500 or above.</summary>
     public Task<Token> Renew(string? deviceId, DateTime? loginAt) => database.Write(async change =>
         await Sessions.Open(change, await Find(change, Device(deviceId)) ?? throw new Refused(401, "This device has no account."), loginAt));
 
@@ -91,7 +93,7 @@ sealed class AccountBook(Database database)
     static async Task Hand(Change change, string device, string user) => await change.Run(
         $"INSERT INTO devices (hash, user_id) VALUES ({device}, {user}) ON CONFLICT (hash) DO UPDATE SET user_id = excluded.user_id");
 
-    /// <summary>Whoever else is logged in must now prove himself anew, as his own games do unnoticed.</summary>
+    /// <summary>Sets email and password and ends all sessions. The player's own games renew theirs unnoticed with the device's secret.</summary>
     static async Task Protect(Change change, string user, string email, string password)
     {
         if (await change.Text($"SELECT id FROM users WHERE email = {email} AND id <> {user}") is not null)
@@ -126,7 +128,7 @@ sealed class AccountBook(Database database)
     public Task<Profile> Show(string user) => database.Read(change => Read(change, user));
     public Task<Startup> Start(string user) => database.Read(async change => await Start(change, await Read(change, user)));
 
-    /// <summary>What is null stays as it is.</summary>
+    /// <summary>Values that are null stay unchanged.</summary>
     public Task<Profile> Edit(string user, string? name, int? picture) => database.Write(async change =>
     {
         if (picture is not null)
@@ -141,11 +143,11 @@ sealed class AccountBook(Database database)
         return await Read(change, user);
     });
 
-    /// <summary>In the letters that the game lets him type: a Cyrillic А would make two friends of one name.</summary>
+    /// <summary>Keeps only characters that the game lets players type: with a Cyrillic А, two players could have names that look the same.</summary>
     static string? PlayerName(string? wish) =>
         Limits.Name(string.Concat((wish ?? "").Where(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '.' or '_')));
 
-    /// <summary>Names that differ only in capitals are the same.</summary>
+    /// <summary>Names that differ only in upper and lower case count as the same.</summary>
     public static string Key(string name) => name.ToLowerInvariant();
 
     static async Task<string> FreeName(Change change, string wish)
@@ -169,7 +171,7 @@ sealed class AccountBook(Database database)
 record Profile(string UserId, string Username, int SelectedProfilePictureId, string? Email, bool IsGuest,
     long Cash, long Gold, long Gem, long Xp, DateTime CreatedAt);
 
-/// <summary>The profile, and what a game wants to know besides when it begins.</summary>
+/// <summary>The profile, and what else a game needs at startup.</summary>
 sealed record Startup([property: JsonIgnore] Profile Profile, List<Notifications.Notification> Notifications, int OnlinePlayerCount,
     List<Money.Claim> Claims) : Profile(Profile);
 

@@ -2,7 +2,7 @@ using System.Security.Cryptography;
 
 namespace Kestrava.Server.Accounts;
 
-/// <summary>Keeps of a password only what a thief can try out slowly. Few are reckoned at a time, so that nobody can keep the machine busy with them.</summary>
+/// <summary>Stores passwords as slow, salted hashes. Only a few are computed at a time, so that a flood of logins cannot keep the CPU busy.</summary>
 static class Passwords
 {
     const int Rounds = 200_000; // 45 ms

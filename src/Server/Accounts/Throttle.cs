@@ -1,12 +1,12 @@
 namespace Kestrava.Server.Accounts;
 
-/// <summary>Lets the same thing happen only so often. Forgets everything at the end of each stretch.</summary>
+/// <summary>Limits how often the same thing may happen within a fixed span of time. All counts start again when it ends.</summary>
 sealed class Throttle(int most, TimeSpan stretch)
 {
     readonly Dictionary<string, int> counts = [];
-    long end; // on the clock that nobody sets
+    long end; // in ms of the monotonic clock, which nobody can set
 
-    /// <summary>Counts one more.</summary>
+    /// <summary>Counts one more attempt. False once there are too many.</summary>
     public bool Allows(string what)
     {
         lock (counts)
@@ -16,7 +16,7 @@ sealed class Throttle(int most, TimeSpan stretch)
         }
     }
 
-    /// <summary>Whether there is none left, without counting.</summary>
+    /// <summary>Whether the limit is reached, without counting an attempt.</summary>
     public bool IsUsedUp(string what)
     {
         lock (counts)

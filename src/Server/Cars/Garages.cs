@@ -4,7 +4,7 @@ using Kestrava.Server.Money;
 
 namespace Kestrava.Server.Cars;
 
-/// <param name="Known">the sum of its choices here, as the device heard it last, see <see cref="Garages"/>; null when it has not</param>
+/// <param name="Known">which state of the server's copy this device saw last, as a sum of choices, see <see cref="Garages"/>; null if it saw none</param>
 sealed record SavedCar(string? CarName, JsonElement CarData, long? Known = null);
 sealed record Car(string Id, string CarName, JsonElement CarData, int Status, DateTime UpdatedAt);
 
@@ -12,8 +12,8 @@ sealed record Car(string Id, string CarName, JsonElement CarData, int Status, Da
 sealed class Garages(Database database)
 {
     const int MostCars = 100, LongestName = 100;
-    const int LongestDocument = 1 << 20; // letters: some three thousand decals
-    const int LongestGarage = 16 << 20; // letters of all documents together
+    const int LongestDocument = 1 << 20; // characters: about three thousand decals
+    const int LongestGarage = 16 << 20; // characters of all documents together
     static readonly JsonElement noDocument = JsonDocument.Parse("{}").RootElement;
     const int Parked = 0, OnSale = 1; // the status of a car
 
@@ -26,7 +26,9 @@ sealed class Garages(Database database)
     static Car Read(System.Data.IDataRecord row) =>
         new(row.GetString(0), row.GetString(1), Open(row.GetString(2)) ?? noDocument, row.IsDBNull(4) ? Parked : OnSale, row.GetTime(3));
 
-    /// <summary>A car's document. Null when it cannot be written out again: half a letter in it would spoil every list in which it stands.</summary>
+    /// <summary>
+    /// Parses a car's document. Null when it could not be written again: a lone surrogate in it would break every list that contains the car.
+    /// </summary>
     public static JsonElement? Open(string data)
     {
         try
@@ -42,10 +44,10 @@ sealed class Garages(Database database)
     }
 
     /// <summary>
-    /// Writes what differs. A car on sale stays as its buyers see it, and one that was sold while its seller was away does not come back with his
-    /// next save. One that cannot be kept spoils only itself, and is named in the answer.
+    /// Stores the cars that changed. A car on sale stays as its buyers see it, and a car that was sold while its seller was offline does not come back with the
+    /// seller's next save. An invalid car does not stop the others from being saved; the error names it.
     /// </summary>
-    /// <param name="knownSales">of cars of this player, on all his devices: one that has not heard of the last would bring that car back</param>
+    /// <param name="knownSales">how many of the player's sales this device knows of: if it missed one, its save would bring that car back</param>
     public async Task Save(string user, SavedCar?[]? cars, long? knownSales)
     {
         if (cars is not { Length: <= MostCars }) throw new Refused(400, $"A garage holds {MostCars} cars.");
@@ -75,7 +77,7 @@ sealed class Garages(Database database)
         return Open(data) is null ? throw new Refused(400, $"{name} holds what is no text.") : (name, data, car.Known);
     }
 
-    /// <summary>A document tells when looks and build were chosen. Each choice makes the sum larger.</summary>
+    /// <summary>Works like a version number: the document stores when looks and build were last chosen, so each change makes the sum larger.</summary>
     static long SumOfChoices(string data)
     {
         var car = Open(data) ?? noDocument;
@@ -84,10 +86,10 @@ sealed class Garages(Database database)
             car.TryGetProperty(name, out var time) && time.ValueKind == JsonValueKind.Number && time.TryGetInt64(out long ticks) ? ticks : 0;
     }
 
-    /// <summary>False when some found no room. What is here already stays, and can change.</summary>
+    /// <summary>False when some cars did not fit. Cars that are already stored stay, and can still change.</summary>
     Task<bool> Write(string user, List<(string Name, string Data, long? Known)> cars, long? knownSales) => database.Write(async change =>
     {
-        await change.Hold(new("users"), user); // or a car that is being sold would stay here too
+        await change.Hold(new("users"), user); // otherwise a car that is being sold right now would stay here too
         if (await change.Number($"SELECT count(*) FROM claims WHERE player = {user} AND name LIKE 'sold/%/%'") > knownSales)
             throw new Refused(412, "A car was sold on another device.");
         foreach (var (name, data, known) in cars)
@@ -112,9 +114,10 @@ sealed class Garages(Database database)
     });
 
     /// <summary>
-    /// From hand to hand: the buyer brings the car's document. The seller may be cut off, and his other devices must neither keep the car nor sell it again.
+    /// Sells a car directly between two players in a room; the buyer's game brings the car's document. The seller may be offline, and the seller's other
+    /// devices must neither keep the car nor sell it again.
     /// </summary>
-    /// <param name="sale">its number</param>
+    /// <param name="sale">unique for this sale</param>
     public static async Task HandOver(Change change, string name, string seller, string buyer, string sale)
     {
         if (await change.Number($"SELECT count(*) FROM sold_cars WHERE owner = {seller} AND name = {name}") > 0)
@@ -130,7 +133,7 @@ sealed class Garages(Database database)
     {
         await change.Run($"DELETE FROM sold_cars WHERE owner = {buyer} AND name = {name}");
         await change.Run($"INSERT INTO sold_cars (owner, name) VALUES ({seller}, {name}) ON CONFLICT DO NOTHING");
-        await Claims.Keep(change, seller, [$"sold/{name}/{sale}"]); // the news reach one of his devices, this all of them
+        await Claims.Keep(change, seller, [$"sold/{name}/{sale}"]); // the notification reaches one of the seller's devices, this all of them
     }
 
     public Task Scrap(string user, string name) => database.Write(async change =>

@@ -9,7 +9,7 @@ sealed record Listing(string ListingId, string CarName, JsonElement? CarData, st
 sealed record ListingPage(long TotalRecords, bool HasMore, List<Listing> Listings);
 sealed record Purchase(bool Success, string Message, Car BoughtCar, Balance BuyerCurrency);
 
-/// <summary>What to look for on the market.</summary>
+/// <summary>Filters, order and page of a search on the market.</summary>
 sealed record Wanted(string? SellerId, long? MinPrice, long? MaxPrice, string? CarName, int Size, int Page,
     string? SortBy, string? SortOrder, bool IncludeTotal);
 
@@ -17,11 +17,11 @@ sealed record Wanted(string? SellerId, long? MinPrice, long? MaxPrice, string? C
 sealed class Market(Database database, Deeds deeds, Inbox inbox)
 {
     const int HighestPrice = 1_000_000_000, LongestPage = 100, LastPage = 1000;
-    const int LongestInList = 256 * 1024; // letters of a car's document; a longer one comes only to whoever asks for one car alone
+    const int LongestInList = 256 * 1024; // characters of a car's document; longer ones are sent only when a single car is requested
     const int Freshness = 2000; // ms
 
     readonly Lock turn = new();
-    (Wanted Wanted, Task<ListingPage> Page, long Until)? first; // everybody reads the same first page
+    (Wanted Wanted, Task<ListingPage> Page, long Until)? first; // cached, because everybody opens the same first page
 
     public Task<ListingPage> Browse(Wanted wanted)
     {
@@ -73,11 +73,11 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
             SELECT {listing}, id, owner, {price}, {Moment.Now} FROM cars
             WHERE id = {Limits.Id(car)} AND owner = {seller.Id} ON CONFLICT DO NOTHING
             """) == 1;
-        bool isStillHis = await change.Text($"SELECT id FROM cars WHERE id = {car} AND owner = {seller.Id}") is not null; // it waited for a buyer
+        bool isStillHis = await change.Text($"SELECT id FROM cars WHERE id = {car} AND owner = {seller.Id}") is not null; // perhaps sold during the insert
         return isListed && isStillHis ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
     });
 
-    /// <summary>Loses against a buyer who was faster.</summary>
+    /// <summary>Fails when a buyer was faster.</summary>
     public Task Withdraw(string seller, string listing) => database.Write(async change =>
     {
         if (await change.Run($"DELETE FROM listings WHERE id = {Limits.Id(listing)} AND seller = {seller}") == 0)
@@ -86,12 +86,12 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
 
     sealed record Sale(string Car, Message News);
 
-    /// <summary>The car that the buyer was shown, for the price that he was shown, or nothing.</summary>
+    /// <summary>Buys exactly the car that the buyer was shown, at the price that they were shown, or fails.</summary>
     public async Task<Purchase> Buy(Player buyer, string listing, string? shownCar, long shownPrice)
     {
         var sale = await deeds.Once(buyer, async change =>
         {
-            // whoever deletes the offer has bought the car: of two buyers the second finds nothing
+            // deleting the listing decides who buys: of two buyers, the second finds nothing
             var offer = await change.First($"DELETE FROM listings WHERE id = {Limits.Id(listing)} AND seller <> {buyer.Id} RETURNING car_id, seller, price",
                     row => new { Car = row.GetString(0), Seller = row.GetString(1), Price = row.GetInt64(2) })
                 ?? throw new Refused(409, "This car is no longer for sale.");

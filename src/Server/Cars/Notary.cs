@@ -7,13 +7,13 @@ using Kestrava.Server.Notifications;
 namespace Kestrava.Server.Cars;
 
 /// <summary>
-/// Two players who sell a car from hand to hand may lose each other in the middle. What the first of them says here about their deal holds for both, and
-/// when it comes about, the price moves with the same word.
+/// Settles sales that two players make directly with each other, as their connection may break in the middle. The first of them to report the outcome decides
+/// it for both, and a completed sale moves the money in the same transaction.
 /// </summary>
 sealed class Notary(Database database, Channels channels)
 {
-    const int LongestDeal = 100; // letters
-    const int DealsPerMinute = 30; // of one player; nobody shakes hands so often
+    const int LongestDeal = 100; // characters
+    const int DealsPerMinute = 30; // per player; nobody trades so often
 
     readonly Throttle deals = new(DealsPerMinute, TimeSpan.FromMinutes(1));
 
@@ -39,8 +39,8 @@ sealed class Notary(Database database, Channels channels)
     sealed record Terms(string Seller, long Price, string Car, string Text, string Signature);
 
     /// <summary>
-    /// The seller wrote into its name what both agreed on, and signed it: "seller-price-car-number-signature". So neither can tell another price here, and
-    /// nobody can sell another's car. What is no such name never came about.
+    /// The id of a deal holds the agreed terms, signed by the seller: "seller-price-car-number-signature". So neither side can report another price, and nobody
+    /// can sell another player's car. An id of any other form counts as a deal that was not made.
     /// </summary>
     static Terms? Read(string deal) => deal.Length <= LongestDeal && deal.Split('-') is [var seller, var price, .. { Length: > 0 } car, _, var signature]
         && long.TryParse(price, NumberStyles.None, CultureInfo.InvariantCulture, out long cash)

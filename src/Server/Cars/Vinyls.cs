@@ -7,12 +7,12 @@ namespace Kestrava.Server.Cars;
 sealed record VinylQuestion(string? CarName, int VinylType, string? FileHash);
 sealed record VinylAnswer(string? CarName, int VinylType, string? FileHash, bool Exists, string? VinylTextureId, string? VinylTextureUrl);
 
-/// <summary>Pictures that players painted on their cars. The same file is kept once, whoever painted it, and never changes.</summary>
+/// <summary>Pictures that players painted on their cars. Identical files are stored once for all players, and never change.</summary>
 sealed class Vinyls(Database database)
 {
     public const int LargestFile = 4 << 20;
     const int LargestSide = 2048; // pixels; games show no larger ones
-    const long MostOfOnePlayer = 256 << 20, MostTogether = 10L << 30; // bytes; beyond them the oldest go, of him or of whoever has most
+    const long MostOfOnePlayer = 256 << 20, MostTogether = 10L << 30; // bytes; above these the oldest are deleted, of this player or of whoever stores most
     static readonly Change.Sql sum = new("SELECT CAST(coalesce(sum(size), 0) AS bigint) FROM vinyls");
     const int MostQuestions = 500;
     const int HeaderLength = 24, WidthAt = 16, HeightAt = 20;
@@ -24,7 +24,7 @@ sealed class Vinyls(Database database)
         await change.First($"SELECT png FROM vinyls WHERE id = {Limits.Id(id)}", row => (byte[])row.GetValue(0))
         ?? throw new Refused(404, "There is no such picture."));
 
-    /// <summary>Each answer repeats its question, by which the game finds it again.</summary>
+    /// <summary>Each answer repeats its question, so that the game can match them.</summary>
     public Task<List<VinylAnswer>> Look(VinylQuestion?[]? questions) => database.Read(async change =>
     {
         var answers = new List<VinylAnswer>();
@@ -59,7 +59,7 @@ sealed class Vinyls(Database database)
     static Task<int> DropOldest(Change change, string user) =>
         change.Run($"DELETE FROM vinyls WHERE id = (SELECT id FROM vinyls WHERE owner = {user} ORDER BY uploaded_at LIMIT 1)");
 
-    /// <summary>Only looks at the size that the file claims: games open it with care.</summary>
+    /// <summary>Checks only the size that the header claims: games decode pictures with care.</summary>
     static void CheckPicture(ReadOnlySpan<byte> png)
     {
         if (png.Length > LargestFile) throw new Refused(413, "This picture is too large.");

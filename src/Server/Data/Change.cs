@@ -5,20 +5,20 @@ using Npgsql;
 
 namespace Kestrava.Server.Data;
 
-/// <summary>A connection inside a transaction. Values in the text become parameters, so no text of a player is ever read as SQL.</summary>
+/// <summary>Runs SQL, usually within a transaction. Interpolated values become parameters, so text from players is never read as SQL.</summary>
 sealed class Change(DbConnection connection, DbTransaction? transaction)
 {
-    /// <summary>The only kind of value that goes into a statement as it is: a piece that this program wrote, never one that came from outside.</summary>
+    /// <summary>The only kind of value that is inserted as it is: for SQL written in this program, never for anything from outside.</summary>
     public readonly record struct Sql(string Text);
 
-    /// <summary>Pieces one after the other, with commas between them.</summary>
+    /// <summary>Joins pieces with commas.</summary>
     public static FormattableString List(IEnumerable<FormattableString> pieces)
     {
         object[] all = [.. pieces];
         return FormattableStringFactory.Create(string.Join(", ", all.Select(static (_, i) => $"{{{i}}}")), all);
     }
 
-    /// <summary>How many rows it changed.</summary>
+    /// <summary>Returns the number of changed rows.</summary>
     public async Task<int> Run(FormattableString sql)
     {
         await using var command = Command(sql);
@@ -38,13 +38,13 @@ sealed class Change(DbConnection connection, DbTransaction? transaction)
     public async Task<string?> Text(FormattableString sql) => await First(sql, row => row.GetString(0));
     public async Task<long> Number(FormattableString sql) => (await All(sql, row => row.GetInt64(0))).FirstOrDefault();
 
-    /// <summary>Whoever holds the same row waits until this change is over, and then sees what it did. A file has one writer anyway.</summary>
+    /// <summary>Locks a row until this transaction ends; others that lock it wait, and then see the result. SQLite has only one writer anyway.</summary>
     public async Task Hold(Sql table, string id)
     {
         if (connection is NpgsqlConnection) await Run($"SELECT 1 FROM {table} WHERE id = {id} FOR NO KEY UPDATE");
     }
 
-    /// <summary>One change after the other, of those that are about the same matter.</summary>
+    /// <summary>Transactions that pass the same number run one after the other.</summary>
     public async Task TakeTurn(long matter)
     {
         if (connection is NpgsqlConnection) await Run($"SELECT pg_advisory_xact_lock({matter})");
@@ -58,7 +58,7 @@ sealed class Change(DbConnection connection, DbTransaction? transaction)
         return command;
     }
 
-    /// <summary>A statement may be put together from pieces, each with its own values.</summary>
+    /// <summary>Statements can be nested, each with its own values.</summary>
     static string Write(FormattableString sql, DbCommand command)
     {
         var names = new object?[sql.ArgumentCount];
@@ -81,7 +81,7 @@ sealed class Change(DbConnection connection, DbTransaction? transaction)
         return parameter.ParameterName;
     }
 
-    /// <summary>Not every table takes a zero letter or half of a pair, nor does whoever reads it.</summary>
+    /// <summary>False for NUL characters and lone surrogates, which not every database accepts and not every client can read.</summary>
     static bool IsText(string text)
     {
         if (text.Contains('\0')) return false;

@@ -5,24 +5,25 @@ using Npgsql;
 namespace Kestrava.Server.Data;
 
 /// <summary>
-/// Everything that lasts: in one file for a few hundred friends, or in a PostgreSQL that many machines share. Every change is one transaction, so a
-/// killed server leaves no half-done deed.
+/// Persistent storage: an SQLite file for a few hundred players, or a PostgreSQL database shared by many servers. Every change is one transaction, so a killed
+/// server leaves nothing half done.
 /// </summary>
 sealed class Database : IAsyncDisposable
 {
     const int Attempts = 20;
     const int LongestPause = 5; // ms, times the number of the attempt
-    const int Patience = 3000; // ms; then the player hears that the server is busy, and his game asks again
-    const long Reserve = 1 << 30; // bytes of the disk
+    const int Patience = 3000; // ms; then the game is told that the server is busy, and retries
+    const long Reserve = 1 << 30; // bytes of free disk space
 
-    // For a PostgreSQL, which takes 100 lines as it comes: enough for three machines. It keeps the plans of questions, for they are always the same.
+    // Defaults for PostgreSQL, which accepts 100 connections unless configured otherwise: enough for three servers. Connections keep their prepared statements,
+    // because the queries are always the same.
     const string Usual = "Maximum Pool Size=25;Max Auto Prepare=100;No Reset On Close=true";
 
     readonly string place;
     readonly Scribe? scribe;
     bool isFull;
 
-    /// <param name="place">a file, or how to reach a PostgreSQL: "Host=…;Database=…"</param>
+    /// <param name="place">a file, or the connection string of a PostgreSQL database: "Host=…;Database=…"</param>
     public Database(string place)
     {
         IsEmbedded = !place.Contains('=') || Path.IsPathRooted(place);
@@ -42,7 +43,7 @@ sealed class Database : IAsyncDisposable
     public bool IsEmbedded { get; }
     public string Place => place;
 
-    /// <summary>Runs a change as a whole or not at all, again when another one got in its way.</summary>
+    /// <summary>Runs a change in one transaction, and retries it when another change got in its way.</summary>
     public Task<T> Write<T>(Func<Change, Task<T>> deed) => scribe is not null ? scribe.Write(deed) : Try(async () =>
     {
         await using var connection = await Open();
@@ -80,11 +81,13 @@ sealed class Database : IAsyncDisposable
         }
     }
 
-    /// <summary>Also when somebody took the same name or sold the same car a moment ago: now the deed sees it, and answers accordingly.</summary>
+    /// <summary>
+    /// Also true after a conflict, such as a name that somebody else took a moment ago: the retry sees the new state and answers accordingly.
+    /// </summary>
     static bool WillPass(DbException trouble) =>
         trouble.IsTransient || trouble.SqlState is PostgresErrorCodes.UniqueViolation or PostgresErrorCodes.ForeignKeyViolation;
 
-    /// <summary>The last room on the disk is for what must go on: money, purchases, logins. Whoever brings new accounts, cars or pictures asks first.</summary>
+    /// <summary>Reserves the last disk space for money, purchases and logins. Call this before storing new accounts, cars or pictures.</summary>
     public void AskForRoom()
     {
         bool wasFull = isFull;
@@ -103,7 +106,7 @@ sealed class Database : IAsyncDisposable
 
     public ValueTask DisposeAsync() => scribe?.DisposeAsync() ?? ValueTask.CompletedTask;
 
-    /// <summary>Nobody else on this machine may read it: it holds the key that opens rooms.</summary>
+    /// <summary>Readable only by the user who runs the server, because the file holds the key that signs tickets for rooms.</summary>
     void CreateFile()
     {
         if (Path.GetDirectoryName(place) is { Length: > 0 } folder) Directory.CreateDirectory(folder);

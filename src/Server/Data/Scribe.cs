@@ -4,8 +4,8 @@ using Microsoft.Data.Sqlite;
 namespace Kestrava.Server.Data;
 
 /// <summary>
-/// A file has one writer. Whoever comes while he writes is served in his next round, and all of one round share a commit: the disk is the slow part,
-/// and one visit serves them all. Nobody hears of success before it is on the disk.
+/// The only writer of an SQLite file. Changes that arrive while it writes are collected for the next round and share one commit, because the disk is the slow
+/// part. No change is reported as done before it is on the disk.
 /// </summary>
 sealed class Scribe : IAsyncDisposable
 {
@@ -41,7 +41,7 @@ sealed class Scribe : IAsyncDisposable
         var round = new List<(Deed Deed, Exception? Trouble)>();
         while (await waiting.Reader.WaitToReadAsync())
         {
-            while (round.Count < MostTogether && waiting.Reader.TryRead(out var deed)) round.Add((deed, null)); // whatever happens now, each gets his answer
+            while (round.Count < MostTogether && waiting.Reader.TryRead(out var deed)) round.Add((deed, null)); // from here on, each of them must be answered
             try
             {
                 await using var transaction = connection.BeginTransaction();
@@ -49,7 +49,7 @@ sealed class Scribe : IAsyncDisposable
                 for (int i = 0; i < round.Count; i++) round[i] = (round[i].Deed, await Try(change, round[i].Deed));
                 transaction.Commit();
             }
-            catch (Exception trouble) // of the disk: nothing of this round has happened
+            catch (Exception trouble) // the disk failed, and the whole round was rolled back
             {
                 for (int i = 0; i < round.Count; i++) round[i] = (round[i].Deed, round[i].Trouble ?? trouble);
             }
@@ -60,7 +60,7 @@ sealed class Scribe : IAsyncDisposable
         }
     }
 
-    /// <summary>A deed that fails takes back its own changes and nobody else's.</summary>
+    /// <summary>Uses a savepoint, so that a change that fails rolls back only itself.</summary>
     static async Task<Exception?> Try(Change change, Deed deed)
     {
         await change.Run($"SAVEPOINT deed");

@@ -2,15 +2,15 @@ using Kestrava.Server.Accounts;
 
 namespace Kestrava.Server.Data;
 
-/// <summary>The same tables in both engines. Times are texts that sort as time does.</summary>
+/// <summary>The same tables for SQLite and PostgreSQL. Times are stored as text that sorts chronologically.</summary>
 static class Tables
 {
-    const long Start = 7400; // the matter of machines that start together
+    const long Start = 7400; // lock for servers that start at the same time
 
     public static Task Create(Database database) => database.Write(async change =>
     {
         await change.TakeTurn(Start);
-        string inOrder = database.IsEmbedded ? "" : "COLLATE \"C\""; // letters sort by their number, as the search for names relies on
+        string inOrder = database.IsEmbedded ? "" : "COLLATE \"C\""; // sort by code point, which the search for names relies on
         string bytes = database.IsEmbedded ? "blob" : "bytea";
         await change.Run($"{new Change.Sql(All.Replace("IN_ORDER", inOrder).Replace("BYTES", bytes))}");
         await SeparateFreeMoney(change, database.IsEmbedded);
@@ -21,7 +21,7 @@ static class Tables
         if (toldOtherLogin) await change.Run($"UPDATE presence SET login = ''");
     });
 
-    /// <summary>What a database of before lacks.</summary>
+    /// <summary>Columns that databases of earlier versions lack.</summary>
     static readonly (string Table, string Column, string Kind)[] added =
     [
         ("users", "opening_cash", $"bigint NOT NULL DEFAULT {AccountBook.OpeningCash}"), ("notifications", "sender", "text"), ("presence", "login", "text"),
@@ -36,7 +36,7 @@ static class Tables
         return await change.Number($"SELECT count(*) FROM {columns} = {column}") > 0;
     }
 
-    /// <summary>A database of before: what is more than an account begins with was earned.</summary>
+    /// <summary>Migrates databases of earlier versions: everything above an account's opening cash counts as earned.</summary>
     static async Task SeparateFreeMoney(Change change, bool isEmbedded)
     {
         if (await HasColumn(change, isEmbedded, "users", "free_cash")) return;

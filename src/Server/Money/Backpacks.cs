@@ -3,12 +3,12 @@ using Kestrava.Server.Data;
 namespace Kestrava.Server.Money;
 
 /// <summary>
-/// Parts and crates that players carry, counted for all devices of an account. What they are is the game's matter; each device tells by how much its player
-/// has more or less of them.
+/// Parts and crates that players own, counted across all devices of an account. What they are is up to the game; each device reports only how its counts
+/// changed.
 /// </summary>
 sealed class Backpacks(Database database, Deeds deeds)
 {
-    const int MostKinds = 5000, LongestName = 100; // the game knows some hundred
+    const int MostKinds = 5000, LongestName = 100; // the game has a few hundred
 
     public async Task<Dictionary<string, long>> Show(string user) =>
         (await database.Read(change => change.All($"SELECT name, count FROM things WHERE player = {user} AND count <> 0", Read)))

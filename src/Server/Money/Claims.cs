@@ -2,14 +2,16 @@ using Kestrava.Server.Data;
 
 namespace Kestrava.Server.Money;
 
-/// <param name="Note">what the other devices need to go on from there</param>
+/// <param name="Note">what the player's other devices need to continue from there</param>
 sealed record Claim(string Name, string Note);
 
-/// <summary>What pays an account once, on whichever of its devices: a finished task, an achievement, a gift beside the road, the reward of a day.</summary>
+/// <summary>
+/// Rewards that an account gets only once, whichever device claims them: a finished task, an achievement, a gift beside the road, a daily reward.
+/// </summary>
 static class Claims
 {
-    const int Most = 10_000, LongestText = 80; // of one player, who gains a dozen on a busy day
-    const int MostBefore = 1000; // three times what there is on the road
+    const int Most = 10_000, LongestText = 80; // per player, who gets a dozen on a busy day
+    const int MostBefore = 1000; // three times as many as there are on the road
 
     public static async Task Take(Change change, string user, Claim claim)
     {
@@ -22,7 +24,8 @@ static class Claims
     }
 
     /// <summary>
-    /// What nobody asks for: a car that was sold, and what was paid before there was an account. A name that is none costs nobody his money: it is left out.
+    /// Records claims that need no payment now: cars that were sold, and rewards from before the account existed. Invalid names are skipped instead of refused,
+    /// so that they cost nobody their money.
     /// </summary>
     public static async Task Keep(Change change, string user, List<string?> names)
     {
@@ -31,7 +34,7 @@ static class Claims
         await Count(change, user);
     }
 
-    /// <summary>The oldest crates, rewards of days and tasks make room: hardly one of them can come again.</summary>
+    /// <summary>Above the limit, the oldest crates, daily rewards and tasks are deleted: hardly any of them can be claimed again.</summary>
     static async Task Count(Change change, string user)
     {
         long tooMany = await change.Number($"SELECT count(*) FROM claims WHERE player = {user}") - Most;
@@ -42,7 +45,7 @@ static class Claims
             """) < tooMany) throw new Refused(400, "These are too many claims.");
     }
 
-    /// <summary>A note stands for those before it whose names differ only in the date or number at their end.</summary>
+    /// <summary>Where names differ only in the date or number at their end, only the newest claim with a note is returned.</summary>
     public static Task<List<Claim>> Read(Change change, string user) => change.All($"""
         SELECT name, note FROM claims WHERE player = {user}
         AND (note = '' OR (rtrim(name, '0123456789-'), paid_at) IN

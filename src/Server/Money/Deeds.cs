@@ -5,26 +5,26 @@ using Kestrava.Server.Data;
 namespace Kestrava.Server.Money;
 
 /// <summary>
-/// What must not happen twice. A game whose answer got lost asks again with the same key, on any machine, and reads the first answer. It sends one wish
-/// after the other, so the last one of each device stays for as long as the device is away; whatever came before is forgotten after a
-/// week, within which a player may bring back older saves.
+/// Runs requests that must not take effect twice. A game that missed the response retries with the same key, on any server, and gets the first answer again.
+/// Each device sends one request after the other, so its last answer is kept for as long as the device is offline; older ones are deleted after a week, within
+/// which a player may restore older saves.
 /// </summary>
 sealed class Deeds(Database database)
 {
-    const int MostKept = 2000; // of one player, far more than games send in a week: only a flood ends what is said above
-    const int CountsEvery = 20; // wishes: to count all that are kept takes longer than a change of money
+    const int MostKept = 2000; // answers per player, far more than games need in a week: only after a flood of requests are some deleted earlier
+    const int CountsEvery = 20; // requests; counting all stored answers takes longer than a change of money
     static readonly TimeSpan memory = TimeSpan.FromDays(7);
     static readonly JsonSerializerOptions exactly = new(Json.Options)
     {
         RespectRequiredConstructorParameters = true, UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow,
     };
 
-    int wishes; // since this machine began
+    int wishes; // since this server started
 
     public Task<T> Once<T>(Player player, Func<Change, Task<T>> deed) => database.Write(async change =>
     {
         if (player.Key is null) return await deed(change);
-        string device = player.Key.Split('.')[0]; // a key is that of the device and one of its own
+        string device = player.Key.Split('.')[0]; // keys consist of the device's id and a part of their own
         if (await change.Run($"""
             INSERT INTO wishes (player, key, device, answer, done_at) VALUES ({player.Id}, {player.Key}, {device}, '', {Moment.Now}) ON CONFLICT DO NOTHING
             """) == 0)
@@ -50,7 +50,7 @@ sealed class Deeds(Database database)
         }
         catch (JsonException)
         {
-            throw new Refused(409, "This key belongs to another wish."); // asking again would not help
+            throw new Refused(409, "This key belongs to another wish."); // retrying would not help
         }
     }
 }

@@ -5,18 +5,18 @@ using Kestrava.Server.Social;
 namespace Kestrava.Server.Money;
 
 /// <summary>
-/// Stakes of races. They are nobody's until those who raced have said who has won: one alone could name himself. Who has gone is not waited for, so it does
-/// not matter who of them is cut off, and when.
+/// Holds the stakes of races until the racers have reported who won; a single one could just name themselves. Racers who are gone are not waited for, so it
+/// does not matter who loses the connection, or when.
 /// </summary>
 sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pots> log) : Rounds(beat: TimeSpan.FromSeconds(5), log)
 {
     const string Nobody = "";
     const int MostRivals = 8;
-    const int MostPots = 100; // of one player in an hour: each is kept and judged
+    const int MostPots = 100; // per player and hour: each one is stored and judged
     static readonly TimeSpan longestRace = TimeSpan.FromHours(1), memory = TimeSpan.FromDays(1);
-    static readonly TimeSpan longestAbsence = TimeSpan.FromDays(365); // of a winner who closed his game behind the finish and has yet to hear of it
-    static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // with whoever is offline when the others have spoken
-    static readonly TimeSpan start = TimeSpan.FromSeconds(15); // in which all say that they race: who says it later knows who will win
+    static readonly TimeSpan longestAbsence = TimeSpan.FromDays(365); // of a winner who quit after the finish and has not heard of the prize yet
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(20); // how long to wait for offline racers once the others have reported
+    static readonly TimeSpan start = TimeSpan.FromSeconds(15); // in which all racers report their start: a later one could already know who wins
     static readonly Change.Sql cash = new("cash");
     static readonly Change.Sql wasSeen = new("""
         EXISTS (
@@ -25,16 +25,16 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
             AND (seen.ids IS NULL OR seen.ids LIKE '%' || stakes.player || '%'))
         """);
 
-    /// <summary>The pots that still hold money of his.</summary>
+    /// <summary>The pots that still hold money of this player.</summary>
     public async Task<string[]> ShowStakes(string user) =>
         [.. await database.Read(change => change.All($"SELECT pot FROM stakes WHERE player = {user} AND cash > 0", static row => row.GetString(0)))];
 
-    /// <summary>For somebody who left before he could see it. A pot that went back to all has no winner.</summary>
+    /// <summary>For players who left before they saw the result. A pot that was paid back to everyone has no winner.</summary>
     public async Task<bool> HasWon(string user, string pot) =>
         await database.Read(change => change.Number($"SELECT count(*) FROM pots WHERE id = {pot} AND winner = {user}")) > 0;
 
-    /// <summary>What a player has in a pot from now on. He may take it back until he races; from then on it is the winner's.</summary>
-    /// <param name="rivals">who races with him, as he sees it: only their word decides about his stake</param>
+    /// <summary>Sets a player's stake in a pot. They can take it back until they start to race; from then on it goes to the winner.</summary>
+    /// <param name="rivals">the other racers, as this player's game sees them: only their reports decide about this stake</param>
     public Task<bool> Stake(Player player, string pot, long amount, bool isRacing, string[]? rivals) => deeds.Once(player, async change =>
     {
         if (amount is < 0 or > Limits.MostMoney || rivals?.Length > MostRivals) throw new Refused(400, "This is no stake.");
@@ -62,37 +62,41 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         return true;
     });
 
-    /// <param name="winner">empty when there is none; null from somebody who left before he could see it</param>
+    /// <param name="winner">empty when nobody won; null when the player left before the result</param>
     public async Task End(Player player, string pot, string? winner) => Tell(await deeds.Once(player, async change =>
     {
         if (winner is { Length: > 0 }) Limits.Id(winner);
-        await change.Hold(new("pots"), Limits.Id(pot)); // of two who speak at once, each would wait for the other's word
+        await change.Hold(new("pots"), Limits.Id(pot)); // otherwise two simultaneous reports would each wait for the other one
         if (await change.Number($"SELECT cash FROM stakes WHERE pot = {pot} AND player = {player.Id} AND is_racing = 1") == 0) return [];
         await change.Run($"INSERT INTO verdicts (pot, player, winner, said_at) VALUES ({pot}, {player.Id}, {winner}, {Moment.Now}) ON CONFLICT DO NOTHING");
         return await Judge(change, pot, isOver: false);
     }));
 
-    /// <param name="Entry">what he had to pay first, before anybody raised</param>
-    /// <param name="Since">when he said that he races</param>
-    /// <param name="Word">whom he names; null when he has left</param>
-    /// <param name="Rivals">whom he saw on the grid; null when he told nothing of them</param>
-    /// <param name="WasSeen">there by somebody else; otherwise nobody waits for his word</param>
+    /// <param name="Entry">the first stake, before anybody raised</param>
+    /// <param name="Since">when the game reported that this racer started</param>
+    /// <param name="Word">the winner that this racer reported; null when they left before the result</param>
+    /// <param name="Rivals">the other racers seen on the grid; null when the game did not report them</param>
+    /// <param name="WasSeen">whether somebody else saw this racer on the grid; if not, nobody waits for their report</param>
     sealed record Racer(string Id, long Cash, long Entry, bool IsRacing, DateTime? Since, bool HasSpoken, string? Word, string[]? Rivals, bool WasSeen)
     {
         bool Saw(Racer other) => other == this || (Rivals is null || Rivals.Contains(other.Id)) && !((Since - other.Since)?.Duration() > start);
 
-        /// <summary>Those with whom he raced, as all of them saw it: neither strangers nor his own friends beside the road decide about his stake.</summary>
+        /// <summary>
+        /// The racers who decide about this stake: only those who all saw each other in the race, so neither strangers nor friends beside the road have a say.
+        /// </summary>
         public List<Racer> FindJudges(List<Racer> all)
         {
             var rivals = all.FindAll(other => Saw(other) && other.Saw(this));
             return rivals.FindAll(one => rivals.TrueForAll(other => other.Saw(one)));
         }
 
-        /// <summary>He risked as much himself, before the same judges.</summary>
+        /// <summary>
+        /// Whether this racer may win the loser's stake: only when they have staked at least as much as the loser did first, in the same race.
+        /// </summary>
         public bool CanTake(Racer loser, List<Racer> all) => IsRacing && Cash >= loser.Entry && FindJudges(all).Contains(loser);
     }
 
-    /// <summary>Pays as soon as nobody can change the result any more. Returns whose money it moved.</summary>
+    /// <summary>Pays out as soon as no further report can change the result. Returns the players whose money changed.</summary>
     static async Task<string[]> Judge(Change change, string pot, bool isOver)
     {
         var racers = await change.All($"""
@@ -108,8 +112,9 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     }
 
     /// <summary>
-    /// Whom most of his judges name: a stranger, or ten, could put a coin into any pot and have a say. He himself when nobody has won, or the
-    /// race never began for him, or for all that the others know; null while somebody's word may change it, also of those whose race is about to begin.
+    /// Who gets this racer's stake: the winner that most of the judges named. Only judges count, or strangers could buy a say in any pot with a small stake. It
+    /// goes back to the racer when nobody won, when they never started, or when nobody saw them race. Null while a missing report could change this, also that
+    /// of a racer who is about to start.
     /// </summary>
     static string? FindHeir(Racer racer, List<Racer> all, bool isOver)
     {
@@ -122,7 +127,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
         return lead > 0 && those.Exists(one => one.Id == votes[0].Key && one.CanTake(racer, all)) ? votes[0].Key : racer.Id;
     }
 
-    /// <summary>A full purse refuses nothing here: others wait for their share.</summary>
+    /// <summary>Shares that do not fit into a full purse are cut off instead of refused, because the other players wait for theirs.</summary>
     static async Task<string[]> PayOut(Change change, string pot, (string Heir, long Sum, bool HasWon)[] shares)
     {
         string winner = shares.Where(static share => share.HasWon).OrderBy(static share => share.Sum).LastOrDefault().Heir ?? Nobody;
@@ -140,8 +145,9 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
     }
 
     /// <summary>
-    /// Those who are silent have gone, or the race has been over for long. Whoever is online still races, and then the others have as good as spoken just
-    /// now: a line that breaks for a moment takes nobody's victory. Unless he has logged in since the race began: his game has died, and he plays on elsewhere.
+    /// Decides races in which some never reported: they are gone, or the race has taken too long. As long as a missing racer is online, they count as still
+    /// racing and the wait starts again, so a short loss of connection costs nobody the victory. The exception is a racer who has logged in again since the
+    /// start: their game has crashed, and they are playing on elsewhere.
     /// </summary>
     protected override async Task Round()
     {
@@ -159,7 +165,7 @@ sealed class Pots(Database database, Deeds deeds, Channels channels, ILogger<Pot
                 OR id IN (SELECT pot FROM verdicts GROUP BY pot HAVING min(said_at) < {Moment.Ago(patience)}))
                 """, row => row.GetString(0)))
             {
-                await change.Hold(new("pots"), pot); // or whoever takes his stake back just now would get it twice
+                await change.Hold(new("pots"), pot); // otherwise a player who withdraws a stake right now would get it twice
                 moved.AddRange(await Judge(change, pot, isOver: true));
             }
             await change.Run($"""

@@ -5,25 +5,25 @@ using Kestrava.Server.Social;
 
 namespace Kestrava.Server.Money;
 
-/// <summary>What somebody has, or how it changes.</summary>
+/// <summary>What a player owns, or a change to it.</summary>
 sealed record Balance(long Cash, long Gold, long Gem, long Xp)
 {
     public Balance With(Balance other, Func<long, long, long> join) =>
         new(join(Cash, other.Cash), join(Gold, other.Gold), join(Gem, other.Gem), join(Xp, other.Xp));
 }
 
-/// <summary>What a player has once a change is booked.</summary>
-/// <param name="Told">the change itself: under the same key a copy of his saves may have told less of it before</param>
+/// <summary>A player's balance after a change was booked.</summary>
+/// <param name="Told">the change that was booked: an older copy of the player's saves may have sent a smaller one under the same key</param>
 sealed record Booked(long Cash, long Gold, long Gem, long Xp, Balance? Told = null);
 
 /// <summary>
-/// What players have. Between players money only moves: both sides are booked in one transaction. What an account began with stays in it, or new accounts
-/// would be worth more than driving: only what was earned on the road, or came from others, is free to go on.
+/// The players' money. Transfers between players book both sides in one transaction. The money that an account starts with cannot be passed on, or creating
+/// accounts would pay more than driving: only what was earned in the game or received from others can.
 /// </summary>
 sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 {
-    // What a game may add for each hour since its account began: six times what the road pays to whoever drives in circles. Who plays without a server tells
-    // it later, so hours are saved up. Whoever sends more is no game of ours.
+    // What a game may report as earned per hour since its account was created: six times what driving in circles pays. Unused hours add up, because offline
+    // play is reported later. Only a manipulated game reports more.
     static readonly Balance hourly = new(Cash: 500_000, Gold: 3000, Gem: 2000, Xp: 500_000);
     static readonly Balance most = new(Cash: 20_000_000, Gold: 50_000, Gem: 20_000, Xp: 20_000_000);
     static readonly Balance nothing = new(0, 0, 0, 0);
@@ -31,22 +31,24 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     public Task<Balance> Show(string user) => database.Read(change => Read(change, user));
     public Task<long> ShowFreeCash(string user) => database.Read(change => change.Number($"SELECT free_cash FROM users WHERE id = {user}"));
 
-    /// <summary>What a player had before he had this account, however long he has played. Once, and before anything was earned.</summary>
-    /// <param name="claims">what it was paid for, of that which can be had only once</param>
+    /// <summary>
+    /// Takes over what a player had before this account existed, however much it is. Allowed only once, and before anything was earned online.
+    /// </summary>
+    /// <param name="claims">the one-time rewards that this money includes</param>
     public Task<Balance> Fund(Player player, long? cash, long? gold, long? gem, long? xp, List<string?> claims) => deeds.Once(player, async change =>
     {
         if (await change.Run($"UPDATE users SET is_funded = 1 WHERE id = {player.Id} AND is_funded = 0") == 0)
             throw new Refused(409, "This account has its money already.");
         await Claims.Keep(change, player.Id, claims);
         var now = await Read(change, player.Id);
-        var gifts = (await change.First($"SELECT free_cash, free_gold, free_gem, 0 FROM users WHERE id = {player.Id}", ReadBalance))!; // came meanwhile
+        var gifts = (await change.First($"SELECT free_cash, free_gold, free_gem, 0 FROM users WHERE id = {player.Id}", ReadBalance))!; // received meanwhile
         var all = await Write(change, player.Id, new(cash + gifts.Cash ?? now.Cash, gold + gifts.Gold ?? now.Gold, gem + gifts.Gem ?? now.Gem, xp ?? now.Xp));
-        long opening = Math.Max(all.Cash - gifts.Cash, AccountBook.OpeningCash); // some of it may stand in his garage already
+        long opening = Math.Max(all.Cash - gifts.Cash, AccountBook.OpeningCash); // part of it may already be spent on cars
         await change.Run($"UPDATE users SET opening_cash = {opening} WHERE id = {player.Id}");
         return all;
     });
 
-    /// <summary>What a player was paid for before his game told it.</summary>
+    /// <summary>Records one-time rewards that were paid before the game reported them.</summary>
     public Task<bool> KeepClaims(Player player, List<string?> claims) => deeds.Once(player, async change =>
     {
         await Claims.Keep(change, player.Id, claims);
@@ -54,16 +56,16 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     });
 
     /// <summary>
-    /// What the game earned and spent on the road. An honest one never passes a limit here; the others get no more than it. Money that another machine of
-    /// this player has spent already cannot be spent again: this one still owes it.
+    /// Books what the game earned and spent. Earnings above the limit are cut off; an honest game never reaches it. Spending fails if another device of this
+    /// player has already spent the money; this device then still owes it.
     /// </summary>
-    /// <param name="claim">what it was paid for, if that can be had only once</param>
+    /// <param name="claim">the reward behind the change, if it can be claimed only once</param>
     public Task<Booked> Change(Player player, Balance told, Claim? claim) => deeds.Once(player, async change =>
     {
         if (claim is not null) await Claims.Take(change, player.Id, claim);
         var account = (await change.First($"""
             UPDATE users SET is_funded = 1 WHERE id = {player.Id} RETURNING cash, gold, gem, xp, created_at
-            """, ReadDated))!; // and nobody else changes this player meanwhile
+            """, ReadDated))!; // this also locks the player's row
         var room = await ReadAllowance(change, player.Id, account.Time);
         var news = told.With(room, Math.Min);
         var gain = news.With(nothing, Math.Max);
@@ -85,7 +87,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
 
     static Dated ReadDated(System.Data.IDataRecord row) => new(ReadBalance(row), row.GetTime(4));
 
-    /// <summary>An account begins with that of one hour.</summary>
+    /// <summary>What a game may still report as earned. An account starts with one hour's worth.</summary>
     static async Task<Balance> ReadAllowance(Change change, string user, DateTime begun)
     {
         var (left, since) = await change.First($"SELECT cash, gold, gem, xp, told_at FROM allowances WHERE user_id = {user}", ReadDated) ?? new(hourly, begun);
@@ -107,7 +109,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         }));
     }
 
-    /// <summary>Both sides of the book, always in the order of their ids, so that two transfers never wait for each other in a ring.</summary>
+    /// <summary>Books both sides, always in the order of their ids, so that two transfers cannot deadlock.</summary>
     public static async Task Move(Change change, string from, string to, long amount, Change.Sql currency)
     {
         foreach (var (user, sum) in new[] { (from, -amount), (to, amount) }.OrderBy(side => side.Item1, StringComparer.Ordinal))
@@ -115,7 +117,8 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
     }
 
     /// <summary>
-    /// What the seller began with does not leave him as a car either: as much as he has spent of it comes back from the price, and stays.
+    /// The money that an account starts with cannot leave it as a car either: the part of it that the seller has spent is taken from the price, and cannot be
+    /// passed on.
     /// </summary>
     public static async Task PayForCar(Change change, string buyer, string seller, long price)
     {
@@ -125,7 +128,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         if (spent > 0) await change.Run($"UPDATE users SET free_cash = free_cash - {Math.Min(spent, price)} WHERE id = {seller}");
     }
 
-    /// <summary>One side: what a player gives to others, or gets from them.</summary>
+    /// <summary>Books one side of a transfer: a negative sum for the player who pays, a positive one for the player who receives.</summary>
     public static async Task Book(Change change, string user, long sum, Change.Sql currency)
     {
         var free = new Change.Sql($"free_{currency.Text}");
@@ -138,7 +141,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         throw new Refused(409, isThere ? "Only money earned since your first time online can go to others." : "Not enough money.");
     }
 
-    /// <summary>What somebody must get, as far as it fits.</summary>
+    /// <summary>Pays a player who must not be refused; what exceeds the limit of a purse is lost.</summary>
     public static Task<int> Fill(Change change, string user, long sum, Change.Sql currency)
     {
         var free = new Change.Sql($"free_{currency.Text}");

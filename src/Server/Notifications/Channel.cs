@@ -3,30 +3,30 @@ using System.Text;
 
 namespace Kestrava.Server.Notifications;
 
-/// <summary>One player's websocket: the server talks, the game only shows that it is alive.</summary>
-/// <param name="login">when his game logged in</param>
+/// <summary>One player's websocket. The server sends messages, the game only heartbeats.</summary>
+/// <param name="login">when the player's game logged in</param>
 sealed class Channel(WebSocket socket, string login)
 {
     const int Replaced = 4002;
     const int LongestHeartbeat = 256; // bytes
-    static readonly TimeSpan sendPatience = TimeSpan.FromSeconds(5), breath = TimeSpan.FromSeconds(0.1); // between two messages; whoever says more waits
+    static readonly TimeSpan sendPatience = TimeSpan.FromSeconds(5), breath = TimeSpan.FromSeconds(0.1); // pause after each received message, against floods
 
-    /// <summary>After which a game that answers nothing is gone.</summary>
+    /// <summary>A game that has been silent for this long counts as gone.</summary>
     public static TimeSpan Silence { get; set; } = TimeSpan.FromSeconds(75);
 
-    /// <summary>The line itself asks whether it still leads to a game: one that hears enough says nothing by itself.</summary>
+    /// <summary>The websocket itself pings the game, which sends no heartbeats while it receives enough messages.</summary>
     public static WebSocketAcceptContext Terms => new() { KeepAliveInterval = Silence / 2, KeepAliveTimeout = Silence / 2 };
 
     readonly SemaphoreSlim turn = new(1); // a websocket sends one message at a time
-    readonly CancellationTokenSource farewell = new(); // hung up at once, he might not hear why
+    readonly CancellationTokenSource farewell = new(); // delayed, so that the game still receives the reason
 
     public string Id { get; } = Secrets.NewLongId();
     public string Login => login;
 
-    /// <summary>The table of who is online knows it.</summary>
+    /// <summary>Whether the table of online players lists this channel.</summary>
     public bool HasCome { get; set; }
 
-    /// <summary>Until the player goes, vanishes, or the server stops.</summary>
+    /// <summary>Runs until the player disconnects or the server stops.</summary>
     public async Task Listen(CancellationToken stopping)
     {
         byte[] heartbeat = new byte[LongestHeartbeat];
@@ -35,7 +35,7 @@ sealed class Channel(WebSocket socket, string login)
         {
             do
             {
-                await socket.ReceiveAsync(heartbeat, end.Token); // also when he was replaced already
+                await socket.ReceiveAsync(heartbeat, end.Token); // also when this channel was already replaced
                 await Task.Delay(breath, end.Token);
             }
             while (socket.State == WebSocketState.Open);
@@ -48,13 +48,13 @@ sealed class Channel(WebSocket socket, string login)
         await turn.WaitAsync();
         try
         {
-            if (socket.State != WebSocketState.Open) return; // after the farewell there is nothing to say
+            if (socket.State != WebSocketState.Open) return; // already closed
             using var patience = new CancellationTokenSource(sendPatience);
             await socket.SendAsync(Encoding.UTF8.GetBytes(message), WebSocketMessageType.Text, endOfMessage: true, patience.Token);
         }
         catch (Exception end) when (end is WebSocketException or OperationCanceledException or ObjectDisposedException or InvalidOperationException)
         {
-            socket.Abort(); // he is gone; his inbox keeps the news
+            socket.Abort(); // the player is gone; notifications stay in the inbox
         }
         finally
         {
@@ -63,12 +63,12 @@ sealed class Channel(WebSocket socket, string login)
     }
 
     /// <summary>
-    /// To a newer one. Two of the same login are of one game that lost patience and called again: a busy server may hear its first call last, and the game
-    /// then simply comes back.
+    /// Closes this channel in favour of a newer one. With the same login, both belong to one game that gave up waiting and connected again. A busy server may
+    /// handle its first attempt last, so the channel is closed normally, and the game just reconnects.
     /// </summary>
     public Task GiveWay(string? newLogin) => newLogin == login ? Close((int)WebSocketCloseStatus.NormalClosure) : Replace();
 
-    /// <summary>The account logged in elsewhere.</summary>
+    /// <summary>Tells the game that its account logged in elsewhere.</summary>
     public async Task Replace()
     {
         await Send("""{"type":"session_replaced","data":null}""");

@@ -7,29 +7,29 @@ using Npgsql;
 
 namespace Kestrava.Server.Notifications;
 
-/// <summary>Something for one player, on whichever machine his channel hangs.</summary>
+/// <summary>A message for one player, whichever server they are connected to.</summary>
 sealed record Message(string User, string Type, object? Data);
 
 /// <summary>
-/// The open channels of this machine, one for each player. Machines that share a database pass messages on through it, so a player hears news from
-/// everywhere.
+/// The open channels of this server, one per player. Servers that share a database pass messages on through it, so players receive them everywhere.
 /// </summary>
 sealed class Channels(Database database, Sessions sessions, ILogger<Channels> log) : BackgroundService
 {
-    const string Town = "kestrava_news"; // where machines listen to each other
+    const string Town = "kestrava_news"; // the PostgreSQL channel on which servers notify each other
     const int InvalidToken = 4001;
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1); // before listening again
 
     readonly ConcurrentDictionary<string, Channel> open = [];
 
-    /// <summary>Whether this is the channel on which a player hears now.</summary>
+    /// <summary>Whether this is the player's current channel.</summary>
     public bool IsOpen(string user, string channel) => open.GetValueOrDefault(user)?.Id == channel;
 
-    /// <summary>All who should stand in the table of who is online.</summary>
+    /// <summary>All players who should be in the table of online players.</summary>
     public IEnumerable<(string User, Channel Channel)> Here => open.Where(static one => one.Value.HasCome).Select(static one => (one.Key, one.Value));
 
     /// <summary>
-    /// Somebody came, went or entered a room, and this machine has some of his friends. It looks itself how things stand: news may overtake each other.
+    /// A player came online, went offline or changed rooms, and has friends on this server. Handlers read the current state themselves, because these events
+    /// may arrive out of order.
     /// </summary>
     public event Action<string, IReadOnlyCollection<string>>? Moved;
 
@@ -45,12 +45,12 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
 
     public void TellEverybodyHere(string type, object data) => TellHere(open.Keys, type, data);
 
-    /// <summary>Stays with a player until his channel ends. An older one of the same account, here or elsewhere, gives way.</summary>
+    /// <summary>Serves a player until their channel closes. An older channel of the same account, here or on another server, is closed.</summary>
     public async Task Serve(HttpContext http, Presence presence)
     {
         if (!http.WebSockets.IsWebSocketRequest) throw new Refused(400, "This is a websocket.");
         string token = http.Request.Query["token"].ToString();
-        string? known = await sessions.Recognise(token); // before the socket is his: a refusal still has an answer
+        string? known = await sessions.Recognise(token); // before the socket is accepted, so that a refusal can still be answered
         string login = await sessions.LoginOf(token) ?? "";
         using var socket = await http.WebSockets.AcceptWebSocketAsync(Channel.Terms);
         var channel = new Channel(socket, login);
@@ -86,7 +86,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
 
     static string Write(string type, object? data) => JsonSerializer.Serialize(new { type, data }, Json.Options);
 
-    /// <summary>What every machine hears of a player: a text for him, that he has a new channel, or who should know that he has moved.</summary>
+    /// <summary>What all servers hear about a player: a message for them, that they have a new channel, or which friends should know that they moved.</summary>
     sealed record News(string User, string? Text = null, string? NewChannel = null, string[]? Friends = null);
 
     void Send(News news)
@@ -107,9 +107,9 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         else if (channel is { HasCome: true } && !database.IsEmbedded) _ = GiveWay(news.User, channel);
     }
 
-    // ---- many machines
+    // ---- several servers
 
-    /// <summary>Two may come at the same moment and hear of each other in any order: who came last stands in the table, and stays.</summary>
+    /// <summary>Two channels of a player may open at the same moment, and hear of each other in any order: the later one is in the table, and stays.</summary>
     async Task GiveWay(string user, Channel channel)
     {
         try
@@ -133,7 +133,7 @@ sealed class Channels(Database database, Sessions sessions, ILogger<Channels> lo
         }
         catch (Exception trouble)
         {
-            log.LogWarning("News did not reach a player: {Trouble}", trouble.Message); // he finds it in his inbox
+            log.LogWarning("News did not reach a player: {Trouble}", trouble.Message); // the player finds it in the inbox
         }
     }
 

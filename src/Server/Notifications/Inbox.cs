@@ -8,13 +8,13 @@ namespace Kestrava.Server.Notifications;
 sealed record Notification(string Id, string Type, JsonElement Payload, DateTime CreatedAt);
 
 /// <summary>
-/// What players have to hear. A notification stays until the game says that it has booked it, and games remember what they have booked: none is lost
-/// and none counts twice, whoever fails in between.
+/// Notifications for players. Each one is kept until the game confirms that it was booked, and games remember what they have booked, so none is lost or counted
+/// twice, whatever fails in between.
 /// </summary>
 sealed class Inbox(Database database, Channels channels)
 {
-    const int MostAtOnce = 200, MostUnread = 1000, MostOfStrangers = 500; // friends get through when strangers have had their share
-    const int MostOfOne = 25; // unread letters
+    const int MostAtOnce = 200, MostUnread = 1000, MostOfStrangers = 500; // strangers cannot fill the inbox, so friends always get through
+    const int MostOfOne = 25; // unread messages from the same sender
     const int LettersPerMinute = 12; // from one player to another
 
     readonly Throttle letters = new(LettersPerMinute, TimeSpan.FromMinutes(1));
@@ -30,7 +30,7 @@ sealed class Inbox(Database database, Channels channels)
         foreach (string id in (ids ?? []).Take(MostAtOnce)) await change.Run($"DELETE FROM notifications WHERE id = {id} AND user_id = {user}");
     });
 
-    /// <summary>Called before a player does what another one must hear of, wanted or not.</summary>
+    /// <summary>Call this before anything that sends a player an unasked notification: it refuses when the sender or the inbox has reached a limit.</summary>
     public async Task Mind(Change change, string sender, string receiver)
     {
         if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "Too many tries. Please wait a minute.");
@@ -41,7 +41,7 @@ sealed class Inbox(Database database, Channels channels)
             throw new Refused(409, "This player has not read your last news yet.");
     }
 
-    /// <summary>Writes it down in the same transaction as the deed that it tells of. Afterwards <see cref="Deliver"/> it.</summary>
+    /// <summary>Stores a notification in the same transaction as the change that it reports. Call <see cref="Deliver"/> afterwards.</summary>
     public static async Task<Message> Put(Change change, string user, string type, object payload, string? sender = null)
     {
         var notification = new Notification(Secrets.NewLongId(), type, JsonSerializer.SerializeToElement(payload, Json.Options), Moment.Read(Moment.Now));
@@ -52,6 +52,6 @@ sealed class Inbox(Database database, Channels channels)
         return new(user, "notification", notification);
     }
 
-    /// <summary>Tells a player who is online at once. Whoever is not finds it when he comes.</summary>
+    /// <summary>Sends it at once to a player who is online. Others find it in their inbox later.</summary>
     public void Deliver(Message message) => channels.Tell(message);
 }

@@ -3,12 +3,12 @@ using Kestrava.Server.Accounts;
 namespace Kestrava.Server.Rooms;
 
 /// <summary>
-/// How often somebody may ask for a seat: each time a room tells him all that is there. The name of a private room is its key. Friends mistype it now and
-/// then; whoever tries one after the other gets no answer any more.
+/// Limits how often a player may ask for a seat, because a room sends its whole state to everyone who joins. A private room is protected only by its name:
+/// friends may mistype it now and then, but whoever tries many names is blocked.
 /// </summary>
 sealed class Knocks
 {
-    const int OfPlayer = 30, WrongOfPlayer = 10, WrongOfPlace = 60; // a minute
+    const int OfPlayer = 30, WrongOfPlayer = 10, WrongOfPlace = 60; // per minute
 
     readonly Throttle players = new(OfPlayer, TimeSpan.FromMinutes(1));
     readonly Throttle wrongOfPlayers = new(WrongOfPlayer, TimeSpan.FromMinutes(1)), wrongOfPlaces = new(WrongOfPlace, TimeSpan.FromMinutes(1));

@@ -7,8 +7,7 @@ using Kestrava.Server.Data;
 namespace Kestrava.Server.Rooms;
 
 /// <summary>
-/// The machines beside this one. A room gives out its seats where it runs, whichever machine was asked for them: only there all are counted that are on
-/// their way.
+/// The other servers. Only the server that runs a room gives out its seats, whichever server was asked: no other one knows how many players are about to join.
 /// </summary>
 sealed class NextDoor(RoomBoard board, RoomDirectory rooms, Ticket ticket, X509Certificate2 certificate)
 {
@@ -16,16 +15,16 @@ sealed class NextDoor(RoomBoard board, RoomDirectory rooms, Ticket ticket, X509C
 
     readonly HttpClient http = Certificate.NewClient(certificate);
 
-    /// <summary>Whether another machine was asked first, and sends this player.</summary>
+    /// <summary>Whether another server forwarded this request.</summary>
     public bool HasSent(RoomEndpoints.Knock knock) => knock.Sender is { } sender
         && CryptographicOperations.FixedTimeEquals(Encoding.UTF8.GetBytes(sender), Encoding.UTF8.GetBytes(ticket.SenderOf(knock.AuthCookie!)));
 
-    /// <summary>A seat on another machine. Null when the room is here, or from now on shall be.</summary>
+    /// <summary>Finds a seat on another server. Null when the room runs here, or should be created here.</summary>
     public async Task<RoomEndpoints.Seated?> FindSeat(string user, RoomEndpoints.Knock knock, RoomDirectory.Wish wish, string ownAddress)
     {
         if (wish.SeeksCompany && rooms.HasCompany(user, wish)) return null;
         bool isSent = HasSent(knock);
-        if (isSent) wish = wish with { SeeksCompany = false }; // there was some here a moment ago
+        if (isSent) wish = wish with { SeeksCompany = false }; // the other players have just left
         string? silent = null;
         while (await board.FindElsewhere(wish, ownAddress, silent ?? knock.Lost) is { } place)
         {
@@ -36,7 +35,7 @@ sealed class NextDoor(RoomBoard board, RoomDirectory rooms, Ticket ticket, X509C
         return null;
     }
 
-    /// <summary>Null when nobody answers there.</summary>
+    /// <summary>Null when that server does not answer.</summary>
     async Task<RoomEndpoints.Seated?> Ask(string place, RoomEndpoints.Knock knock)
     {
         using var end = new CancellationTokenSource(patience);

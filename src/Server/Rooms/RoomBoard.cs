@@ -7,26 +7,26 @@ using Kestrava.Server.Data;
 namespace Kestrava.Server.Rooms;
 
 /// <summary>
-/// Machines that share a database pin up there which rooms they run, so that friends find each other wherever they log in. Who claims a name first
-/// has the room; the claim of a machine that fell silent is free again.
+/// Servers that share a database list their rooms in it, so that friends find each other wherever they log in. The first server to claim a name runs the room;
+/// when a server stops responding, its claims expire.
 /// </summary>
 sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings, ILogger<RoomBoard> log) : Rounds(beat: TimeSpan.FromSeconds(1), log)
 {
-    const int RowsAtOnce = 100; // or thousands of rooms would take longer than a beat
+    const int RowsAtOnce = 100; // otherwise thousands of rooms would take longer than one round
     const int SignOfLife = 8000, Hesitation = 3000; // ms; a room opens a moment after it was claimed
-    const long Company = 7401; // the matter of those who seek it
+    const long Company = 7401; // lock for players who look for company
 
     static readonly TimeSpan silence = TimeSpan.FromSeconds(20), doorPatience = TimeSpan.FromSeconds(0.5);
 
-    readonly ConcurrentDictionary<string, Pin> pinned = []; // what the board says of the rooms of this machine
-    long nextSign; // then all is written anew, also what was thrown away while this machine slept
-    string own = settings.Machine; // where players reach this machine, as the last of them did
+    readonly ConcurrentDictionary<string, Pin> pinned = []; // what the database says about the rooms of this server
+    long nextSign; // when all rows are written again, including those that were deleted while this machine was suspended
+    string own = settings.Machine; // the address at which the last player reached this server
 
     sealed record Pin(RoomDirectory.Listed? Told, long At);
 
     static string Alive => Moment.Ago(silence);
 
-    /// <summary>The rooms of all machines.</summary>
+    /// <summary>The rooms of all servers.</summary>
     public async Task<List<RoomDirectory.Listed>> All(string? version, string? region) =>
     [
         .. rooms.All(version, region),
@@ -38,12 +38,12 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
     static RoomDirectory.Listed Read(System.Data.IDataRecord row) => JsonSerializer.Deserialize<RoomDirectory.Listed>(row.GetString(0))!;
     static string? Write(RoomDirectory.Listed? told) => told is null ? null : JsonSerializer.Serialize(told);
 
-    /// <summary>The machines beside this one, for players whose own one ends. Only those that were told their address can be found.</summary>
+    /// <summary>The other servers, to which players can go when this one fails. Only those with a configured address are listed.</summary>
     public Task<List<string>> Neighbours(string own) => database.Read(change =>
         change.All($"SELECT address FROM machines WHERE seen_at > {Alive} AND address <> {own} ORDER BY address", row => row.GetString(0)));
 
-    /// <summary>Where a room runs that is not ours. Null when it is, or from now on shall be.</summary>
-    /// <param name="lost">where a player has just lost the room, or found nobody; it is free at once when nobody answers there</param>
+    /// <summary>The address of the other server that runs a room. Null when it runs here, or should be created here.</summary>
+    /// <param name="lost">the server on which a player just lost the room, or got no answer; if it does not respond, its claim is free at once</param>
     public async Task<string?> FindElsewhere(RoomDirectory.Wish wish, string ownAddress, string? lost = null)
     {
         own = ownAddress;
@@ -54,7 +54,7 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
         {
             if (wish.SeeksCompany)
             {
-                await change.TakeTurn(Company); // or friends who seek it at the same moment would each open a room
+                await change.TakeTurn(Company); // otherwise friends who look for company at the same moment would each open a room
                 if (await FindCompany(change, wish) is { } company) return company;
             }
             if (!rooms.Has(key) && wish.MayCreate)
@@ -81,13 +81,13 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
         return open.Where(static room => room.Suits is not null).MaxBy(static room => room.Suits)?.Address;
     }
 
-    /// <summary>Whether there is such a room, on any machine.</summary>
+    /// <summary>Whether such a room exists on any server.</summary>
     public async Task<bool> Has(string key) => rooms.Has(key) || await database.Read(change => Holder(change, key)) is not null;
 
     Task<string?> Holder(Change change, string key) =>
         change.Text($"SELECT address FROM rooms WHERE key = {key} AND machine <> {settings.Machine} AND seen_at > {Alive}");
 
-    /// <summary>A room that goes on after its end is what it was: one that was not listed will not be.</summary>
+    /// <summary>A room that continues after a failure keeps its properties, and stays unlisted if it was.</summary>
     public async Task<RoomDirectory.Wish> Remember(string key, RoomDirectory.Wish wish)
     {
         var was = await database.Read(change => change.First($"SELECT told FROM rooms WHERE key = {key} AND told IS NOT NULL", Read));
@@ -117,7 +117,7 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
         var told = rooms.Told();
         var news = told.Where(room => isSign || !pinned.TryGetValue(room.Key, out var pin) || pin.Told != room.Told).ToArray();
         var gone = pinned.Where(pin => pin.Value.At < now - Hesitation).Select(static pin => pin.Key).Except(told.Select(static room => room.Key)).ToArray();
-        if (news.Length == 0 && gone.Length == 0 && (settings.Address is null || !isSign)) return; // old rows grow silent by themselves
+        if (news.Length == 0 && gone.Length == 0 && (settings.Address is null || !isSign)) return; // old rows expire by themselves
         await database.Write(async change =>
         {
             if (isSign) await GiveSign(change);
@@ -125,7 +125,7 @@ sealed class RoomBoard(Database database, RoomDirectory rooms, Settings settings
                 await change.Run($"""
                     UPDATE rooms SET seen_at = {Moment.Ago(silence)} WHERE machine = {settings.Machine}
                     AND key IN ({Change.List(some.Select(static key => (FormattableString)$"{key}"))})
-                    """); // and not deleted: whoever lost his line comes back to the room that it was
+                    """); // not deleted, so that players who lost the connection find the room as it was
             foreach (var some in news.Chunk(RowsAtOnce))
                 await change.Run($"""
                     INSERT INTO rooms (key, machine, address, version, region, told, seen_at)

@@ -3,25 +3,25 @@ using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Server.Rooms;
 
-/// <summary>What a room tells of itself: its language, whether only a code opens it, and that code, which nobody is told or keeps.</summary>
+/// <summary>A room's language, whether it needs a code, and that code, which is neither shown nor stored.</summary>
 sealed record RoomProperties(string? L, int? P, string? A = null);
 
-/// <summary>Which rooms there are, where their next players sit, and who is in which.</summary>
+/// <summary>The rooms of this server, the seats reserved in them, and who is in which.</summary>
 sealed class RoomDirectory
 {
     public const int MostSeats = 8;
     public const string Gone = "This room is no longer available. Please pick another room.";
     const int LongestName = 40, LongestCode = 8;
     const int Distrust = 300_000; // ms
-    const int OnTheWay = 12_000; // ms; a player knocks for ten; until then his room is there, even without anybody
+    const int OnTheWay = 12_000; // ms; games try to join for 10 s, and until then the room exists even if it is empty
 
     readonly RoomHost host;
-    readonly TimeProvider clock; // its timestamps are set by nobody
+    readonly TimeProvider clock; // for its monotonic timestamps, which nobody can set
     readonly Lock counter = new();
     readonly Dictionary<string, OpenRoom> rooms = []; // by their key
     readonly Dictionary<string, Promised> promised = []; // by user
     readonly Dictionary<string, long> emptied = []; // rooms that everybody has left, and when
-    readonly Dictionary<string, long> asked = []; // since when somebody asks for seats without coming
+    readonly Dictionary<string, long> asked = []; // since when a player has been asking for seats without taking one
 
     public RoomDirectory(RoomHost host, TimeProvider? clock = null)
     {
@@ -41,33 +41,33 @@ sealed class RoomDirectory
 
     long Now => (long)clock.GetElapsedTime(0).TotalMilliseconds;
 
-    /// <summary>A seat for somebody on his way.</summary>
+    /// <summary>A seat reserved for a player who is about to join.</summary>
     sealed record Promised(OpenRoom Room, long Until, bool IsKept);
 
     sealed record OpenRoom(string Key, string Version, string Region, string Name, int Seats, bool IsVisible, RoomProperties? Properties)
     {
-        public readonly HashSet<string> Expected = []; // to whom a seat is promised
-        public long KeptUntil; // for those under whom it has ended
+        public readonly HashSet<string> Expected = []; // players with a reserved seat
+        public long KeptUntil; // free seats are kept until then for the players who were in it when it failed
     }
 
     public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties)
     {
-        /// <summary>How well it suits somebody who seeks company. Null when he cannot enter.</summary>
+        /// <summary>How well it suits a player who looks for company: their own language first, then the most players. Null when they cannot enter.</summary>
         public (bool IsHisLanguage, int Company)? Suits(Wish wish) =>
             Properties?.P != 1 && PlayerCount < MaxPlayers ? (Properties?.L == wish.Properties?.L, PlayerCount) : null;
     }
 
-    /// <summary>A wish for a seat. A room that is not there is made, if the player may.</summary>
-    /// <param name="SeeksCompany">any room that everybody may enter will do; the named one is made only if there is none</param>
+    /// <summary>A request for a seat. If the room does not exist, it is created, provided that the player may do so.</summary>
+    /// <param name="SeeksCompany">any public room will do; the named one is created only if there is none</param>
     public sealed record Wish(string? AppVersion, string? Region, string? Name, bool MayCreate, bool IsVisible, int? Seats, RoomProperties? Properties,
         bool SeeksCompany = false);
 
     public readonly record struct Seat(string Key, string Room);
 
-    /// <summary>Where a player is.</summary>
+    /// <summary>The room in which a player is.</summary>
     public sealed record Place(string Name, string Region, bool IsPrivate);
 
-    /// <summary>A player came into a room, or left the one that is named. Raised on the rooms' own thread.</summary>
+    /// <summary>A player entered a room, or left the given one. Raised on the rooms' own thread.</summary>
     public event Action<string, Place?>? Changed;
 
     public Place? WhereIs(string user) => host.RoomOf(user) is { } key ? PlaceOf(key) : null;
@@ -77,7 +77,7 @@ sealed class RoomDirectory
         lock (counter) return rooms.TryGetValue(key, out var room) ? new(room.Name, room.Region, !room.IsVisible) : null;
     }
 
-    /// <summary>At the door: who comes later than he was expected finds his seat taken.</summary>
+    /// <summary>Checked when a player joins: after the reservation has expired, the seat may be taken.</summary>
     bool HasSeat(string key, string user)
     {
         lock (counter) return !rooms.TryGetValue(key, out var room) || Count(room, except: user) < room.Seats;
@@ -91,7 +91,7 @@ sealed class RoomDirectory
     IEnumerable<OpenRoom> Open(string? version, string? region) =>
         rooms.Values.Where(room => room.IsVisible && room.Version == version && room.Region == region && IsThere(room));
 
-    /// <summary>Whether a look into the lobby shows it: everybody may know its name.</summary>
+    /// <summary>Whether the lobby lists the room, so that its name is no secret.</summary>
     public bool IsListed(string key)
     {
         lock (counter) return Find(key) is { IsVisible: true };
@@ -102,10 +102,7 @@ sealed class RoomDirectory
         lock (counter) return Find(key) is not null;
     }
 
-    /// <summary>
-    /// All rooms, for the machines beside this one, which hear of them every second.
-    /// Those that are not to be listed tell nothing of themselves.
-    /// </summary>
+    /// <summary>All rooms, for the other servers, which are informed every second. Unlisted rooms reveal no details.</summary>
     public List<(string Key, string Version, string Region, Listed? Told)> Told()
     {
         lock (counter)
@@ -118,7 +115,7 @@ sealed class RoomDirectory
     Listed Tell(OpenRoom room) => Describe(room, Taken(room));
     static Listed Describe(OpenRoom room, int players) => new(room.Name, players, room.Seats, room.Properties);
 
-    /// <summary>A room as it will be when the one who wishes for it is there. Null when it is not to be listed.</summary>
+    /// <summary>How a new room will be listed once the player who asks for it has joined. Null when it is not to be listed.</summary>
     public static Listed? Foretell(Wish wish) => wish.IsVisible ? Describe(New(wish), players: 1) : null;
 
     static OpenRoom New(Wish wish) => new(KeyOf(wish), Code(wish.AppVersion), Code(wish.Region), Tidy(wish.Name),
@@ -129,8 +126,8 @@ sealed class RoomDirectory
         lock (counter) return FindCompany(wish, user) is not null;
     }
 
-    /// <summary>Keeps a seat for the player until he comes.</summary>
-    /// <param name="isBack">the room has ended under him, and goes on</param>
+    /// <summary>Reserves a seat until the player joins.</summary>
+    /// <param name="isBack">the room failed while the player was in it, and continues</param>
     public Seat Promise(string user, Wish wish, bool isBack = false)
     {
         string key = KeyOf(wish);
@@ -143,15 +140,15 @@ sealed class RoomDirectory
                 if (!wish.MayCreate) throw new Refused(404, Gone);
                 bool hasEmptied = rooms.ContainsKey(key) || emptied.ContainsKey(key);
                 rooms[key] = room = New(wish);
-                if (isBack && !hasEmptied) room.KeptUntil = Now + OnTheWay; // the server has ended, and others come back too
+                if (isBack && !hasEmptied) room.KeptUntil = Now + OnTheWay; // the server has failed, and others come back too
             }
             else if (wish.MayCreate && !isBack && wish.IsVisible != room.IsVisible)
-                throw new Refused(409, "This name is taken."); // friends who want to be alone would be among strangers, and strangers among friends
+                throw new Refused(409, "This name is taken."); // otherwise a private group and strangers would end up in the same room
             bool isFull = (isBack ? Count(room) : Taken(room)) >= room.Seats;
             if (isFull && host.RoomOf(user) != room.Key) throw new Refused(409, "This room is full. Please pick another room.");
             long now = Now;
             if (!asked.TryGetValue(user, out long since) || now - since > Distrust) asked[user] = since = now;
-            promised[user] = new(room, now + OnTheWay, IsKept: now - since < OnTheWay); // who only ever asks keeps nobody out
+            promised[user] = new(room, now + OnTheWay, IsKept: now - since < OnTheWay); // a player who keeps asking but never joins blocks no seat
             room.Expected.Add(user);
             return new(room.Key, room.Name);
         }
@@ -165,10 +162,10 @@ sealed class RoomDirectory
 
     OpenRoom? Find(string key) => rooms.GetValueOrDefault(key) is { } room && IsThere(room) ? room : null;
 
-    /// <summary>Somebody is in it, or on his way.</summary>
+    /// <summary>Whether somebody is in the room or about to join.</summary>
     bool IsThere(OpenRoom room) => host.Players.GetValueOrDefault(room.Key) > 0 || room.Expected.Any(user => promised[user].Until >= Now);
 
-    /// <summary>For newcomers. A room that goes on is full until all its players had time to come back.</summary>
+    /// <summary>Occupied seats, as newcomers see them. A room that continues after a failure is full until all its players had time to come back.</summary>
     int Taken(OpenRoom room, string? except = null) => Now < room.KeptUntil ? room.Seats : Count(room, except);
 
     int Count(OpenRoom room, string? except = null) => host.Players.GetValueOrDefault(room.Key)
@@ -199,7 +196,7 @@ sealed class RoomDirectory
     static string Code(string? code) => code is { Length: > 0 and <= LongestCode } && code.All(char.IsAsciiLetterOrDigit) ? code
         : throw new Refused(400, "Please update the game.");
 
-    /// <summary>Everybody who looks into the lobby reads them.</summary>
+    /// <summary>Without the code, because everybody who opens the lobby can read the rest.</summary>
     static RoomProperties? Tidy(RoomProperties? told) => told is null ? null : new(told.L is { Length: <= LongestCode } ? told.L : null, told.P);
 
     static string Tidy(string? name)

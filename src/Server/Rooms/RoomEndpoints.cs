@@ -5,16 +5,16 @@ using Kestrava.Server.Social;
 
 namespace Kestrava.Server.Rooms;
 
-/// <summary>The lobby, and the way into a room. Whoever asks proves with every call who he is, by the token of his login.</summary>
+/// <summary>The lobby, and how players get into a room. Every request carries the player's access token.</summary>
 static class RoomEndpoints
 {
     record Look([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region);
 
     public sealed record Knock([property: JsonPropertyName("AuthCookie")] string? AuthCookie, string? AppVersion, string? Region, string? Name,
         bool MayCreate, bool IsVisible, int? Seats, RoomProperties? Properties, bool SeeksCompany,
-        string? Lost, // the address of the room that has ended under the player
-        uint? Edition, // of what rooms and games say to each other
-        string? Sender = null); // the machine that was asked first proves itself
+        string? Lost, // the address of the server on which the player just lost the room
+        uint? Edition, // the version of the protocol between rooms and games
+        string? Sender = null); // proves that another server forwarded the request
 
     public sealed record Seated(string Room, string Address, string Ticket, byte[] Key, List<string> Neighbours);
 
@@ -34,7 +34,7 @@ static class RoomEndpoints
             knocks.Count(user);
             if (knock.Lost is not null && await presence.IsElsewhere(knock.AuthCookie!)) throw new Refused(403, "You drive on another device now.");
             if (knock.Edition is { } edition && edition != vocabulary.Edition)
-                throw new Refused(426, "Game and server have different versions. Please update both."); // a room might not understand him
+                throw new Refused(426, "Game and server have different versions. Please update both."); // the room might not understand this game
             var wish = new RoomDirectory.Wish(knock.AppVersion, knock.Region, knock.Name, knock.MayCreate, knock.IsVisible, knock.Seats, knock.Properties,
                 knock.SeeksCompany);
             string own = settings.Address ?? $"{http.Connection.LocalIpAddress!.MapToIPv4()}:{settings.Port}";
@@ -43,7 +43,7 @@ static class RoomEndpoints
             if (await nextDoor.FindSeat(user, knock, wish, own) is { } elsewhere) return elsewhere with { Neighbours = await board.Neighbours(own) };
             var seat = knock.Lost is null ? directory.Promise(user, wish) : directory.Promise(user, await board.Remember(key, wish), isBack: true);
             string opens = ticket.Write(seat.Key, user, (await accounts.Show(user)).Username);
-            string door = settings.Address ?? (http.Request.Host.Port is null ? own : $"{http.Request.Host}"); // as he called it: a router may stand between
+            string door = settings.Address ?? (http.Request.Host.Port is null ? own : $"{http.Request.Host}"); // as the game reached it, maybe through a router
             return new Seated(seat.Room, door, opens, ticket.KeyFor(opens), await board.Neighbours(own));
         });
     }

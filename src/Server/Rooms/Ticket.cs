@@ -6,8 +6,8 @@ using Kestrava.Server.Data;
 namespace Kestrava.Server.Rooms;
 
 /// <summary>
-/// Proves to a room, without a question to the database, that a player may enter it now. Signed with a key that only servers know; from the same
-/// key comes the one that hides what this player and the room say to each other.
+/// Proves to a room that a player may enter it now, without a database query. It is signed with a key that only servers know, from which the key that encrypts
+/// the traffic between this player and the room is derived too.
 /// </summary>
 sealed class Ticket(byte[] key)
 {
@@ -20,7 +20,7 @@ sealed class Ticket(byte[] key)
         return new Ticket(Convert.FromHexString(key!));
     });
 
-    /// <summary>Neither room nor user may hold blanks.</summary>
+    /// <summary>Room and user must not contain spaces.</summary>
     public string Write(string room, string user, string name)
     {
         string text = $"{room} {user} {Uri.EscapeDataString(name)} {Moment.Seconds + Life} {RandomNumberGenerator.GetHexString(16)}";
@@ -35,13 +35,13 @@ sealed class Ticket(byte[] key)
         return long.Parse(until) >= Moment.Seconds ? new(room, user, KeyFor(ticket), Uri.UnescapeDataString(name)) : null;
     }
 
-    /// <summary>What is said under this ticket can be read only with it.</summary>
+    /// <summary>The key that encrypts the traffic of the player with this ticket.</summary>
     public byte[] KeyFor(string ticket) => Digest("datagrams", ticket);
 
-    /// <summary>For the seats of rooms: whoever loses his room to a fault has his place in the next one, on any machine.</summary>
+    /// <summary>Signs seats, so that players whose room failed keep their place in the next one, on any server.</summary>
     public byte[] SeatSignature => Digest("seats", "");
 
-    /// <summary>By it a machine knows that another one of this town sends a player.</summary>
+    /// <summary>Proves that a request was forwarded by another server with the same database.</summary>
     public string SenderOf(string token) => Convert.ToHexString(Digest("sender", token));
 
     byte[] Digest(string purpose, string text) => HMACSHA256.HashData(key, Encoding.UTF8.GetBytes($"{purpose} {text}"));

@@ -12,9 +12,9 @@ sealed record OwnClan(string ClanId, string Name, int Role, DateTime JoinedAt);
 /// <summary>Clans. Every player is in one at most; members invite, leaders rule, and there is always a leader.</summary>
 sealed class ClanBook(Database database, Inbox inbox)
 {
-    const int Newcomer = 0, Leader = 2; // between them stand officers
+    const int Newcomer = 0, Leader = 2; // officers are in between
     const int LongestName = 32, LongestDescription = 500, HighestPrivacy = 2;
-    const int MostMembers = 100, MostInvites = 100; // of one member
+    const int MostMembers = 100, MostInvites = 100; // open invitations per member
 
     public async Task<string> Found(string user, string? name, string? description, int privacy)
     {
@@ -39,7 +39,7 @@ sealed class ClanBook(Database database, Inbox inbox)
         WHERE receiver = {user} ORDER BY clans.name
         """, row => new ClanInvite(row.GetString(0), row.GetString(1), row.GetString(2), row.GetString(3))));
 
-    /// <summary>Who has not answered this clan yet, whichever member asked him.</summary>
+    /// <summary>The players who have not answered an invitation to this clan yet, whichever member sent it.</summary>
     public Task<List<string>> Invited(string user, string clan) => database.Read(async change =>
     {
         await RoleOf(change, Limits.Id(clan), user);
@@ -67,7 +67,7 @@ sealed class ClanBook(Database database, Inbox inbox)
         return invite;
     }
 
-    /// <summary>Only the one who was invited may.</summary>
+    /// <summary>Only the invited player may answer.</summary>
     public async Task Answer(string user, string invite, bool accept) => (await database.Write(async change =>
     {
         var asked = await change.First($"DELETE FROM clan_invites WHERE id = {Limits.Id(invite)} AND receiver = {user} RETURNING clan_id, inviter",
@@ -101,7 +101,7 @@ sealed class ClanBook(Database database, Inbox inbox)
         """, row => new Clan(row.GetString(0), row.GetString(1), row.GetString(2), row.GetInt32(3), row.GetTime(4), row.GetTime(5), row.GetInt64(6)))
         ?? throw new Refused(404, "There is no such clan."));
 
-    /// <summary>What is null stays as it is.</summary>
+    /// <summary>Values that are null stay unchanged.</summary>
     public Task Edit(string user, string clan, string? name, string? description, int? privacy) => database.Write(async change =>
     {
         if (await RoleOf(change, Limits.Id(clan), user) < Leader) throw new Refused(403, "Only leaders change their clan.");
@@ -120,11 +120,11 @@ sealed class ClanBook(Database database, Inbox inbox)
         WHERE clan_id = {Limits.Id(clan)} ORDER BY role DESC, joined_at
         """, row => new ClanMember(row.GetString(0), row.GetString(1), row.GetString(2), row.GetInt32(3), row.GetInt32(4), row.GetTime(5))));
 
-    /// <summary>Nobody raises anybody above himself, or touches one who stands above him.</summary>
+    /// <summary>Nobody can promote anybody above their own role, or change the role of somebody above them.</summary>
     public Task Promote(string user, string clan, string member, int role) => database.Write(async change =>
     {
         Limits.Between(role, Newcomer, Leader, "The role");
-        await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {Limits.Id(clan)}"); // one at a time, or two leaders could dismiss each other
+        await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {Limits.Id(clan)}"); // locks the clan, or two leaders could demote each other
         int own = await RoleOf(change, clan, user), now = await RoleOf(change, clan, Limits.Id(member));
         if (own == Newcomer || role > own || now > own) throw new Refused(403, "This is above your own role.");
         if (now == Leader && role < Leader && await change.Number($"SELECT count(*) FROM clan_members WHERE clan_id = {clan} AND role = {Leader}") == 1)
@@ -132,11 +132,13 @@ sealed class ClanBook(Database database, Inbox inbox)
         await change.Run($"UPDATE clan_members SET role = {role} WHERE clan_id = {clan} AND user_id = {member}");
     });
 
-    /// <summary>The next in rank leads if no leader is left; with its last member a clan ends. Who is in none has left before.</summary>
+    /// <summary>
+    /// If no leader is left, the highest in rank becomes leader; a clan without members is deleted. Nothing happens when the player has left already.
+    /// </summary>
     public Task Leave(string user) => database.Write(async change =>
     {
         if (await change.Text($"SELECT clan_id FROM clan_members WHERE user_id = {user}") is not { } clan) return;
-        await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {clan}"); // one at a time, or two leaders could leave none
+        await change.Run($"UPDATE clans SET updated_at = {Moment.Now} WHERE id = {clan}"); // locks the clan, or two leaders could leave at once
         await change.Run($"DELETE FROM clan_members WHERE user_id = {user}");
         if (await change.Run($"""
             UPDATE clan_members SET role = {Leader}
@@ -152,7 +154,7 @@ sealed class ClanBook(Database database, Inbox inbox)
         return roles.Count == 1 ? roles[0] : throw new Refused(403, "This is for members of the clan.");
     }
 
-    /// <returns>for those who have invited him elsewhere: nobody waits for an answer that cannot come</returns>
+    /// <returns>messages to those who invited the player to other clans, because these invitations are now rejected</returns>
     static async Task<List<Message>> Join(Change change, string clan, string user, int role)
     {
         if (await change.Number($"SELECT count(*) FROM clan_members WHERE clan_id = {clan}") >= MostMembers) throw new Refused(409, "This clan is full.");

@@ -10,7 +10,7 @@ sealed record FriendsAtOnce(List<Friend> Friends, List<FriendRequest> SentReques
 sealed record Found(string UserId, string Username, long Xp, int SelectedProfilePictureId, Friendship FriendshipStatus, string? RequestId);
 sealed record FoundPage(long TotalRecords, long TotalPages, bool HasMore, List<Found> Players);
 
-/// <summary>What a player is to the one who asks. Games know these by number.</summary>
+/// <summary>How a player relates to the one who asks. Games rely on the numbers.</summary>
 enum Friendship { None, Friends, RequestSent, RequestReceived }
 
 /// <summary>Friendships: asking, answering, ending, and finding people.</summary>
@@ -19,7 +19,7 @@ sealed class FriendBook(Database database, Inbox inbox)
     const string News = "friend_update";
     const int MostRequests = 100, MostFriends = 500;
     const int ShortestQuery = 3, LongestPage = 100;
-    const string LastLetter = "\U0010FFFF"; // emoji stand behind the letters of all languages
+    const string LastLetter = "\U0010FFFF"; // end of a search by prefix; emoji sort behind the letters of all languages
 
     // ---- reading
 
@@ -44,13 +44,13 @@ sealed class FriendBook(Database database, Inbox inbox)
 
     // ---- asking and answering
 
-    /// <summary>Two who ask each other are friends.</summary>
+    /// <summary>Players who ask each other become friends at once.</summary>
     public async Task<(string RequestId, bool AreFriends)> Ask(string sender, string receiver)
     {
         if (sender == Limits.Id(receiver)) throw new Refused(400, "You cannot be your own friend.");
         var (request, areFriends, messages) = await database.Write<(string, bool, Message[])>(async change =>
         {
-            await change.Hold(new("users"), string.CompareOrdinal(sender, receiver) < 0 ? sender : receiver); // they may ask each other at once
+            await change.Hold(new("users"), string.CompareOrdinal(sender, receiver) < 0 ? sender : receiver); // both may ask at the same moment
             await inbox.Mind(change, sender, receiver);
             string name = await NameOf(change, sender);
             string receiverName = await NameOf(change, receiver);
@@ -71,7 +71,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         return (request, areFriends);
     }
 
-    /// <summary>Only the one who was asked may.</summary>
+    /// <summary>Only the player who was asked may accept.</summary>
     public async Task Accept(string user, string request) => inbox.Deliver(await database.Write(async change =>
     {
         string sender = await change.Text($"DELETE FROM friend_requests WHERE id = {Limits.Id(request)} AND receiver = {user} RETURNING sender")
@@ -79,7 +79,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         return await Join(change, request, sender, user, await NameOf(change, user));
     }));
 
-    /// <summary>The one who was asked declines, or the one who asked withdraws.</summary>
+    /// <summary>Declines a received request, or withdraws a sent one.</summary>
     public async Task Drop(string user, string request) => inbox.Deliver(await database.Write(async change =>
     {
         string sides = await change.Text($"""
@@ -89,7 +89,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         return await Tell(change, sides.Split(' ')[isSender ? 1 : 0], isSender ? "cancelled" : "rejected", request, user, await NameOf(change, user));
     }));
 
-    /// <summary>He may have said the same before and heard no answer, or the other one was faster: a conflict makes games read their friends anew.</summary>
+    /// <summary>Either the game retries after a lost response, or the other player was faster. This status makes games reload their friends.</summary>
     static Refused Over() => new(409, "This request is no longer there.");
 
     public async Task End(string user, string friend) => inbox.Deliver(await database.Write(async change =>
@@ -110,7 +110,9 @@ sealed class FriendBook(Database database, Inbox inbox)
         return await Tell(change, sender, "accepted", request, receiver, receiverName);
     }
 
-    /// <summary>Only the last word of each is kept: whoever asks and withdraws again and again would fill the other one's inbox.</summary>
+    /// <summary>
+    /// Keeps only the latest notification from each player, so that nobody can fill another player's inbox by asking and withdrawing again and again.
+    /// </summary>
     static async Task<Message> Tell(Change change, string user, string op, string? requestId, string otherUserId, string otherUsername)
     {
         await change.Run($"""
@@ -146,7 +148,7 @@ sealed class FriendBook(Database database, Inbox inbox)
         };
         return database.Read(async change =>
         {
-            // either of them has an index; a question for both would sort everybody whose name fits
+            // each of the two columns has an index, but a query for both would sort all players whose name matches
             bool isId = await change.Text($"SELECT id FROM users WHERE id = {begin}") is not null;
             FormattableString called = isId ? (FormattableString)$"users.id = {begin}" : $"name_key >= {begin} AND name_key < {begin + LastLetter}";
             FormattableString where = $"WHERE users.id <> {user} AND {called} {those}";

@@ -5,7 +5,7 @@ using Kestrava.Server.Rooms;
 
 namespace Kestrava.Server.Social;
 
-/// <summary>Who a player is and where, as his friends see it.</summary>
+/// <summary>Profile and location of a player, as friends see them.</summary>
 sealed record Whereabouts(string FriendId, string Username, int SelectedProfilePictureId,
     bool AppOnline, bool InRoom, string? GameId, string? Region, bool? IsPrivate);
 
@@ -13,27 +13,27 @@ sealed record RoomGuest(string UserId, string Username);
 sealed record RoomDetails(string GameId, string Region, bool IsPrivate, int MaxPlayers, DateTime CreatedAt, List<RoomGuest> Players);
 
 /// <summary>
-/// Who is online, and in which room. Friends hear of every change. Each machine says again and again whom it has, so nobody stays online whose machine
-/// died.
+/// Who is online, and in which room. Friends are told about every change. Each server keeps refreshing the entries of its players, so nobody stays online when
+/// their server has died.
 /// </summary>
 sealed class Presence : Rounds
 {
-    static readonly TimeSpan beat = TimeSpan.FromSeconds(5), silence = TimeSpan.FromSeconds(50); // after which a machine counts as dead
-    static readonly TimeSpan departure = TimeSpan.FromSeconds(10); // then whoever set out has left his room, and everybody sees it
+    static readonly TimeSpan beat = TimeSpan.FromSeconds(5), silence = TimeSpan.FromSeconds(50); // after which a server counts as dead
+    static readonly TimeSpan departure = TimeSpan.FromSeconds(10); // by then, a player who follows a friend has left the old room, and everybody sees it
     const string FriendPresence = "friend_presence";
-    const long Journeys = 7402; // the matter of friends who set out
-    const int MostFarewells = 500; // in one round, or the living would have to wait for the next
+    const long Journeys = 7402; // lock for players who follow friends
+    const int MostFarewells = 500; // per round, so that the rest of the round is not delayed
 
     readonly Database database;
     readonly Channels channels;
     readonly RoomDirectory rooms;
     readonly Settings settings;
-    readonly ConcurrentDictionary<(string User, Func<string, Task> Deed), bool> undone = []; // what the database could not take or tell, for the next round
-    string? begun = Moment.Now; // null once those are gone whom an earlier life of this machine has left
+    readonly ConcurrentDictionary<(string User, Func<string, Task> Deed), bool> undone = []; // failed updates, to be retried in the next round
+    string? begun = Moment.Now; // null once the entries from this server's previous run are deleted
     long toldOnline;
-    volatile bool hasNewcomer; // whoever has just come counts as his login did, and one may have gone since
+    volatile bool hasNewcomer; // newcomers know the count from their login, and it may have changed since
 
-    readonly SemaphoreSlim[] turns = [.. Enumerable.Range(0, 64).Select(static _ => new SemaphoreSlim(1))]; // news of one player leaves in its order
+    readonly SemaphoreSlim[] turns = [.. Enumerable.Range(0, 64).Select(static _ => new SemaphoreSlim(1))]; // keep the updates of each player in order
 
     public Presence(Database database, Channels channels, RoomDirectory rooms, Settings settings, ILogger<Presence> log) : base(beat, log)
     {
@@ -45,14 +45,14 @@ sealed class Presence : Rounds
     public static string Alive => Moment.Ago(silence);
 
     /// <summary>
-    /// Whether the player is online with a newer login. A game whose line comes back by itself then gives way: he has long gone on at another device.
+    /// Whether the player is online with a newer login. A game that reconnects by itself then gives way, because the player has moved on to another device.
     /// </summary>
     public async Task<bool> IsElsewhere(string token) => await database.Read(change => change.Number($"""
         SELECT count(*) FROM sessions JOIN presence ON presence.user_id = sessions.user_id
         WHERE token_hash = {Secrets.Hash(token)} AND presence.login > logged_in_at AND seen_at > {Alive}
         """)) > 0;
 
-    /// <summary>What the device where he played before had still to tell.</summary>
+    /// <summary>Tells the player's current device about changes that another one, used before, still had to report.</summary>
     public async Task TellOtherDevice(Player player, string news)
     {
         if (await IsElsewhere(player.Token)) channels.Tell(new(player.Id, news, null));
@@ -67,10 +67,10 @@ sealed class Presence : Rounds
             ON CONFLICT (user_id) DO UPDATE SET channel = excluded.channel, machine = excluded.machine, seen_at = excluded.seen_at, login = excluded.login
             """);
         hasNewcomer = true;
-        if (rooms.WhereIs(user) is not null) await Move(user); // his channel broke while he drove on
+        if (rooms.WhereIs(user) is not null) await Move(user); // the channel was interrupted while the player drove on
     }
 
-    /// <summary>Whoever has just come hears which of his friends are here. Those who came at the same moment would miss each other otherwise.</summary>
+    /// <summary>Tells a player who just came online which friends are online. Otherwise friends who come at the same moment would miss each other.</summary>
     public async Task Introduce(string user)
     {
         foreach (var friend in await OfFriends(user))
@@ -79,7 +79,7 @@ sealed class Presence : Rounds
 
     public Task Go(string user, string channel) => Change(user, () => $"DELETE FROM presence WHERE user_id = {user} AND channel = {channel}");
 
-    /// <param name="later">what to do instead in the next round</param>
+    /// <param name="later">what to do in the next round instead, if this fails</param>
     async Task TryUntilDone(string user, Func<string, Task> deed, Func<string, Task>? later = null)
     {
         try
@@ -92,7 +92,10 @@ sealed class Presence : Rounds
         }
     }
 
-    /// <summary>He came into a room, or left one. Another machine may have him in the next room before this one hears that he has gone.</summary>
+    /// <summary>
+    /// Records that a player entered or left a room. Another server may report their next room before this one notices that they left, so leaving clears only
+    /// the room that is given.
+    /// </summary>
     Task Move(string user, RoomDirectory.Place? left = null) => Change(user, () =>
     {
         var place = rooms.WhereIs(user);
@@ -103,7 +106,7 @@ sealed class Presence : Rounds
             """;
     });
 
-    /// <summary>Who is in a room. A private one tells only those inside, also where another region has a public one of its name.</summary>
+    /// <summary>Who is in a room. For a private one, only the players inside may see this, even if another region has a public room of the same name.</summary>
     public Task<RoomDetails> Room(string asker, string name) => database.Read(async change =>
     {
         var guests = await change.All($"""
@@ -129,13 +132,13 @@ sealed class Presence : Rounds
         WHERE friends.user_id = {user}
         """, Read);
 
-    /// <summary>Only friends may ask.</summary>
+    /// <summary>Only friends may see this.</summary>
     public async Task<Whereabouts> Of(string user, string asker) =>
         (await OfFriends(asker)).Find(friend => friend.FriendId == user) ?? throw new Refused(403, "Only friends can be followed.");
 
     /// <summary>
-    /// Friends who follow each other at the same moment, two of them or more in a ring, would only change places: whoever is awaited stays, and nobody
-    /// is followed to a room that he is just leaving.
+    /// Lets a player follow a friend into their room. Friends who follow each other at the same moment, two or more in a circle, would only swap rooms: so a
+    /// player whom somebody is following stays, and nobody can follow a friend who is just leaving.
     /// </summary>
     public async Task SetOut(string user, string friend)
     {
@@ -164,7 +167,7 @@ sealed class Presence : Rounds
         if (reason is not null) throw new Refused(409, reason);
     }
 
-    /// <summary>With the one who asks, whose channel may not be open yet.</summary>
+    /// <summary>Includes the player who asks, whose channel may not be open yet.</summary>
     public static async Task<long> CountOnline(Change change, string user) =>
         1 + await change.Number($"SELECT count(*) FROM presence WHERE seen_at > {Alive} AND user_id <> {user}");
 
@@ -173,10 +176,10 @@ sealed class Presence : Rounds
         if (await InTurn(user, () => database.Write(change => change.Run(how()))) > 0) await TellOfMove(user);
     }
 
-    /// <summary>His friends hear where he is now, and what he looks like.</summary>
+    /// <summary>Tells friends where a player is now, with the current name and picture.</summary>
     public Task TellOfMove(string user) => TryUntilDone(user, TellFriends);
 
-    /// <summary>Those who are online; whoever comes later asks himself.</summary>
+    /// <summary>Only friends who are online; the others ask for it when they come online.</summary>
     async Task TellFriends(string user)
     {
         var friends = await database.Read(change => change.All(
@@ -221,7 +224,7 @@ sealed class Presence : Rounds
             if (begun is not null) await change.Run($"DELETE FROM presence WHERE machine = {settings.Machine} AND seen_at < {begun}");
             await change.Run($"UPDATE presence SET seen_at = {Moment.Now} WHERE machine = {settings.Machine}");
         });
-        begun = null; // a clock that is set back would throw out everybody, again and again
+        begun = null; // only once: after the clock was set back, this would remove everybody in every round
         await SayWhoHasGone();
         await SayWhoIsHere();
         foreach (var (user, deed) in undone.Keys)
@@ -233,7 +236,7 @@ sealed class Presence : Rounds
         toldOnline = online;
     }
 
-    /// <summary>Those whose machine died, and whose end here could not be written down.</summary>
+    /// <summary>Removes players whose server died, and those who left this one while the database could not be updated.</summary>
     async Task SayWhoHasGone()
     {
         var all = await database.Read(change => change.All(
@@ -244,8 +247,9 @@ sealed class Presence : Rounds
     }
 
     /// <summary>
-    /// Other machines gave this one up while it could not reach the database, with all whom it has. And only the machine of a room knows who is in there when
-    /// his channel hangs on another one and was opened anew, or when the room's last machine wakes and says that he has left.
+    /// Adds what is missing. Other servers may have removed the players of this one while it could not reach the database. A player's room is missing when
+    /// their channel was reopened on another server, or when the server of their previous room reported late that they left; only the server that runs the
+    /// current room knows better.
     /// </summary>
     async Task SayWhoIsHere()
     {
