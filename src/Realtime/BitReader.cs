@@ -1,6 +1,6 @@
 namespace Kestrava.Realtime;
 
-/// <summary>Reads what <see cref="BitWriter"/> wrote. Never throws: past the end it answers zeros and remembers that it failed.</summary>
+/// <summary>Reads what <see cref="BitWriter"/> wrote. Never throws: past the end it returns zeros and sets <see cref="Failed"/>.</summary>
 public ref struct BitReader(ReadOnlySpan<byte> bytes)
 {
     readonly ReadOnlySpan<byte> bytes = bytes;
@@ -50,7 +50,7 @@ public ref struct BitReader(ReadOnlySpan<byte> bytes)
         return data;
     }
 
-    /// <summary>Into the caller's buffer; the answer is the part that was filled.</summary>
+    /// <summary>Reads into the caller's buffer and returns the part that was filled.</summary>
     public Span<byte> ReadBytes(Span<byte> buffer)
     {
         var data = buffer[..ReadLength(buffer.Length)];

@@ -5,7 +5,7 @@ namespace Kestrava.Realtime;
 /// <summary>Packs numbers of any width into bytes, lowest bit first. Reused for every packet, so that sending leaves no garbage.</summary>
 public sealed class BitWriter
 {
-    const int Spill = 8; // bytes that one number may reach over the end before the buffer grows
+    const int Spill = 8; // spare bytes, so that one more number fits before the buffer grows
 
     byte[] bytes;
     ulong pending;
@@ -14,7 +14,7 @@ public sealed class BitWriter
 
     public BitWriter(int capacity = 256) => bytes = new byte[capacity + Spill];
 
-    /// <summary>Where a writer stood, to take back what was written since.</summary>
+    /// <summary>The position of a writer, to undo what was written since.</summary>
     public readonly record struct Mark(ulong Pending, int PendingBits, int Flushed);
 
     public int Length => flushed + (pendingBits + 7) / 8;
@@ -38,7 +38,7 @@ public sealed class BitWriter
 
     public void Write(bool value) => Write(value ? 1u : 0, 1);
 
-    /// <summary>Small numbers are short: groups of seven bits, each with a bit that says "more".</summary>
+    /// <summary>Writes small numbers in fewer bytes: groups of seven bits, each with a flag for another group.</summary>
     public void WriteNumber(uint value)
     {
         for (; value > 127; value >>= 7) Write(value & 127 | 128, 8);

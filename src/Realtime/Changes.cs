@@ -1,6 +1,6 @@
 namespace Kestrava.Realtime;
 
-/// <summary>The words found in a packet, kept apart until the whole packet has proved sound: a bad one changes nothing.</summary>
+/// <summary>Collects the words of a packet and applies them only when the whole packet has proved valid.</summary>
 sealed class Changes
 {
     readonly List<(Replica Replica, int Index, uint Value)> words = [];
@@ -9,7 +9,7 @@ sealed class Changes
 
     public void Clear() => words.Clear();
 
-    /// <summary>Reads one object's list of words; false when it is damaged or holds a float that is no number.</summary>
+    /// <summary>Reads one object's list of words. False when it is damaged or contains a float that is not finite.</summary>
     public bool Read(ref BitReader reader, Replica replica)
     {
         var forms = replica.Layout.Words;
@@ -19,7 +19,7 @@ sealed class Changes
             {
                 int jump = (int)reader.Read(replica.Layout.IndexBits);
                 if (jump == forms.Length && !reader.Failed) return true;
-                if (jump <= index) return false; // addresses only grow, which bounds the work that a hostile packet can ask for
+                if (jump <= index) return false; // indices only grow, which limits the work that a hostile packet can cause
                 index = jump;
             }
             if (index >= forms.Length || reader.Failed) return false;
@@ -29,7 +29,7 @@ sealed class Changes
         }
     }
 
-    /// <summary>Takes the words over; those of objects with another holder than the given one are left out.</summary>
+    /// <summary>Applies the words. When a player is given, objects over which somebody else has authority are left out.</summary>
     public void Apply(uint revision, int onlyFrom = 0)
     {
         foreach (var (replica, index, value) in words)

@@ -1,18 +1,18 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// All that a room knows of one sort of component: how its words travel and who may send its calls. The game's compiler generates these
-/// tables, so a server needs no game code.
+/// Everything a room knows about one type of component: how its words are sent and who may send its calls. These tables are generated when the game is
+/// compiled, so a server needs no game code.
 /// </summary>
 public sealed record ComponentForm(uint Number, string Name, WordForm[] Words, CallForm[] Calls)
 {
-    /// <summary>The holder of such an object hands it over as soon as somebody asks.</summary>
+    /// <summary>The player with authority over such an object hands it over to anybody who asks.</summary>
     public bool GivesWay { get; init; }
 
-    /// <summary>Only players marked as interested hear every change at once; the others hear them less often.</summary>
+    /// <summary>Only players marked as interested get every change at once; the others get updates less often.</summary>
     public bool IsDetail { get; init; }
 
-    /// <summary>Each such object costs every game in the room much time and memory; nobody needs many of them.</summary>
+    /// <summary>Each such object costs every game in the room much time and memory, so a player can have only a few.</summary>
     public bool IsCostly { get; init; }
 
     public CallForm? FindCall(uint key)
@@ -23,7 +23,7 @@ public sealed record ComponentForm(uint Number, string Name, WordForm[] Words, C
     }
 }
 
-/// <summary>How one word travels: its bits, and whether they are a float, which must then be a finite one.</summary>
+/// <summary>How one word is sent: its size in bits, and whether it is a float, which must then be finite.</summary>
 public readonly record struct WordForm(byte Bits, bool IsFloat = false);
 
 /// <summary>A remote call: its number on the wire, who may send it and where it runs.</summary>

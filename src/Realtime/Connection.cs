@@ -1,24 +1,24 @@
 namespace Kestrava.Realtime;
 
-/// <summary>A player's connection to a room, wherever that runs. No threads: the game asks for what arrived and lets time pass.</summary>
+/// <summary>A player's connection to a room, local or on a server. It has no threads: the game calls <see cref="Receive"/> and <see cref="Step"/>.</summary>
 public abstract class Connection(RoomPeer peer)
 {
     public RoomPeer Peer { get; } = peer;
     public abstract bool IsLost { get; }
 
-    /// <summary>Why the room let nobody in; none when it never answered, or when the connection broke later.</summary>
+    /// <summary>Why the room refused the player. None when it never answered, or when the connection broke later.</summary>
     public virtual Refusal Refusal => Refusal.None;
 
-    /// <summary>Seconds since the other side was last heard. A room speaks several times a second.</summary>
+    /// <summary>Seconds since the last packet from the room, which sends several per second.</summary>
     public virtual double Silence => 0;
 
-    /// <summary>Hands over everything that has arrived.</summary>
+    /// <summary>Passes everything that has arrived on to <see cref="Peer"/>.</summary>
     public abstract void Receive();
 
     /// <summary>One tick.</summary>
     public abstract void Step();
 
-    /// <summary>Gives up this way alone. The player goes on by another one.</summary>
+    /// <summary>Closes this connection only; the player continues with another one.</summary>
     public void Abandon() => Disconnect();
 
     public void Leave()

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Realtime;
 
-/// <summary>The components of one replicated object, their words joined into one row.</summary>
+/// <summary>The components of one replicated object, with all their words in one array.</summary>
 public sealed class Layout
 {
     public const int MostComponents = 64, MostWords = 4096;
@@ -14,7 +14,7 @@ public sealed class Layout
     public bool IsDetail { get; }
     public bool IsCostly { get; }
 
-    internal readonly int IndexBits; // enough for every address, and for the one behind the last word, which ends a list
+    internal readonly int IndexBits; // enough for every index, and for the one after the last word, which ends a list
 
     public Layout(params ComponentForm[] components)
     {

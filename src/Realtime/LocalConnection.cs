@@ -28,7 +28,7 @@ public sealed class LocalConnection : Connection
         };
     }
 
-    /// <summary>The player's number; 0 when the room refused him.</summary>
+    /// <summary>The player's number; 0 when the room refused them.</summary>
     public int Number { get; internal set; }
     public LocalRoad Up { get; }
     public LocalRoad Down { get; }
@@ -50,10 +50,10 @@ public sealed class LocalConnection : Connection
 
     protected override void Disconnect() => Cut();
 
-    /// <summary>Nothing gets through for a while, as in a tunnel. What must arrive does so afterwards.</summary>
+    /// <summary>Blocks all traffic for a while, like a tunnel. Ordered messages arrive afterwards.</summary>
     public void Interrupt(double seconds) => Up.SilentUntil = Down.SilentUntil = home.Now + seconds;
 
-    /// <summary>The program is gone, and the room still believes that he is here. The answer is his number, for when it misses him.</summary>
+    /// <summary>Simulates a crash of the game that the room has not noticed yet. Returns the player's number, for removing them from the room later.</summary>
     public int Die()
     {
         int number = Number;
@@ -61,10 +61,10 @@ public sealed class LocalConnection : Connection
         return number;
     }
 
-    /// <summary>Gone without a word; whatever was underway is lost.</summary>
+    /// <summary>Disconnects without a message. Everything in transit is lost.</summary>
     public void Cut()
     {
-        if (Up.IsCut) return; // he may be back by another way
+        if (Up.IsCut) return; // the player may be back on another connection already
         Up.IsCut = Down.IsCut = true;
         home.Room.Leave(Number);
     }
@@ -93,7 +93,7 @@ public sealed class LocalRoad : Link
         if (home.Now >= SilentUntil && !home.IsLost()) home.Dispatch(this, packet, ordered: false, home.Now + home.Journey());
     }
 
-    /// <summary>Ordered messages wait for their predecessors; a lost piece costs one more way there and back.</summary>
+    /// <summary>Ordered messages wait for earlier ones; a lost piece costs another round trip.</summary>
     public override void SendOrdered(ReadOnlySpan<byte> message)
     {
         Bytes += message.Length;

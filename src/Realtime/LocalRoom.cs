@@ -1,8 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// A room in this process and the roads to its players: a perfect one for a player alone, or one with delay, jitter, loss and reordering,
-/// all in simulated time.
+/// A room in this process and the simulated network to its players: a perfect one for single-player, or one with delay, jitter, loss and reordering, all in
+/// simulated time.
 /// </summary>
 public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = default, int seed = 1)
 {
@@ -14,10 +14,10 @@ public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = defau
     public Room Room { get; } = new(vocabulary);
     public RoadQuality Quality { get; set; } = quality;
 
-    /// <summary>Seconds that the roads have lived through.</summary>
+    /// <summary>Simulated seconds since the start.</summary>
     public double Now { get; private set; }
 
-    /// <param name="from">the player's side of a room that has ended</param>
+    /// <param name="from">the player's side of a room that is gone, to continue from</param>
     public LocalConnection Join(string userId, RoomPeer? from = null, string name = "")
     {
         var connection = new LocalConnection(this, vocabulary, from);
@@ -33,7 +33,7 @@ public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = defau
         Room.Step();
     }
 
-    /// <summary>Whatever has arrived by now reaches the room, or waits at the player's door.</summary>
+    /// <summary>Delivers everything that is due to the room, or to the queue of the player's connection.</summary>
     internal void Deliver() => Deliver(Now);
 
     void Deliver(double until)
@@ -65,7 +65,7 @@ public sealed class LocalRoom(Vocabulary vocabulary, RoadQuality quality = defau
     internal bool IsLost() => random.NextDouble() < Quality.Loss;
 }
 
-/// <summary>How bad a road is: seconds each way, seconds more or less, share of packets lost.</summary>
+/// <summary>Quality of a simulated network: delay each way in seconds, jitter in seconds, share of lost packets.</summary>
 public readonly record struct RoadQuality(double Delay, double Jitter, double Loss)
 {
     public static RoadQuality Everyday => new(0.080, 0.020, 0.03);

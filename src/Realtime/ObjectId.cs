@@ -1,8 +1,8 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// Unique in a room without asking anybody: the slot of the player who spawned it, then a count that outlives him. Objects that stand in a
-/// scene belong to the room instead and are known by name, the same on every peer. 0 is no object.
+/// Unique in a room without asking it: made of the slot of the player who spawned the object, and a count that goes on for the slot's next player. Objects of
+/// scenes have an id made from their name instead, which is the same on every peer. 0 is no object.
 /// </summary>
 public readonly record struct ObjectId(uint Value)
 {
@@ -19,6 +19,6 @@ public readonly record struct ObjectId(uint Value)
     internal int Slot => (int)(Value & (1u << SlotBits) - 1);
     internal uint Count => (Value & ~SceneMark) >> SlotBits;
 
-    /// <summary>The objects of one spawn are numbered in a row.</summary>
+    /// <summary>The objects of one spawn are numbered consecutively.</summary>
     internal ObjectId Part(int index) => new((Value & ~SceneMark) + ((uint)index << SlotBits) & ~SceneMark | Value & SceneMark);
 }

@@ -8,9 +8,9 @@ public sealed class Replica
     internal const int MostStreams = 16; // one for each player of a room
 
     internal readonly uint[] ChangedAt; // revision of the last change, 0 = never
-    internal readonly uint[] Confirmed = new uint[MostStreams]; // revision that each stream's far end is known to have
+    internal readonly uint[] Confirmed = new uint[MostStreams]; // newest revision that the other end of each stream has confirmed
     internal uint LastChange;
-    internal ushort Interested; // a bit for each stream
+    internal ushort Interested; // one bit per stream, for players who get every change
 
     internal Replica(ObjectId id, Layout layout, int holder)
     {
@@ -25,10 +25,10 @@ public sealed class Replica
     public Layout Layout { get; }
     public uint[] Words { get; }
 
-    /// <summary>The player who alone may write; 0 = nobody.</summary>
+    /// <summary>The player with authority, who alone may write; 0 = nobody.</summary>
     public int Holder { get; internal set; }
 
-    /// <summary>The objects that were spawned together; they share a template and go together, but each has a holder of its own.</summary>
+    /// <summary>The objects that were spawned together. They share a template and are removed together, but each has its own holder.</summary>
     public SpawnedGroup Group { get; internal set; } = null!;
 
     /// <summary>Grows with every change of a word.</summary>
@@ -36,20 +36,20 @@ public sealed class Replica
 
     internal void Set(int index, uint value, uint revision)
     {
-        if (Words[index] == value) return; // words are repeated until confirmed; only a new value is a change that others must hear of
+        if (Words[index] == value) return; // words are resent until confirmed; only new values must be passed on
         Words[index] = value;
         ChangedAt[index] = LastChange = revision;
         Version++;
     }
 
-    /// <summary>Everybody hears all of it again, changed or not.</summary>
+    /// <summary>Marks all words as changed, so that everybody gets them again.</summary>
     internal void Renew(uint revision)
     {
         Array.Fill(ChangedAt, revision);
         LastChange = revision;
     }
 
-    /// <summary>Writes the words that changed after a revision. A word next to the last one costs a single bit of address.</summary>
+    /// <summary>Writes the words that changed after a revision. A word right after the previous one costs a single extra bit.</summary>
     internal void WriteChanges(BitWriter writer, uint since)
     {
         int expected = 0;
@@ -66,10 +66,10 @@ public sealed class Replica
             expected = i + 1;
         }
         writer.Write(true);
-        writer.Write((uint)ChangedAt.Length, Layout.IndexBits); // an address behind the last word ends the list
+        writer.Write((uint)ChangedAt.Length, Layout.IndexBits); // an index after the last word ends the list
     }
 
-    /// <summary>A few unchanged bits between two changes are repeated: saying where the next change lies would take more.</summary>
+    /// <summary>Unchanged words between two changes are repeated when that takes fewer bits than the index of the next change.</summary>
     bool IsShorterThanAddress(int from, int to)
     {
         int bits = 0;
@@ -77,7 +77,7 @@ public sealed class Replica
         return bits <= Layout.IndexBits;
     }
 
-    /// <summary>The next word that changed after a revision. Most did not, so whole blocks are passed over at once.</summary>
+    /// <summary>The next word that changed after a revision. Most did not, so whole blocks are skipped at once.</summary>
     int NextChange(int from, uint since)
     {
         var limit = new Vector<uint>(since);
@@ -88,7 +88,7 @@ public sealed class Replica
     }
 }
 
-/// <summary>What one spawn brought: an object and the further objects inside its template, such as a car and its telemetry.</summary>
+/// <summary>The objects of one spawn: the main one and those within its template, such as a car and its telemetry.</summary>
 public sealed class SpawnedGroup
 {
     internal const int MostParts = 8;
@@ -98,8 +98,8 @@ public sealed class SpawnedGroup
     public required Replica[] Parts { get; init; }
 
     // known to the room only
-    internal string? SpawnedBy; // the user
-    internal int TakenAt = -1; // when somebody last took hold of it, by the room's age
+    internal string? SpawnedBy; // user id
+    internal int TakenAt = -1; // when somebody last took authority, as the room's age in ticks
 
     public Replica Root => Parts[0];
     public bool InScene => Root.Id.InScene;

@@ -1,45 +1,45 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// The referee of up to some ten players: who is here, who may write which object, and one order of events for all. It knows no game code
-/// and no sockets. One thread at a time.
+/// The server's side of a room: decides who is in it, who has authority over which object, and in which order events happen. It contains neither game code nor
+/// sockets, and is not thread-safe.
 /// </summary>
-/// <param name="beat">in which of its ticks a room speaks; neighbours on one thread take turns</param>
-/// <param name="sign">proves to the next room that a user had this number and slot; without it everybody is believed</param>
+/// <param name="beat">shifts the ticks in which this room sends, so that rooms on one thread take turns</param>
+/// <param name="sign">signs a user's number and slot as proof for the next room; without it, no proof is asked for</param>
 public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int, int, byte[]>? sign = null)
 {
     public const int MostPlayers = Replica.MostStreams;
     public const int TicksPerSecond = 60;
-    internal const int StepsPerPacket = 2; // 30 packets a second: half the traffic of 60, and nobody sees the difference
-    const int StepsPerPacketOfMany = 3; // 20 a second where more than a few drive: a third less traffic costs 50 ms and half a centimetre
+    internal const int StepsPerPacket = 2; // 30 packets a second: half the traffic of 60, and no visible difference
+    const int StepsPerPacketOfMany = 3; // 20 a second with more players: a third less traffic, for 50 ms between packets and half a centimetre of error
     const int Few = 4;
     internal const int MostArguments = 4096; // bytes of one call
     internal const int MostUserId = 64, MostName = 96, MostProof = 32; // bytes
-    const int MostObjects = 128; // spawned by one user and still there, however often he came
-    const int MostWords = 1 << 16; // in them: a hundred whole cars
-    const int MostBytes = 70_000; // in what is spawned at once: a newcomer hears of it in one message, and no road carries more than 74,000
-    const int MostCostly = 24; // of them: his car and person, and for a moment those of everybody who has just left
-    const int Makers = 9; // eight users and the scenes may each have so much; games take in twice as many
+    const int MostObjects = 128; // spawned by one user and still there, over all visits
+    const int MostWords = 1 << 16; // words in these objects: as many as in a hundred complete cars
+    const int MostBytes = 70_000; // in one spawn: newcomers get it in a single message, and the transport carries no more than 74,000
+    const int MostCostly = 24; // per user: their car and character, and for a moment those of everybody who has just left
+    const int Makers = 9; // the room's limits are those of eight users and the scenes together; games accept twice as many objects
     const string Scenes = ""; // no user has this id
-    const uint MostSkipped = 256; // numbers between two objects of a player: those that were never announced
-    const int BytesForOne = 150; // that the room has to say on somebody's behalf cost him as much as a packet
+    const uint MostSkipped = 256; // ids that a player may skip, for objects that were never announced
+    const int BytesForOne = 150; // bytes that the room sends because of a message cost its sender one more credit
     const int CreditPerSecond = 400;
-    const int MostCredit = 12_000; // a whole car document sent in pieces comes as thousands of calls at once
-    const uint MostBrought = 1 << 24; // the highest count of an object that comes along; its slot must have numbers left
-    const int Youth = 10 * TicksPerSecond; // so long a new room takes in those whose last one ended under them
-    const int SeatStaysKnown = 60 * TicksPerSecond; // to somebody whose line broke
+    const int MostCredit = 12_000; // a complete car document arrives in thousands of calls at once
+    const uint MostBrought = 1 << 24; // highest count of an object from another room, so that its slot does not run out of ids
+    const int Youth = 10 * TicksPerSecond; // for this long, a new room accepts players whose last one failed
+    const int SeatStaysKnown = 60 * TicksPerSecond; // for players who lost the connection
 
     readonly List<Player> players = [];
     readonly List<Departed> departed = [];
     readonly Dictionary<ObjectId, Replica> objects = [];
     readonly List<Replica> objectList = [];
-    readonly uint[] lastCount = new uint[MostPlayers]; // of the objects spawned from each slot, so that no id comes twice
+    readonly uint[] lastCount = new uint[MostPlayers]; // highest object count per slot, so that no id is used twice
     readonly Changes changes = new();
     readonly BitWriter writer = new(16 * 1024);
     readonly byte[] callArguments = new byte[MostArguments];
     uint revision = 1;
     int lastPlayer, age;
-    int said; // bytes, because of the message at hand
+    int said; // bytes sent because of the current message
     Message begun;
 
     sealed class Player(int number, string userId, string name, Link link, int slot)
@@ -49,10 +49,10 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         public readonly Link Link = link;
         public readonly StateStream Stream = new(link, slot);
         public ObjectId Body;
-        public int BringsUntil; // what he held before he came, by the room's age
-        public readonly HashSet<ObjectId> HasLost = []; // and this not
+        public int BringsUntil; // until this age of the room, the player may bring objects held before joining
+        public readonly HashSet<ObjectId> HasLost = []; // except these, which others have taken meanwhile
         public int Credit = MostCredit;
-        public int Answers; // that cost him nothing: whoever asked has paid for them
+        public int Answers; // replies that cost no credit, because the player who asked has paid for them
     }
 
     sealed record Departed(Player Player, SpawnedGroup[] Held, int At);
@@ -60,19 +60,19 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     public uint Tick { get; private set; }
     public int PlayerCount => players.Count;
 
-    /// <summary>The player who has been here longest; objects that stand in scenes are his.</summary>
+    /// <summary>The player who has been here longest. They have authority over the objects of scenes.</summary>
     public int Master => players.Count > 0 ? players[0].Number : 0;
 
-    /// <summary>How many arrivals were dropped, by <see cref="Refusal"/>.</summary>
+    /// <summary>Counts received messages and packets by <see cref="Refusal"/>; None stands for those that were accepted.</summary>
     public long[] Refused { get; } = new long[Enum.GetValues<Refusal>().Length];
 
     // ---- players
 
     /// <summary>
-    /// Lets a player in whose user id the caller has proved, unless the room is full or his program speaks another edition of the protocol.
-    /// His number was never used before in this room, unless he brings it from one that has ended, or had it here until his line broke.
+    /// Adds a player whose user id the caller has verified, unless the room is full or their game has another version of the protocol. They get a number that
+    /// was never used in this room, or keep theirs when they come from a room that failed or lost the connection to this one.
     /// </summary>
-    /// <param name="name">as the caller knows it; nobody gives himself another one</param>
+    /// <param name="name">from the caller, so that players cannot choose another one</param>
     public Refusal Join(Link link, string userId, uint edition, out int number, FormerSeat former = default, string name = "")
     {
         number = 0;
@@ -81,7 +81,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
             : new(former.Number, userId, name, link, former.Slot) { BringsUntil = age + Youth };
         if (!former.IsNone) MakeWay(newcomer);
         lastPlayer = Math.Max(lastPlayer, former.LastNumber);
-        if (players.Count == 0) Tick = Math.Max(Tick, former.TickToGoOnFrom); // what is timed by it goes on
+        if (players.Count == 0) Tick = Math.Max(Tick, former.TickToGoOnFrom); // everything timed by it continues
 
         Begin(Message.PlayerJoined, (uint)newcomer.Number);
         writer.WriteText(userId);
@@ -100,8 +100,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     }
 
     /// <summary>
-    /// He went on with what he held, and brings it as it is now. What others have taken meanwhile is theirs, and what they have taken out of the room
-    /// comes back only if it belongs to him: the others thought that he had gone for good.
+    /// A player who is back has kept simulating the objects that they held, and sends their current state, so the old ones are removed here. Objects that
+    /// others have taken over meanwhile stay with them. Objects that others have removed come back only if they belong to this player: the others thought that
+    /// the player had left for good.
     /// </summary>
     void MakeWay(Player newcomer)
     {
@@ -110,22 +111,19 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         foreach (var group in last.Held)
         {
             bool isThere = objects.GetValueOrDefault(group.Root.Id) == group.Root;
-            bool isBody = last.Player.Body.IsNone ? group.InputAuthority == newcomer.Number // gone before he could say which it is
+            bool isBody = last.Player.Body.IsNone ? group.InputAuthority == newcomer.Number // left before announcing it
                 : group.Root.Id == last.Player.Body;
-            bool isFree = group.Root.Holder == 0 && group.TakenAt < last.At || isBody; // who cleared his body away was hasty
+            bool isFree = group.Root.Holder == 0 && group.TakenAt < last.At || isBody; // even if somebody took the body already, to remove it
             if (isThere && isFree)
             {
-                bool isNobodys = group.InputAuthority == 0 && !group.Root.Layout.GivesWay; // such as a race, in which others go on driving
+                bool isNobodys = group.InputAuthority == 0 && !group.Root.Layout.GivesWay; // such as a race in which others are still driving
                 TakeOut(group, isNobodys ? Message.Await : Message.Despawn);
             }
             else if (isThere || group.InputAuthority != newcomer.Number) newcomer.HasLost.Add(group.Root.Id);
         }
     }
 
-    /// <summary>
-    /// Somebody who wasted the numbers of his objects leaves a slot in which nobody else can have any. And those who may come back find their own ones free,
-    /// if that is possible.
-    /// </summary>
+    /// <summary>Avoids slots that have hardly any object ids left and, if possible, those of players who may still come back.</summary>
     int FreeSlot()
     {
         departed.RemoveAll(gone => age - gone.At > SeatStaysKnown);
@@ -133,7 +131,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         return free.OrderBy(slot => lastCount[slot] > MostBrought).ThenBy(slot => departed.Exists(gone => gone.Player.Slot == slot)).First();
     }
 
-    /// <summary>What keeps somebody out. Whoever comes from a room that has ended, or whose line broke, needs the seat that he had.</summary>
+    /// <summary>Why a player cannot join, or None. Players whose last room failed, or who lost the connection, must get their former seat.</summary>
     public Refusal WhyNot(string userId, uint edition, FormerSeat former = default) =>
         edition != vocabulary.Edition ? Refusal.OtherEdition
         : players.Count == MostPlayers ? Refusal.TooMany
@@ -164,7 +162,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     }
 
     /// <summary>
-    /// A player went or vanished. What he wrote stays as it is and can be claimed; objects of scenes pass to the next master.
+    /// Removes a player who left or lost the connection. Their objects stay as they are and can be claimed; objects of scenes go to the next master.
     /// </summary>
     public void Leave(int number)
     {
@@ -190,9 +188,9 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         return null;
     }
 
-    // ---- the beat
+    // ---- ticks
 
-    /// <summary>One tick: everybody hears what changed.</summary>
+    /// <summary>One tick: sends everybody the changes.</summary>
     public void Step()
     {
         Tick++;
@@ -216,11 +214,11 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         revision++;
     }
 
-    // ---- what players send
+    // ---- messages from players
 
     /// <summary>
-    /// Everything that a player sends comes in here. Bad or forbidden input is counted and has no other effect. Somebody who sends
-    /// <see cref="Refusal.TooMany"/> should be disconnected: messages are missing, so he and the room no longer agree.
+    /// Handles everything that a player sends. Invalid or forbidden input is counted and has no other effect. After <see cref="Refusal.TooMany"/> the player
+    /// should be disconnected: messages are missing, so game and room no longer agree.
     /// </summary>
     public Refusal Receive(int number, ReadOnlySpan<byte> bytes, bool ordered)
     {
@@ -248,8 +246,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         if (message == Message.Spawn)
         {
             var refusal = Spawn(player, id, ref reader);
-            if (refusal == Refusal.None || objects.ContainsKey(id)) return refusal; // he has heard of the one that is there
-            Begin(Message.Despawn, id.Value); // or he would send the state of an object that nobody knows, in packets that nobody can read
+            if (refusal == Refusal.None || objects.ContainsKey(id)) return refusal; // the player knows about the existing one
+            Begin(Message.Despawn, id.Value); // otherwise the player would go on sending its state, in packets that the room cannot read
             Tell(player);
             return refusal;
         }
@@ -288,7 +286,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         if (!first.InScene) lastCount[first.Slot] = Math.Max(lastCount[first.Slot], group.Parts[^1].Id.Count);
         foreach (var part in group.Parts)
         {
-            part.Confirmed[player.Slot] = revision; // he wrote it
+            part.Confirmed[player.Slot] = revision; // the player already has this state
             objects.Add(part.Id, part);
             objectList.Add(part);
         }
@@ -299,8 +297,8 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     }
 
     /// <summary>
-    /// Every newcomer has to hear of all that is here. In a crowded room the oldest things go whose maker has left, and first those that nobody holds.
-    /// In crowded scenes the oldest go: no master answers for what those before him have brought.
+    /// Limits the number of objects, because every newcomer must receive all of them. In a full room, the oldest objects of players who have left are removed,
+    /// those without a holder first. Among the objects of scenes, the oldest always make room: a master is not responsible for what earlier ones have spawned.
     /// </summary>
     bool MakeRoom(SpawnedGroup group)
     {
@@ -323,19 +321,19 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         static int WordsOf(Replica replica) => replica.Words.Length;
     }
 
-    /// <summary>What he held when his last room ended, whoever had spawned it there.</summary>
+    /// <summary>Whether the player may bring this object from the last room. They held it there, whoever had spawned it.</summary>
     bool MayBring(Player player, ObjectId first) =>
         age < player.BringsUntil && first.Count < MostBrought && !objects.ContainsKey(first) && !player.HasLost.Contains(first);
 
     void TakeOut(SpawnedGroup group, Message message = Message.Despawn)
     {
-        group.Root.Holder = 0; // also its last holder must hear of it
+        group.Root.Holder = 0; // so that its last holder is informed too
         Despawn(group.Root, message);
     }
 
     Refusal Despawn(Replica replica, Message message = Message.Despawn)
     {
-        if (replica != replica.Group.Root) return Refusal.NotAllowed; // parts go with the whole
+        if (replica != replica.Group.Root) return Refusal.NotAllowed; // parts are removed only together with the main object
         foreach (var part in replica.Group.Parts)
         {
             objects.Remove(part.Id);
@@ -352,7 +350,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         changes.Clear();
         if (!changes.Read(ref reader, replica)) return Refusal.Damaged;
         changes.Apply(revision);
-        replica.Confirmed[player.Slot] = revision; // he wrote them
+        replica.Confirmed[player.Slot] = revision; // the player already has them
         return Refusal.None;
     }
 
@@ -360,16 +358,16 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     {
         if (replica.Holder == player.Number) return Refusal.None;
         var whole = replica.Group.Root;
-        if (replica != whole && whole.Holder != 0 && whole.Holder != player.Number) return Refusal.NotAllowed; // what belongs to it goes with it
-        bool isKept = replica.Holder != 0 && whole.Holder == player.Number; // he who keeps a part of another's thing may be deaf to questions
-        if (isKept) replica.Renew(++revision); // he has written on, and hears what is true
+        if (replica != whole && whole.Holder != 0 && whole.Holder != player.Number) return Refusal.NotAllowed; // parts stay with the main object's holder
+        bool isKept = replica.Holder != 0 && whole.Holder == player.Number; // whoever holds the main object gets its parts at once: their holder may be gone
+        if (isKept) replica.Renew(++revision); // the old holder has kept writing, and needs the valid state
         if (replica.Holder == 0 || isKept)
         {
             HandOver([replica], player.Number);
             return Refusal.None;
         }
         if (!replica.Layout.GivesWay || Find(replica.Holder) is not { } holder) return Refusal.NotAllowed;
-        Begin(Message.Request, replica.Id.Value); // never taken away: the holder must know that he may not write on
+        Begin(Message.Request, replica.Id.Value); // never just taken away: the holder must know when to stop writing
         writer.WriteNumber((uint)player.Number);
         Tell(holder);
         return Refusal.None;
@@ -377,7 +375,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
 
     Refusal Release(Player player, Replica replica, ref BitReader reader)
     {
-        int next = (int)reader.ReadNumber(); // for whom he lets go; 0 = for anybody
+        int next = (int)reader.ReadNumber(); // the next holder; 0 = anybody
         var refusal = TakeWords(player, replica, ref reader);
         if (refusal != Refusal.None) return refusal;
         if (Find(next) is null) next = replica.Group.InScene ? Master : 0;
@@ -403,12 +401,10 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         return Refusal.None;
     }
 
-    /// <summary>
-    /// The one place where the rights of calls are checked. The sender's number comes from his connection, never from the message.
-    /// </summary>
+    /// <summary>The only place where the right to send a call is checked. The sender's number comes from the connection, never from the message.</summary>
     Refusal Call(Player sender, ObjectId id, ref BitReader reader)
     {
-        uint component = reader.ReadNumber(); // its place in the object, or its number for calls that belong to no object
+        uint component = reader.ReadNumber(); // its index in the object, or its number for calls without an object
         uint key = reader.Read(32);
         int receiver = (int)reader.ReadNumber();
         var arguments = reader.ReadBytes(callArguments.AsSpan());
@@ -431,7 +427,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         {
             if (player == sender || !IsReceiver(player, replica, call.To, receiver)) continue;
             Tell(player);
-            if (isForOne && !isAnswer) player.Answers = Math.Min(player.Answers + 1, MostCredit); // or others could use up what he may say
+            if (isForOne && !isAnswer) player.Answers = Math.Min(player.Answers + 1, MostCredit); // otherwise others could use up this player's credit
         }
         return Refusal.None;
     }
@@ -441,7 +437,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         (from & Senders.StateAuthority) != 0 && replica?.Holder == sender.Number ||
         (from & Senders.InputAuthority) != 0 && replica?.Group.InputAuthority == sender.Number;
 
-    /// <summary>"The authority" is whoever holds it now, not when the call was sent.</summary>
+    /// <summary>Authority is checked now, not at the time when the call was sent.</summary>
     static bool IsReceiver(Player player, Replica? replica, Receivers to, int named) => to switch
     {
         Receivers.All or Receivers.Others => true,
@@ -450,10 +446,10 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         _ => named == player.Number,
     };
 
-    // ---- what players hear
+    // ---- messages to players
 
     /// <summary>
-    /// A new holder's first state rests on this message, which also brings what he may have missed: he continues the true motion.
+    /// Changes who has authority. The message also contains the words that the new holder may have missed, so that they continue from the valid state.
     /// </summary>
     void HandOver(IEnumerable<Replica> which, int holder)
     {
@@ -461,7 +457,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
         {
             replica.Holder = holder;
             if (holder != 0) replica.Group.TakenAt = age;
-            replica.Interested = 0; // that was the last holder's wish
+            replica.Interested = 0; // set by the previous holder
             foreach (var player in players)
             {
                 Begin(Message.Authority, replica.Id.Value);

@@ -1,18 +1,18 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// Guesses the room's tick from what arrives: the tick in a packet is as old as half of the way there and back. It counts the own steps and
-/// only now and then leaves one out or adds one, so that nothing timed by it trembles. It never runs backwards.
+/// Estimates the room's current tick: the one in a packet is half a round trip old. The clock counts this game's own steps and only now and then skips or adds
+/// one, so that everything timed by it runs smoothly. It never runs backwards.
 /// </summary>
 sealed class RoomClock
 {
     const double Weight = 0.05; // of each new packet in the averages
     const double Tolerance = 0.75; // ticks
-    const double Leap = 15; // ticks; a larger difference is taken over at once
+    const double Leap = 15; // ticks; larger errors are corrected at once
 
-    int ahead; // of the room's tick before the own steps
-    double journey; // ticks there and back
-    double error; // ticks by which the guess is behind, on average
+    int ahead; // the room's tick minus our own steps
+    double journey; // round trip in ticks
+    double error; // ticks by which the estimate is behind, on average
     bool hasHeard;
 
     public uint Steps { get; private set; }
@@ -30,9 +30,7 @@ sealed class RoomClock
         Tick = Math.Max(Tick, (uint)(Steps + ahead));
     }
 
-    /// <summary>
-    /// A packet came that left at a tick of the room. The last answer took so many ticks there and back; -1 when there was none yet.
-    /// </summary>
+    /// <summary>Takes in the tick at which the room sent a packet, and the latest round trip in ticks, or -1 when there was none yet.</summary>
     public void Hear(uint roomTick, int newJourney)
     {
         if (newJourney < 0) return;

@@ -1,15 +1,14 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// One player's side of a room, with his own copy of every object. Input arrives through <see cref="Receive"/>, output leaves in <see
-/// cref="Step"/>.
+/// A player's side of a room, with a copy of every object. Input arrives through <see cref="Receive"/>, output is sent in <see cref="Step"/>.
 /// </summary>
 public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 {
-    const int MostObjects = 2048; // a hostile host could fill the memory
-    const int MostHeldMessages = 500_000; // all the others may say so much while a world loads
-    const uint Grace = 4 * Room.TicksPerSecond; // for the others to bring what a running room does not know
-    const uint GraceInNewRoom = 8 * Room.TicksPerSecond; // for them to come as well; after ten a room takes nothing more from the last one
+    const int MostObjects = 2048; // otherwise a hostile server could fill the memory
+    const int MostHeldMessages = 500_000; // as many as all others may send while a world loads
+    const uint Grace = 4 * Room.TicksPerSecond; // for others to bring objects that a running room does not have
+    const uint GraceInNewRoom = 8 * Room.TicksPerSecond; // includes the time to join; after ten seconds, a room accepts nothing more from the last one
     const uint HeirBringsWithin = Room.TicksPerSecond;
 
     readonly Dictionary<ObjectId, Replica> objects = [];
@@ -18,7 +17,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     readonly Queue<byte[]> held = [];
     readonly List<Player> awaitedPlayers = [];
     readonly HashSet<SpawnedGroup> awaited = [];
-    uint awaitedUntil; // on the own steps
+    uint awaitedUntil; // in our own steps
     readonly Changes changes = new();
     readonly BitWriter writer = new(16 * 1024);
     readonly RoomClock clock = new();
@@ -27,34 +26,34 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     uint revision = 1;
     bool isClosed, isResting;
     int slot;
-    byte[]? proof; // that this place is ours
+    byte[]? proof; // the room's signature for our seat
     uint spawned; // number of the last object spawned from this slot
     Message begun;
 
-    /// <summary>Somebody in the room: the id that he proved at login, the name that the server knows; empty without a server.</summary>
+    /// <summary>A player in the room, with the user id from the login and the name that the server knows. Both are empty without a server.</summary>
     public sealed record Player(int Number, string UserId, string Name)
     {
-        /// <summary>The object that is his body in the room.</summary>
+        /// <summary>The object that represents the player in the room.</summary>
         public ObjectId Body { get; internal set; }
     }
 
-    /// <summary>The own number; 0 until the room's welcome.</summary>
+    /// <summary>This player's own number; 0 until the room's welcome.</summary>
     public int Number { get; private set; }
     public int Master { get; private set; }
     public bool IsMaster => Number != 0 && Master == Number;
     public IReadOnlyList<Player> Players => players;
     public IReadOnlyList<Replica> Objects => objectList;
 
-    /// <summary>The room's tick at this moment, as well as it can be known from here.</summary>
+    /// <summary>The room's current tick, as estimated here.</summary>
     public uint Tick => clock.Tick;
 
-    /// <summary>The last room has ended, and the next one has not let us in yet.</summary>
+    /// <summary>The last room is gone, and the next one has not accepted this player yet.</summary>
     public bool IsBetweenRooms { get; private set; }
 
-    /// <summary>How many arrivals were dropped, by <see cref="Refusal"/>.</summary>
+    /// <summary>Counts received messages and packets by <see cref="Refusal"/>; None stands for those that were accepted.</summary>
     public long[] Refused { get; } = new long[Enum.GetValues<Refusal>().Length];
 
-    /// <summary>While true, messages wait, in their order: the game is loading the scenes that they are about.</summary>
+    /// <summary>While true, messages are queued, because the game is still loading the scenes that they are about.</summary>
     public bool IsHeld { get; set; }
 
     public event Action<Player>? Joined;
@@ -70,7 +69,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     // ---- what the player does
 
     /// <summary>
-    /// Makes an object, or several that share a template. Its state can be written at once; the room hears of it by <see cref="Announce"/>.
+    /// Creates an object, or several that share a template. Its state can be written at once; the room learns of it through <see cref="Announce"/>.
     /// </summary>
     public SpawnedGroup Prepare(uint template, Layout[] layouts, int inputAuthority = 0, ObjectId inScene = default)
     {
@@ -97,7 +96,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         revision++;
     }
 
-    /// <summary>Writes one word. Without authority, and for floats that are no number, it does not stick.</summary>
+    /// <summary>Writes one word. Ignored without authority, and for floats that are not finite.</summary>
     public void Write(Replica replica, int index, uint value)
     {
         if (replica.Holder != Number) return;
@@ -109,13 +108,15 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     public void Despawn(SpawnedGroup group)
     {
         if (group.Root.Holder != Number || !objects.ContainsKey(group.Root.Id)) return;
-        Despawned?.Invoke(group); // first: what is sent while saying goodbye must still find the object
+        Despawned?.Invoke(group); // first, because calls that listeners send now must still find the object
         Begin(Message.Despawn, group.Root.Id);
         Tell();
         Remove(group);
     }
 
-    /// <summary>The room has confirmed all that this player wrote there, and, after a broken line, that it is still his.</summary>
+    /// <summary>
+    /// Whether the room has confirmed everything that this player wrote to the object and, after a broken connection, that they still have authority.
+    /// </summary>
     public bool HasTold(Replica replica) =>
         replica.Holder != Number || !IsBetweenRooms && stream.Journey >= 0 && replica.LastChange <= replica.Confirmed[0];
 
@@ -125,7 +126,9 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         Tell();
     }
 
-    /// <summary>Lets go. The last words travel with the message: as plain state they could be lost, and nobody would repeat them.</summary>
+    /// <summary>
+    /// Gives up authority. The last words are part of the message: in an ordinary state packet they could be lost, and nobody would resend them.
+    /// </summary>
     public void ReleaseAuthority(Replica replica, int next = 0)
     {
         if (replica.Holder != Number) return;
@@ -136,7 +139,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         AuthorityChanged?.Invoke(replica);
     }
 
-    /// <summary>Whether a player hears every change of a detailed object at once. The holder decides it.</summary>
+    /// <summary>Sets whether a player gets every change of a detailed object at once. Only the holder can do this.</summary>
     public void SetInterest(Replica replica, int player, bool isOn)
     {
         if (replica.Holder != Number) return;
@@ -154,7 +157,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         Tell();
     }
 
-    /// <summary>Sends a call to its other receivers; running it here, when this player is one too, is the caller's business.</summary>
+    /// <summary>Sends a call to its other receivers. If this player is a receiver too, the caller must run it here.</summary>
     public void Call(ObjectId id, uint component, uint key, ReadOnlySpan<byte> arguments, int receiver = 0)
     {
         if (arguments.Length > Room.MostArguments) throw new ArgumentException($"A call carries at most {Room.MostArguments} bytes");
@@ -166,7 +169,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         Tell();
     }
 
-    /// <summary>One tick: what changed since the last one leaves.</summary>
+    /// <summary>One tick: sends what changed since the last one.</summary>
     public void Step()
     {
         if (Number == 0) return;
@@ -183,15 +186,12 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         revision++;
     }
 
-    // ---- from a room that has ended into the next
+    // ---- from a failed room to the next
 
-    /// <summary>Where the player sits, for the room that comes after this one.</summary>
+    /// <summary>This player's place, to be claimed in the next room.</summary>
     public FormerSeat Seat => new(Number, slot, players.Max(player => player.Number), Tick, proof);
 
-    /// <summary>
-    /// The room is gone, and another one shall take its place behind this link. Everything stands still where it is until that one's welcome; what
-    /// is said meanwhile nobody hears.
-    /// </summary>
+    /// <summary>The room is gone, and the one behind this link will replace it. Until its welcome, all objects stay as they are and nothing is sent.</summary>
     public void MoveTo(Link next)
     {
         (link, IsBetweenRooms) = (next, true);
@@ -199,8 +199,8 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     }
 
     /// <summary>
-    /// Each player brings what he holds. The first one also brings what stands in scenes and what nobody held, for he knows it as well as anybody. The
-    /// rest stands still until its holders come, and nobody has left until it is clear that he won't.
+    /// Each player brings the objects that they hold. The first to join also brings those of scenes and those without a holder, which all players know equally
+    /// well. The other objects wait for their holders, and players count as present until it is clear that they will not come.
     /// </summary>
     void MoveIn(bool isNew)
     {
@@ -220,7 +220,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     {
         foreach (var group in awaited.ToArray())
         {
-            bool isHis = group.InputAuthority == Number; // the others cleared it away when they thought that he had gone for good
+            bool isHis = group.InputAuthority == Number; // ours: the others removed it because they thought that we had left for good
             if (isHis || IsHeirOf(group)) Bring(group);
             else Lose(group);
         }
@@ -230,13 +230,13 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     }
 
     /// <summary>
-    /// Its holder has not come, and it is nobody's, such as a race: the others go on driving in it. Whoever is alone cannot know whether it has ended
-    /// without him.
+    /// Whether this player continues an object whose holder has not come and which belongs to nobody, such as a race in which others are still driving. A
+    /// player who is alone does not: it may have ended in the meantime.
     /// </summary>
     bool IsHeirOf(SpawnedGroup group) => IsMaster && group.InputAuthority == 0 && players.Count > awaitedPlayers.Count + 1
         && awaitedPlayers.Exists(player => player.Number == group.Root.Holder);
 
-    /// <summary>The room has this object from its holder now, who went on with it meanwhile.</summary>
+    /// <summary>The holder of this object is back and has kept simulating it: takes over the current state.</summary>
     void TakeAwaited(SpawnedGroup own, SpawnedGroup told)
     {
         awaited.Remove(own);
@@ -270,7 +270,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         foreach (var part in gained) AuthorityChanged?.Invoke(part);
     }
 
-    // ---- what the room says
+    // ---- messages from the room
 
     public void Receive(ReadOnlySpan<byte> bytes, bool ordered)
     {
@@ -286,13 +286,13 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         else Refused[(int)Refusal.TooMany]++;
     }
 
-    /// <summary>Something that the room has said is not taken in yet.</summary>
+    /// <summary>Whether messages from the room are still waiting to be processed.</summary>
     public bool IsBehind => held.Count > 0 || isResting;
 
-    /// <summary>Whoever has taken in something large hears the rest when he resumes.</summary>
+    /// <summary>Pauses after a message that took much work; the others wait until the game resumes.</summary>
     public void Rest() => isResting = true;
 
-    /// <summary>Takes in what waited, as soon as nothing holds it any more.</summary>
+    /// <summary>Processes the messages that were waiting, unless they are still held.</summary>
     public void Resume()
     {
         isResting = false;
@@ -346,7 +346,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
             case Message.Authority:
                 int holder = (int)reader.ReadNumber();
                 var refusal = TakeWords(replica, ref reader);
-                if (replica.Holder == holder) return refusal; // who released it knows already
+                if (replica.Holder == holder) return refusal; // known already, because this player released it
                 replica.Holder = holder;
                 AuthorityChanged?.Invoke(replica);
                 return refusal;
@@ -358,7 +358,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
     Refusal TakeWelcome(int number, ref BitReader reader)
     {
         int newSlot = (int)reader.ReadNumber();
-        uint known = reader.ReadNumber(); // of the objects from this slot: as a rule none in a room that has just begun
+        uint known = reader.ReadNumber(); // object count of this slot; usually 0 in a new room
         spawned = Math.Max(spawned, known);
         stream.NewestTick = reader.Read(32);
         Master = (int)reader.ReadNumber();
@@ -379,7 +379,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         string userId = reader.ReadText(Room.MostUserId);
         var player = new Player(number, userId, reader.ReadText(Room.MostName));
         if (reader.Failed || players.Count >= Room.MostPlayers) return false;
-        if (FindPlayer(number) is { } known) return known.UserId == userId && (number == Number || awaitedPlayers.Remove(known)); // never gone
+        if (FindPlayer(number) is { } known) return known.UserId == userId && (number == Number || awaitedPlayers.Remove(known)); // is back
         players.Add(player);
         Joined?.Invoke(player);
         return true;
@@ -411,7 +411,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
             return Refusal.None;
         }
         foreach (var part in group.Parts)
-            if (objects.TryGetValue(part.Id, out var known)) Lose(known.Group); // the room has it from somebody else, and his counts
+            if (objects.TryGetValue(part.Id, out var known)) Lose(known.Group); // the room's version, from another player, counts
         if (!first.InScene && first.Slot == slot) spawned = Math.Max(spawned, group.Parts[^1].Id.Count);
         ApplyConfirmed(group.Parts);
         Add(group);
@@ -427,7 +427,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         return Refusal.None;
     }
 
-    /// <summary>The room knows these words already, so they count as confirmed should this player write the object next.</summary>
+    /// <summary>The room already has these words, so they count as confirmed if this player gets authority next.</summary>
     void ApplyConfirmed(ReadOnlySpan<Replica> replicas)
     {
         changes.Apply(revision);
@@ -448,7 +448,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         return Refusal.None;
     }
 
-    /// <summary>The player left: whatever still arrives is nobody's business any more.</summary>
+    /// <summary>The player has left: everything that still arrives is ignored.</summary>
     public void Close() => isClosed = true;
 
     // ---- helpers
@@ -464,7 +464,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 
     void Lose(SpawnedGroup group)
     {
-        if (Find(group.Root.Id)?.Group != group) return; // a listener was faster
+        if (Find(group.Root.Id)?.Group != group) return; // a listener has removed it already
         Despawned?.Invoke(group);
         Remove(group);
     }
@@ -495,7 +495,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
 
     void Tell()
     {
-        if (IsBetweenRooms) return; // the next room counts from its welcome on, and would wait for ever for what it has already
+        if (IsBetweenRooms) return; // both sides count messages from the welcome on; an earlier one would make the counts differ for ever
         stream.CountSent(begun);
         link.SendOrdered(writer.Finish());
     }

@@ -1,6 +1,6 @@
 namespace Kestrava.Realtime;
 
-/// <summary>What a spawn tells: the template, then each object in it with its holder, its components and its state.</summary>
+/// <summary>A spawn message: the template, then each object in it with its holder, components and state.</summary>
 static class SpawnMessage
 {
     public static void Write(BitWriter writer, SpawnedGroup group)

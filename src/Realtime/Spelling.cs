@@ -1,6 +1,6 @@
 namespace Kestrava.Realtime;
 
-/// <summary>Names and codes as people pass them on, who heed no capitals.</summary>
+/// <summary>Makes names and codes comparable, because people pass them on without regard to upper and lower case.</summary>
 public static class Spelling
 {
     /// <summary>On a Turkish keyboard, i has the capital İ, and I the small letter ı.</summary>

@@ -1,6 +1,6 @@
 namespace Kestrava.Realtime;
 
-/// <summary>The same number for the same text on every machine and in every year.</summary>
+/// <summary>A hash that is the same for the same text on every machine and in every version.</summary>
 public static class StableHash
 {
     const uint Start = 2166136261, Factor = 16777619;

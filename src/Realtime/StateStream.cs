@@ -1,13 +1,13 @@
 namespace Kestrava.Realtime;
 
 /// <summary>
-/// Both directions of state between a room and one player. A packet carries every word that changed since the last revision that the far
-/// end confirmed, so nothing is ever resent, and what arrives of an object is always its true state of one moment.
+/// State packets between a room and one player, in both directions. Each one contains all words that changed since the last revision that the other side
+/// confirmed, so lost packets are never resent, and the words of an object always belong to the same moment.
 /// </summary>
 sealed class StateStream(Link link, int slot)
 {
     const int Remembered = 64; // packets sent, about two seconds
-    const int QuietSends = 10; // with nothing to tell, a packet still goes this often, so that confirmations flow
+    const int QuietSends = 10; // without changes, a packet is still sent this often, to keep confirmations coming
     const int DetailEvery = 2; // packets; for players who are not interested
 
     readonly BitWriter writer = new(4096);
@@ -28,17 +28,17 @@ sealed class StateStream(Link link, int slot)
         public readonly List<Replica> Content = [];
     }
 
-    // Ordered messages that move words or rights: how many left, how many came. A packet names the last one before it and is good only
-    // right after that one: earlier it would run ahead of its rights, later it would bring old words back.
+    // How many ordered messages that change words or authority were sent and received. Each packet contains the number of those sent before it, and is valid
+    // only when exactly these have arrived: earlier, its sender may not have authority yet; later, it would restore old words.
     ushort movesSent, movesReceived;
 
-    /// <summary>The far end's tick when it sent the newest packet.</summary>
+    /// <summary>The other side's tick when it sent the newest packet.</summary>
     public uint NewestTick { get; set; }
 
-    /// <summary>Steps that a packet and its answer were underway, last time; -1 before the first answer.</summary>
+    /// <summary>The latest round trip in steps; -1 before the first answer.</summary>
     public int Journey { get; private set; } = -1;
 
-    /// <summary>Objects whose changes fit no packet. They must be seen at once, so the caller tells them by an ordered message.</summary>
+    /// <summary>Objects whose changes do not fit into one packet. They must arrive together, so the caller sends them in an ordered message.</summary>
     public List<Replica> TooLarge { get; } = [];
 
     public void CountSent(Message message) => movesSent += Moves(message);
@@ -110,7 +110,7 @@ sealed class StateStream(Link link, int slot)
         link.SendState(writer.Finish());
     }
 
-    /// <summary>Takes a packet in, or says why not. A refused packet is not confirmed, so its content comes again by itself.</summary>
+    /// <summary>Processes a packet, or returns why not. A refused packet is not confirmed, so its content is sent again.</summary>
     public Refusal Receive(ReadOnlySpan<byte> packet, uint step, uint revision, Dictionary<ObjectId, Replica> replicas, int onlyFrom = 0)
     {
         var reader = new BitReader(packet);
@@ -139,7 +139,7 @@ sealed class StateStream(Link link, int slot)
         owesConfirmation |= changes.Any;
         NewestTick += (ushort)(tick - (ushort)NewestTick);
         var answered = sent[confirmed % Remembered];
-        // a slow game counts fewer steps than passed
+        // never negative: a slow game counts fewer steps than have really passed
         if (answered.Number == confirmed && confirmed != 0) Journey = Math.Max(0, (int)(step - answered.Step) - waited);
         Confirm(confirmed);
         for (int i = 0; i < 16; i++)

@@ -2,14 +2,14 @@ using System.Text.Json;
 
 namespace Kestrava.Realtime;
 
-/// <summary>Every sort of component that may appear in a room, by number. Both ends must have the same one.</summary>
+/// <summary>All types of components that may appear in a room, by number. Server and games must have the same ones.</summary>
 public sealed class Vocabulary
 {
     const uint WireVersion = 5; // of the messages and packets themselves
 
     readonly Dictionary<uint, ComponentForm> components = [];
 
-    /// <summary>Differs whenever two programs could misunderstand each other.</summary>
+    /// <summary>A hash of the protocol. It differs whenever two programs could misunderstand each other.</summary>
     public uint Edition
     {
         get

@@ -2,10 +2,10 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Realtime.Udp;
 
-/// <summary>Windows wakes a sleeper every 15.6 ms unless a program asks for more, and a room beats every 16.7.</summary>
+/// <summary>Makes sleeps precise on Windows, which by default wakes threads only every 15.6 ms, while a room's tick takes 16.7 ms.</summary>
 static partial class FineSleep
 {
-    /// <summary>Until the program ends.</summary>
+    /// <summary>Stays in effect until the program ends.</summary>
     public static void Begin()
     {
         if (OperatingSystem.IsWindows()) AskForPeriod(1);

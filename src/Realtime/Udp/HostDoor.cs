@@ -7,20 +7,20 @@ using LiteNetLib.Layers;
 namespace Kestrava.Realtime.Udp;
 
 /// <summary>
-/// Stands below the transport, which would believe every datagram: only what holders of a ticket wrote gets through, from the address at which they
-/// were heard to answer. A stranger gets no answer at all.
+/// Filters datagrams before they reach the transport, which would accept all of them: only players with a ticket get through, and only from an address at which
+/// they have received an answer. Others get no answer at all.
 /// </summary>
-/// <param name="read">reads a ticket; null when it is not good (any more)</param>
+/// <param name="read">reads a ticket; null when it is invalid or has expired</param>
 sealed class HostDoor(Func<string, RoomHost.Admission?> read) : PacketLayerBase(Seal.Extra), IDisposable
 {
-    const long MostSilence = 30_000; // ms; the transport has given him up long before
+    const long MostSilence = 30_000; // ms; the transport disconnects a player long before
 
     readonly Dictionary<(IPAddress, int), Visitor> visitors = [];
     readonly byte[] secret = RandomNumberGenerator.GetBytes(32);
     readonly byte[] answer = new byte[Introduction.AnswerBytes];
     bool isAnswering;
 
-    /// <summary>Somebody with a good ticket, at the address that he has.</summary>
+    /// <summary>A player with a valid ticket, at a verified address.</summary>
     public sealed class Visitor(string ticket, RoomHost.Admission admission) : IDisposable
     {
         public readonly string Ticket = ticket;
@@ -35,7 +35,7 @@ sealed class HostDoor(Func<string, RoomHost.Admission?> read) : PacketLayerBase(
         }
     }
 
-    /// <summary>The way out for what the door itself has to say.</summary>
+    /// <summary>Sends the door's own answers.</summary>
     public NetManager? Socket { get; set; }
 
     public Visitor? Find(IPEndPoint place) => visitors.GetValueOrDefault((place.Address, place.Port));
@@ -47,7 +47,7 @@ sealed class HostDoor(Func<string, RoomHost.Admission?> read) : PacketLayerBase(
         else if (visitor.Theirs.TryOpen(data, ref length)) visitor.HeardAt = Environment.TickCount64;
     }
 
-    /// <summary>How much of the datagram is for the transport; 0 for nothing.</summary>
+    /// <summary>Returns how many bytes of the datagram are for the transport; 0 for none.</summary>
     int LetIn(IPEndPoint from, ReadOnlySpan<byte> data)
     {
         if (!Introduction.TryRead(data, out int length, out string ticket, out ulong word)) return 0;
@@ -78,13 +78,13 @@ sealed class HostDoor(Func<string, RoomHost.Admission?> read) : PacketLayerBase(
     {
         if (isAnswering)
         {
-            answer.CopyTo(data, 0); // without the transport's own letters
+            answer.CopyTo(data, 0); // without the transport's own header
             (start, length) = (0, answer.Length);
         }
         else if (Find(to) is { } visitor) visitor.Own.Close(data.AsSpan(start), ref length);
     }
 
-    /// <summary>Forgets those who have gone. Called now and then.</summary>
+    /// <summary>Removes players who are gone. Called now and then.</summary>
     public void Sweep()
     {
         foreach (var (place, visitor) in visitors)

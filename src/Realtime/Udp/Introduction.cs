@@ -5,17 +5,18 @@ using System.Text;
 namespace Kestrava.Realtime.Udp;
 
 /// <summary>
-/// What datagrams carry until both sides know each other. A player shows his ticket with each; the room answers with a word that only somebody at his
-/// address hears, and lets in whoever repeats it. So a forged address brings nobody in, and no flood to its owner.
+/// Datagrams of the handshake. The player sends the ticket with each of them; the room answers with a secret number for the sender's address, the "word", and
+/// accepts whoever sends it back. Only the real owner of an address receives it, so nobody can join with a forged address, or make the room flood somebody
+/// else's.
 /// </summary>
 static class Introduction
 {
     const int WordBytes = sizeof(ulong), LengthBytes = sizeof(ushort), MarkBytes = 16;
-    const int NumberBytes = sizeof(uint); // stays 0: here is no seal
+    const int NumberBytes = sizeof(uint); // stays 0: not encrypted yet
     const int Tail = MarkBytes + NumberBytes;
     const int MostTicket = 512; // bytes
 
-    /// <summary>The room's answer.</summary>
+    /// <summary>The size of the room's answer.</summary>
     public const int AnswerBytes = WordBytes + Tail;
 
     // ---- the player's side: datagram, ticket, its length, word
@@ -33,7 +34,7 @@ static class Introduction
         return all;
     }
 
-    /// <summary>Whose key it must be marked with only the ticket tells, so <see cref="IsFrom"/> comes afterwards.</summary>
+    /// <summary>Does not verify the datagram, because the key depends on the ticket: call <see cref="IsFrom"/> afterwards.</summary>
     public static bool TryRead(ReadOnlySpan<byte> all, out int length, out string ticket, out ulong word)
     {
         (length, ticket, word) = (0, "", 0);
@@ -63,7 +64,7 @@ static class Introduction
         return answer.Length == AnswerBytes && IsFrom(answer, key);
     }
 
-    // ---- the mark of somebody who has the ticket's key
+    // ---- proof that the sender has the ticket's key
 
     public static bool IsFrom(ReadOnlySpan<byte> all, byte[] key)
     {

@@ -2,7 +2,7 @@ using System.Buffers.Binary;
 
 namespace Kestrava.Realtime.Udp;
 
-/// <summary>With what a player asks for his place: the edition of his program, and where he sat until now.</summary>
+/// <summary>What a player sends to join a room: the version of the protocol, and their former seat.</summary>
 static class Knock
 {
     const int Head = 5 * sizeof(uint);

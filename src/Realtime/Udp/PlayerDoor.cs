@@ -3,14 +3,14 @@ using LiteNetLib.Layers;
 
 namespace Kestrava.Realtime.Udp;
 
-/// <summary>The player's end of the road, below the transport, which would believe every datagram: only what his room wrote gets through.</summary>
+/// <summary>The player's counterpart of <see cref="HostDoor"/>: only datagrams from the player's own room reach the transport.</summary>
 sealed class PlayerDoor(string ticket, byte[] key) : PacketLayerBase(Seal.Extra), IDisposable
 {
     readonly Seal own = new(key, isFromPlayer: true), theirs = new(key, isFromPlayer: false);
-    ulong word; // with which the room will know us
+    ulong word; // from the room, to be sent back
     bool isKnown;
 
-    /// <summary>The room has answered, and waits for us to knock again.</summary>
+    /// <summary>The room has answered, and waits for the next attempt to connect.</summary>
     public bool IsAsked { get; set; }
 
     public override void ProcessInboundPacket(ref IPEndPoint from, ref byte[] data, ref int length)

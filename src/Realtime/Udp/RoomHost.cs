@@ -7,15 +7,15 @@ using LiteNetLib;
 namespace Kestrava.Realtime.Udp;
 
 /// <summary>
-/// Any number of rooms behind one socket, on one thread. Hosts share nothing, so nothing is locked: a machine can run one for each core that it
-/// has to spare. A fault in one room ends that room alone; its players knock again and meet in a new one.
+/// Runs any number of rooms with one socket, on one thread. Hosts share nothing and need no locks, so a machine can run one on each free core. An exception in
+/// a room ends only that room; its players reconnect and meet in a new one.
 /// </summary>
 public sealed class RoomHost : IDisposable
 {
     const double Tick = 1.0 / Room.TicksPerSecond;
     const double MostDebt = 1; // seconds; after a longer stop, ticks are not caught up
-    const long TicketMemory = 120_000; // ms; no ticket is good for so long
-    const double Late = 0.005; // seconds; more is felt by nobody yet, but the machine has no room left
+    const long TicketMemory = 120_000; // ms; longer than any ticket is valid
+    const double Late = 0.005; // seconds; players do not notice such a delay, but it shows that the machine is at its limit
 
     readonly EventBasedNetListener listener = new();
     readonly NetManager socket;
@@ -30,13 +30,13 @@ public sealed class RoomHost : IDisposable
     uint opened; // rooms so far
     volatile bool isStopping;
 
-    /// <summary>Which room a ticket opens, for whom, and the key to what is said there.</summary>
+    /// <summary>What a ticket grants: the room, the user, and the key that encrypts their traffic.</summary>
     public sealed record Admission(string Room, string UserId, byte[] Key, string Name = "");
 
     sealed record Seat(string RoomName, string UserId, Room Room, int Player, UdpLink Link);
 
-    /// <param name="read">reads a ticket; null when it is not good (any more). Called on the host's thread.</param>
-    /// <param name="signature">for the seats of rooms that end; the next host that has it knows them again</param>
+    /// <param name="read">reads a ticket; null when it is invalid or has expired. Called on the host's thread.</param>
+    /// <param name="signature">the key that signs seats; another host with the same key recognises them when a room has failed</param>
     public RoomHost(int port, Vocabulary vocabulary, Func<string, Admission?> read, byte[] signature)
     {
         (this.vocabulary, this.signature, door) = (vocabulary, signature, new(read));
@@ -66,7 +66,7 @@ public sealed class RoomHost : IDisposable
     /// <summary>With the user id and the room. Raised on the host's thread.</summary>
     public event Action<string, string>? SeatLeft;
 
-    /// <summary>A fault has ended a room. Raised on the host's thread.</summary>
+    /// <summary>An exception has ended a room. Raised on the host's thread.</summary>
     public event Action<string, Exception>? RoomBroke;
 
     /// <summary>Where a player is, or null.</summary>
@@ -78,7 +78,7 @@ public sealed class RoomHost : IDisposable
         thread.Join();
     }
 
-    // ---- coming and going
+    // ---- joining and leaving
 
     void Admit(ConnectionRequest request)
     {
@@ -112,7 +112,7 @@ public sealed class RoomHost : IDisposable
         SeatTaken?.Invoke(admission.UserId);
     }
 
-    /// <summary>His last connection broke and we have not noticed yet, or he plays twice.</summary>
+    /// <summary>Removes an older connection of the same user: it broke without our noticing, or the user is playing twice.</summary>
     void Unseat(string userId)
     {
         foreach (var seated in socket)
@@ -140,7 +140,7 @@ public sealed class RoomHost : IDisposable
 
     void CountPlayers() => Players = rooms.ToDictionary(room => room.Key, room => room.Value.PlayerCount);
 
-    // ---- what players say
+    // ---- messages from players
 
     void Receive(NetPeer peer, NetPacketReader reader, byte channel, DeliveryMethod method)
     {
@@ -188,7 +188,7 @@ public sealed class RoomHost : IDisposable
         broken.Clear();
     }
 
-    // ---- the beat
+    // ---- the loop
 
     void Run()
     {

@@ -3,16 +3,14 @@ using System.Security.Cryptography;
 
 namespace Kestrava.Realtime.Udp;
 
-/// <summary>
-/// Hides whole datagrams that go one way between a player and his room, and refuses what somebody else wrote. Each is numbered, so none opens twice.
-/// </summary>
+/// <summary>Encrypts and authenticates datagrams in one direction between a player and a room. Each has a number, so that none is accepted twice.</summary>
 sealed class Seal : IDisposable
 {
-    /// <summary>Bytes that a datagram grows by: the seal, then the number.</summary>
+    /// <summary>Bytes by which a datagram grows: the authentication tag, then the number.</summary>
     public const int Extra = TagBytes + NumberBytes;
-    const int TagBytes = 16, NumberBytes = 4, NonceBytes = 12; // a Mac knows no shorter seal
-    const int Remembered = 64; // numbers; an older datagram is too late for anybody
-    const uint FarthestAhead = 100_000; // more were never lost in a row; a forged number is recognised without any reckoning
+    const int TagBytes = 16, NumberBytes = 4, NonceBytes = 12; // macOS supports no shorter tag
+    const int Remembered = 64; // numbers; older datagrams come too late to be of use
+    const uint FarthestAhead = 100_000; // so many are never lost in a row: a higher number is forged, and not worth decrypting
 
     readonly AesGcm cipher;
     readonly byte[] nonce = new byte[NonceBytes];
@@ -25,11 +23,11 @@ sealed class Seal : IDisposable
         nonce[NumberBytes] = isFromPlayer ? (byte)1 : (byte)0;
     }
 
-    /// <summary>0 for a datagram that wears no seal yet.</summary>
+    /// <summary>0 for a datagram that is not encrypted yet.</summary>
     public static uint NumberOf(ReadOnlySpan<byte> datagram) =>
         datagram.Length < NumberBytes ? 0 : BinaryPrimitives.ReadUInt32LittleEndian(datagram[^NumberBytes..]);
 
-    /// <summary>In its place, which must have room behind it.</summary>
+    /// <summary>Encrypts in place; the buffer must have room for <see cref="Extra"/> more bytes.</summary>
     public void Close(Span<byte> place, ref int length)
     {
         var plain = place[..length];
@@ -39,7 +37,7 @@ sealed class Seal : IDisposable
         length += Extra;
     }
 
-    /// <summary>In its place. False, with a length of 0, for what the other side did not write, or not for now.</summary>
+    /// <summary>Decrypts in place. False, with a length of 0, for datagrams that the other side did not write, or that come twice or too late.</summary>
     public bool TryOpen(Span<byte> datagram, ref int length)
     {
         (int closed, length) = (length, 0);

@@ -16,9 +16,9 @@ public sealed class UdpConnection : Connection
     bool isLost;
     Refusal refusal;
 
-    /// <param name="ticket">from the server that keeps the accounts; it names the player and his room</param>
-    /// <param name="key">came with the ticket and hides what is said</param>
-    /// <param name="from">the player's side of a room that has ended: he goes on here with all that he holds</param>
+    /// <param name="ticket">from the server with the accounts; it names the player and the room</param>
+    /// <param name="key">comes with the ticket and encrypts the traffic</param>
+    /// <param name="from">the player's side of a room that is gone, to continue here with all its objects</param>
     public UdpConnection(Vocabulary vocabulary, IPEndPoint server, string ticket, byte[] key, RoomPeer? from = null)
         : this(vocabulary, server, new PlayerDoor(ticket, key), new UdpLink(), from) { }
 
@@ -43,7 +43,7 @@ public sealed class UdpConnection : Connection
     public override bool IsLost => isLost;
     public override double Silence => link.Far is { } far ? far.TimeSinceLastPacket / 1000 : Stopwatch.GetElapsedTime(firstKnock).TotalSeconds;
 
-    /// <summary>Also knocks at the room's door, so it must be called before there is any answer.</summary>
+    /// <summary>Also sends the requests to connect, so it must be called before there is any answer.</summary>
     public override void Receive()
     {
         Pump();
@@ -53,14 +53,14 @@ public sealed class UdpConnection : Connection
     public override void Step()
     {
         Peer.Step();
-        Pump(); // what this tick has to say leaves now, not with the next frame
+        Pump(); // sends the data of this tick now, not with the next frame
     }
 
     void Pump()
     {
         long now = Stopwatch.GetTimestamp();
         float passed = (float)Stopwatch.GetElapsedTime(lastPump, now).TotalMilliseconds;
-        socket.ManualUpdate(door.IsAsked ? passed + UdpSocket.KnockPause : passed); // the next knock is due at once
+        socket.ManualUpdate(door.IsAsked ? passed + UdpSocket.KnockPause : passed); // the next request to connect is due at once
         (door.IsAsked, lastPump) = (false, now);
     }
 

@@ -5,7 +5,7 @@ namespace Kestrava.Realtime.Udp;
 /// <summary>The way to the other side of a UDP connection.</summary>
 sealed class UdpLink : Link
 {
-    // What is lost holds up all that follows, so it is said again as soon as its answer is late: after a journey there and back, and the ticks at both ends.
+    // A lost message delays all later ones, so it is resent as soon as its confirmation is late: after one round trip plus the ticks at both ends.
     const float Journeys = 1.1f, AtBothEnds = 50; // ms
 
     /// <summary>Null until the room has let the player in.</summary>

@@ -6,15 +6,17 @@ namespace Kestrava.Realtime.Udp;
 /// <summary>What both ends of a UDP connection have in common.</summary>
 static class UdpSocket
 {
-    /// <summary>A cable that is out for ten seconds costs ten seconds: until then both sides keep the seat, and what was said arrives late.</summary>
+    /// <summary>
+    /// Both sides keep the connection for this long, and messages arrive late: a cable that is unplugged for ten seconds costs only ten seconds.
+    /// </summary>
     const int SilenceBeforeGone = 15_000; // ms
     public const int KnockPause = 100; // ms
-    const int MostKnocks = 100; // so a player knocks for ten seconds
+    const int MostKnocks = 100; // so a game tries for ten seconds
     const int Header = 1; // bytes that the transport puts before a state packet
     const int MostFragments = 64; // of one long message; without a limit a single sender could fill the memory
 
-    /// <summary>A socket without threads of its own: whoever has it lets time pass.</summary>
-    /// <param name="door">keeps strangers from it</param>
+    /// <summary>Creates a socket without threads of its own: the caller must update it.</summary>
+    /// <param name="door">filters out datagrams from strangers</param>
     public static NetManager New(EventBasedNetListener listener, PacketLayerBase door)
     {
         NetDebug.Logger = new Silence();
@@ -24,13 +26,13 @@ static class UdpSocket
             AutoRecycle = true,
             DisconnectTimeout = SilenceBeforeGone,
             MaxFragmentsCount = MostFragments,
-            MtuOverride = Link.SafePacket + Header, // left alone, it refuses the largest packets of a full room
+            MtuOverride = Link.SafePacket + Header, // by default, it refuses the largest packets of a full room
             ReconnectDelay = KnockPause,
             MaxConnectAttempts = MostKnocks,
         };
     }
 
-    /// <summary>Otherwise a stranger could fill the disk, with a line for every bad datagram.</summary>
+    /// <summary>Without this, strangers could fill the disk with a log line for every bad datagram.</summary>
     sealed class Silence : INetLogger
     {
         public void WriteNet(NetLogLevel level, string text, params object[] arguments) { }
