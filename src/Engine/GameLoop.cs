@@ -11,23 +11,23 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine;
 
-/// <summary>The order of one frame. It runs without window, screen and sound card, stepped by hand with any frame time.</summary>
+/// <summary>Runs one frame, with everything in its order. It needs no window, screen or sound card, and can be stepped by hand with any frame time.</summary>
 public static class GameLoop
 {
     const int MostStepsAFrame = 8; // after a hitch the world slows down rather than falling ever further behind
 
-    static double stepDebt; // seconds of game time that physics has not lived through yet
+    static double stepDebt; // seconds of game time that physics has not simulated yet
     static readonly List<Task> runningWork = [];
 
     internal static bool IsEndOfFrame { get; private set; }
     public static bool IsQuitting { get; private set; }
 
-    /// <summary>Starts from nothing: no scene, no object, time zero.</summary>
+    /// <summary>Resets the whole engine: no scenes, no objects, time zero.</summary>
     public static void Begin()
     {
         IsQuitting = false;
         stepDebt = 0;
-        lock (runningWork) runningWork.Clear(); // its continuations go with the queue
+        lock (runningWork) runningWork.Clear(); // their continuations are dropped with the main thread's queue
         MainThread.Reset();
         Clock.Reset();
         Activation.Reset();
@@ -116,8 +116,8 @@ public static class GameLoop
     }
 
     /// <summary>
-    /// Tells everybody, then waits for running work, which may need the main thread to finish. After the frame in which somebody quits it is called again:
-    /// the rest of that frame may have begun more.
+    /// Tells all components, then waits for running work, which may need the main thread to finish. It is called again after the frame in which the game quits,
+    /// because the rest of that frame may have started more work.
     /// </summary>
     public static void Quit()
     {

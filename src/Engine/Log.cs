@@ -2,13 +2,13 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine;
 
-/// <summary>What the engine has to say. Faults go to standard error with the name of the object; tests may listen.</summary>
+/// <summary>The engine's log. Exceptions go to standard error with the name of the object; tests can subscribe.</summary>
 public static class Log
 {
-    /// <summary>Hears every line; the developer tools subscribe here.</summary>
+    /// <summary>Raised for every line; the developer tools subscribe here.</summary>
     public static event Action<LogLevel, string>? Written;
 
-    /// <summary>Hears every fault that was caught.</summary>
+    /// <summary>Raised for every exception that was caught.</summary>
     public static event Action<Exception>? Faulted;
 
     public static void Info(string line) => Write(LogLevel.Info, line);
@@ -22,7 +22,7 @@ public static class Log
         Report(fault);
     }
 
-    /// <summary>For a fault that somebody else has caught and tells in his own words.</summary>
+    /// <summary>For an exception that was caught elsewhere and is logged there in other words.</summary>
     public static void Report(Exception fault) => Faulted?.Invoke(fault);
 
     static void Write(LogLevel level, string line)
@@ -33,7 +33,7 @@ public static class Log
         }
         catch (IOException)
         {
-            // nobody reads it: the terminal has been closed, or the disk is full to which it goes
+            // the terminal has been closed, or the disk that holds the log is full
         }
         Written?.Invoke(level, line);
     }

@@ -1,8 +1,8 @@
 namespace Kestrava.Engine;
 
 /// <summary>
-/// What static fields forget when a game begins anew in the same process, see <see cref="GameLoop.Begin"/>. Each type registers its own reset in
-/// its static constructor: one that was never used has nothing to forget.
+/// Resets static fields when a new game begins in the same process, see <see cref="GameLoop.Begin"/>. Each type registers its own reset in its static
+/// constructor, so a type that was never used needs none.
 /// </summary>
 public static class Statics
 {

@@ -4,7 +4,7 @@ namespace Kestrava.Engine.Content;
 
 public enum AssetStatus { Loading, Succeeded, Failed }
 
-/// <summary>One load of one address. Completion is told in a later frame, never inside the call that starts the load or attaches the handler.</summary>
+/// <summary>One load of one address. Completion is reported in a later frame, never inside the call that starts the load or attaches the handler.</summary>
 public abstract class AssetHandle
 {
     internal AssetHandle(string address) => Address = address;

@@ -3,9 +3,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Content;
 
-/// <summary>
-/// Content by address: data that loads once and is shared by everybody who holds it, and templates that make a new object each time.
-/// </summary>
+/// <summary>Content by address: data that is loaded once and shared by all its users, and templates that create a new object each time.</summary>
 public static class Assets
 {
     sealed class Shared
@@ -22,14 +20,14 @@ public static class Assets
     static readonly Dictionary<string, Shared> shared = [];
     static readonly List<AssetHandle> loading = [], telling = [];
 
-    /// <summary>Data that is made or read on a worker thread, once for all who ask for it.</summary>
+    /// <summary>Registers data that is created or read on a worker thread, once for all its users.</summary>
     public static void Register<T>(string address, Func<T> load) where T : class => sources[address] = () => Worker.Run(() => (object)load());
 
-    /// <summary>Answers for many addresses at once, a folder of files for example; null when it does not know one.</summary>
+    /// <summary>Registers a source for many addresses, such as a folder of files. It returns null for an address that it does not know.</summary>
     public static void RegisterFinder(Func<string, Func<Task<object>>?> find) => finders.Add(find);
 
-    /// <summary>Objects made by code.</summary>
-    /// <param name="fetch">reads what they are made of, on a worker thread before each is built</param>
+    /// <summary>Registers a template that creates objects in code.</summary>
+    /// <param name="fetch">loads the data that the template needs, on a worker thread before each object is built</param>
     public static void RegisterTemplate(string address, Func<SceneObject> build, Action? fetch = null) => templates[address] = new(build, fetch);
 
     public static bool Exists(string address) => templates.ContainsKey(address) || FindSource(address) is not null;
@@ -53,7 +51,7 @@ public static class Assets
         var handle = new AssetHandle<SceneObject>(address);
         if (!templates.TryGetValue(address, out var template)) return Refuse(handle);
         if (template.Fetch is null) MainThread.Run(Make);
-        else Worker.Run(template.Fetch).ContinueWith(_ => MainThread.Run(Make)); // what failed to load fails again, and is reported, in the build
+        else Worker.Run(template.Fetch).ContinueWith(_ => MainThread.Run(Make)); // an error in there occurs again in the build, which reports it
         return handle;
 
         void Make()
@@ -83,7 +81,7 @@ public static class Assets
         }
     }
 
-    /// <summary>Gives back one hold. An object that the handle made is destroyed; shared data goes when nobody holds it.</summary>
+    /// <summary>Releases a handle. An object that it created is destroyed; shared data is unloaded with its last handle.</summary>
     public static void Release(AssetHandle? handle)
     {
         if (handle is not { IsValid: true }) return;
@@ -114,7 +112,7 @@ public static class Assets
         if (!telling.Contains(handle)) telling.Add(handle);
     }
 
-    /// <summary>Once a frame: tells the loads that ended before it.</summary>
+    /// <summary>Once per frame: reports the loads that have ended.</summary>
     internal static void TellCompleted()
     {
         for (int left = telling.Count; left > 0; left--)

@@ -2,11 +2,11 @@ using System.IO.Compression;
 
 namespace Kestrava.Engine.Content;
 
-/// <summary>Baked data, compressed as a whole; to unpack it takes a few milliseconds a megabyte on a worker thread.</summary>
+/// <summary>Baked data, compressed as a whole. Unpacking takes a few milliseconds per megabyte on a worker thread.</summary>
 public static class PackedFile
 {
     const int Quality = 5, Window = 22;       // small files matter more than the time of the bake
-    const int Largest = 1 << 30;              // bytes; a damaged length must not take the memory
+    const int Largest = 1 << 30;              // bytes; a damaged length must not use up the memory
 
     public static void Write(BinaryWriter file, Action<BinaryWriter> write)
     {
@@ -25,7 +25,7 @@ public static class PackedFile
         return read(file);
     }
 
-    /// <summary>Close it after reading. What was cut short or damaged throws while it is read.</summary>
+    /// <summary>The caller must close it. Truncated or damaged data throws while it is read.</summary>
     public static BinaryReader Open(string path)
     {
         var file = File.OpenRead(path);
@@ -36,7 +36,7 @@ public static class PackedFile
         throw new InvalidDataException($"{Path.GetFileName(path)} has no head");
     }
 
-    /// <summary>Unpacks straight into the arrays that are wanted. One for the whole file would leave a hole in the memory.</summary>
+    /// <summary>Unpacks straight into the caller's arrays. A buffer for the whole file would fragment the memory.</summary>
     sealed class Unpacking(Stream file, int length) : Stream
     {
         readonly BrotliStream plain = new(file, CompressionMode.Decompress);

@@ -6,8 +6,8 @@ using System.Text.Json;
 namespace Kestrava.Engine.Content;
 
 /// <summary>
-/// Small texts and numbers by key. A damaged file comes back from its copy; with both damaged they are set aside, and the game begins without.
-/// A file that is only out of reach is never treated as empty: <see cref="IsReadable"/> is false, and nothing is written over it.
+/// Small texts and numbers by key. A damaged file is restored from its copy; if both are damaged, they are renamed and the game starts without them. A file
+/// that merely cannot be opened is never treated as empty: <see cref="IsReadable"/> is false, and nothing overwrites it.
 /// </summary>
 public static class Preferences
 {
@@ -90,7 +90,7 @@ public static class Preferences
             try
             {
                 if (JsonSerializer.Deserialize<Dictionary<string, string>>(CheckSignature(File.ReadAllBytes(path))) is not { } read) continue;
-                (isChanged, isReadable) = (path == CopyPath, true); // the next flush mends the file
+                (isChanged, isReadable) = (path == CopyPath, true); // the next flush repairs the file
                 return read;
             }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or JsonException or InvalidDataException)
@@ -109,7 +109,7 @@ public static class Preferences
             if (File.Exists(path)) Storage.Replace(path, $"{path}.damaged");
     }
 
-    // The last line is the hash of what stands before it: a damaged letter inside a text would still be readable, and wrong.
+    // The last line is a hash of everything before it. Without it, a damaged character within a text would go unnoticed.
 
     static byte[] Sign(byte[] text) => [.. text, (byte)'\n', .. Encoding.ASCII.GetBytes(Convert.ToHexString(SHA256.HashData(text)))];
 

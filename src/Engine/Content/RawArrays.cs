@@ -3,10 +3,10 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Engine.Content;
 
-/// <summary>Arrays of plain records in baked files: a count, then the memory as it is. They load as fast as the disk reads.</summary>
+/// <summary>Arrays of structs in baked files: a count, then the raw memory. They load as fast as the disk reads.</summary>
 public static class RawArrays
 {
-    /// <summary>For what lives as long as the land: it is not copied about when the memory is cleaned. Its places hold anything.</summary>
+    /// <summary>Creates an array for data that lives as long as the world: the garbage collector never moves it. It is not initialised.</summary>
     public static T[] New<T>(int count) where T : unmanaged => GC.AllocateUninitializedArray<T>(count, pinned: true);
 
     public static void WriteArray<T>(this BinaryWriter file, ReadOnlySpan<T> array) where T : unmanaged
@@ -15,7 +15,7 @@ public static class RawArrays
         file.Write(MemoryMarshal.AsBytes(array));
     }
 
-    /// <summary>A file that was cut short is noticed before memory for its promises is taken.</summary>
+    /// <summary>Checks the length of the file before it allocates the array, in case the file was truncated.</summary>
     public static T[] ReadArray<T>(this BinaryReader file) where T : unmanaged
     {
         int count = file.ReadInt32();

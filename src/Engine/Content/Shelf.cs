@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 
 namespace Kestrava.Engine.Content;
 
-/// <summary>What is read or made once for all who ask, on any thread. It stays until <see cref="Shelf.Tidy"/> finds that nobody uses it.</summary>
+/// <summary>A thread-safe cache: things are read or created once for all their users, and stay until <see cref="Shelf.Tidy"/> finds them unused.</summary>
 public sealed class Shelf<TKey, T>(Func<TKey, T> make) : Shelf where TKey : notnull where T : class
 {
     readonly ConcurrentDictionary<TKey, Lazy<T>> things = new();
@@ -10,7 +10,7 @@ public sealed class Shelf<TKey, T>(Func<TKey, T> make) : Shelf where TKey : notn
 
     public T this[TKey key] => things.GetOrAdd(key, key => new(() => Make(key))).Value;
 
-    /// <summary>What could not be read is tried again by whoever asks next.</summary>
+    /// <summary>After a failure, the next request tries again.</summary>
     T Make(TKey key)
     {
         try
@@ -38,7 +38,7 @@ public sealed class Shelf<TKey, T>(Func<TKey, T> make) : Shelf where TKey : notn
     }
 }
 
-/// <summary>All of them.</summary>
+/// <summary>What all caches have in common.</summary>
 public abstract class Shelf
 {
     static readonly List<Shelf> all = [];
@@ -48,7 +48,7 @@ public abstract class Shelf
         lock (all) all.Add(this);
     }
 
-    /// <summary>Takes away what nobody uses. Only cleaning the whole memory tells what that is, so <paramref name="cleanMemory"/> must do it.</summary>
+    /// <summary>Removes everything that is unused. Only a full garbage collection shows what that is, so <paramref name="cleanMemory"/> must run one.</summary>
     public static void Tidy(Action cleanMemory)
     {
         lock (all)

@@ -1,11 +1,11 @@
 namespace Kestrava.Engine.Content;
 
-/// <summary>The two folders of the game: what it ships with, and what it remembers.</summary>
+/// <summary>The folders of the game: the content that it ships with, and the player's data.</summary>
 public static class Storage
 {
     static string? dataFolder;
 
-    /// <summary>Saves, settings and pictures of this player. Two games on one machine get two folders.</summary>
+    /// <summary>The player's saves, settings and pictures. Two games that run on one machine need two folders.</summary>
     public static string DataFolder
     {
         get => dataFolder ??= Path.Combine(
@@ -35,10 +35,10 @@ public static class Storage
         return beside;
     }
 
-    static FileStream? claim; // open, and closed to everybody else, for as long as this game may write
+    static FileStream? claim; // kept open, and locked for all others, as long as this game may write
     internal static bool IsOfAnotherGame { get; private set; }
 
-    /// <summary>Two games that save in one folder would undo each other's purchases: the second one hears here that it comes too late.</summary>
+    /// <summary>Locks the data folder. Throws when another game uses it: two games that save there would undo each other's purchases.</summary>
     public static void Claim()
     {
         if (claim is not null) return;
@@ -46,7 +46,7 @@ public static class Storage
         try
         {
             var file = new FileInfo(Path.Combine(DataFolder, "running.lock"));
-            bool isReadOnly = file is { Exists: true, IsReadOnly: true }; // as all that was copied from a disc; every other file is replaced whole
+            bool isReadOnly = file is { Exists: true, IsReadOnly: true }; // such as after copying from a disc; all other files are replaced, not overwritten
             claim = file.Open(FileMode.OpenOrCreate, isReadOnly ? FileAccess.Read : FileAccess.ReadWrite, FileShare.None);
         }
         catch (IOException)
@@ -54,13 +54,13 @@ public static class Storage
             IsOfAnotherGame = true;
             throw new IOException("The game is running already. Go on in its window, or close that one first.");
         }
-        catch (UnauthorizedAccessException fault) // somebody else has played here, such as the administrator
+        catch (UnauthorizedAccessException fault) // another user has played here, such as the administrator
         {
             throw Unwritable(fault);
         }
     }
 
-    /// <summary>Nothing is written any more.</summary>
+    /// <summary>Unlocks the data folder. Nothing may be written afterwards.</summary>
     internal static void Release()
     {
         claim?.Dispose();
@@ -74,7 +74,7 @@ public static class Storage
         try
         {
             Directory.CreateDirectory(DataFolder);
-            File.WriteAllBytes(trial, [1]); // a full disk takes empty files
+            File.WriteAllBytes(trial, [1]); // a full disk still accepts empty files
             File.Delete(trial);
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
@@ -85,7 +85,7 @@ public static class Storage
 
     static IOException Unwritable(Exception fault) => new($"Nothing can be saved in {DataFolder}: {fault.Message}");
 
-    /// <summary>Replaces a file in one step: after a crash it is the old one or the new one, whole. Only this user may read it.</summary>
+    /// <summary>Replaces a file in one step: after a crash, either the old or the new one is there, complete. Only this user can read it.</summary>
     public static void WriteAtomically(string path, ReadOnlySpan<byte> bytes, bool flush = true)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
@@ -107,7 +107,7 @@ public static class Storage
         }
     }
 
-    /// <summary>Windows moves and replaces no file that a virus scanner or somebody else reads at that moment.</summary>
+    /// <summary>Windows cannot replace a file while a virus scanner or another program reads it, so this tries again.</summary>
     internal static void Replace(string temporary, string path)
     {
         const int MostTries = 20, Pause = 15; // ms

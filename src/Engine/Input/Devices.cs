@@ -5,14 +5,14 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Input;
 
 /// <summary>
-/// What the player did with keys, mouse, fingers and pads: one record for the whole frame, so every physics step in it sees the same.
-/// The window reports events as they come; tests report them by hand.
+/// Input from keyboard, mouse, touch and gamepads. It is the same for a whole frame, so all physics steps in it see the same. The window reports events as they
+/// come; tests report them by hand.
 /// </summary>
 public static class Devices
 {
     const int KeyCount = 256, ButtonCount = 32;
 
-    const float RestOfPad = 0.12f; // of an axis: worn sticks and triggers never rest at zero
+    const float RestOfPad = 0.12f; // dead zone of an axis: worn sticks and triggers never rest at zero
 
     static readonly bool[] held = new bool[KeyCount], pressed = new bool[KeyCount], released = new bool[KeyCount];
     static readonly bool[] heldMouse = new bool[ButtonCount], pressedMouse = new bool[ButtonCount], releasedMouse = new bool[ButtonCount];
@@ -23,14 +23,14 @@ public static class Devices
     static readonly List<Report> pending = [], applying = [];
     static readonly Lock gate = new();
     static bool hasClicked; // in this frame
-    static readonly bool[] drives = new bool[held.Length]; // held since before the typing began: it writes nothing
-    static bool isEcho; // of such a key, and its letter follows
+    static readonly bool[] drives = new bool[held.Length]; // keys held since before the player began to type: they write nothing
+    static bool isEcho; // such a key repeats, and the text that follows comes from it
 
     public static Vector2 MousePosition { get; private set; }
     public static Vector2 MouseMove { get; private set; }
     /// <summary>Notches of the wheel, positive away from the player.</summary>
     public static float Wheel { get; private set; }
-    /// <summary>What was typed in this frame, in its order: a slow frame holds many strokes.</summary>
+    /// <summary>What was typed in this frame, in order. A slow frame can contain many keystrokes.</summary>
     public static IReadOnlyList<Keystroke> Typed => typed;
     public static IReadOnlyList<Touch> Touches => touches;
     public static DeviceKind LastUsed
@@ -39,10 +39,10 @@ public static class Devices
         private set => (field, LastUsedAt) = (value, Clock.UnscaledTime);
     }
 
-    /// <summary>In real seconds of the game: whether somebody sits before it.</summary>
+    /// <summary>In <see cref="Clock.UnscaledTime"/>. Shows whether somebody is still playing.</summary>
     public static double LastUsedAt { get; private set; }
 
-    /// <summary>While something holds the keyboard, such as a text field, the driving keys are dead.</summary>
+    /// <summary>True while a text field or something else takes the keyboard: the driving keys are off.</summary>
     public static bool IsTyping
     {
         get;
@@ -53,10 +53,10 @@ public static class Devices
         }
     }
 
-    /// <summary>Letters would be text, though nobody has typed one yet and the keys still do what they do.</summary>
+    /// <summary>True when typing a letter would start to write into a text field. Until then, all keys work as usual.</summary>
     public static bool MayType { get; set; }
 
-    /// <summary>The upper left and the lower right corner of that field, in pixels. Where words are chosen from a list, the system opens it there.</summary>
+    /// <summary>The upper left and lower right corner of the text field, in pixels, where the system opens its list of suggested words.</summary>
     public static (Vector2 From, Vector2 To) TypingAt { get; set; }
 
     /// <summary>Asks the window to hide the pointer and report endless movement.</summary>
@@ -65,9 +65,9 @@ public static class Devices
     public static bool IsHeld(Key key) => !IsTyping && held[(int)key];
     public static bool WasPressed(Key key) => !IsTyping && pressed[(int)key];
     public static bool WasReleased(Key key) => released[(int)key];
-    /// <summary>For whoever does the typing.</summary>
+    /// <summary>Works while the player is typing, for text fields.</summary>
     public static bool WasTyped(Key key) => pressed[(int)key];
-    /// <summary>The left one of a pair, such as Shift, stands for both.</summary>
+    /// <summary>Whether either key of a pair, such as Shift, is held. Takes the left one.</summary>
     public static bool IsModifierHeld(Key left) => held[(int)left] || held[(int)left + 1];
 
     public static bool IsHeld(MouseButton button) => heldMouse[(int)button];
@@ -83,10 +83,10 @@ public static class Devices
     /// <summary>Acceleration of the device in g; zero where there is no such sensor.</summary>
     public static Vector3 Acceleration { get; private set; }
 
-    /// <summary>The window listens, and lets the pads tremble: how strongly, 0 to 1, and for how many seconds.</summary>
+    /// <summary>Asks the window to let the gamepads vibrate: how strongly, 0 to 1, and for how many seconds.</summary>
     public static event Action<float, float>? Shaken;
 
-    /// <summary>Whoever plays with keys feels nothing, even if a pad lies beside them.</summary>
+    /// <summary>Lets the gamepad vibrate, unless the player is using another device.</summary>
     public static void Shake(float strength, float seconds)
     {
         if (LastUsed == DeviceKind.Pad) Shaken?.Invoke(strength, seconds);
@@ -111,12 +111,12 @@ public static class Devices
     public static void ReportWheel(float notches) => Queue(new(About.Wheel, Value: new(notches)));
     public static void ReportPad(PadButton button, bool down) => Queue(new(About.PadButton, (int)button, down));
     public static void ReportPad(PadAxis axis, float value) => Queue(new(About.PadAxis, (int)axis, Value: new(value)));
-    /// <summary>The last one was unplugged or fell asleep: signs name keys again.</summary>
+    /// <summary>The last gamepad was unplugged or switched off, so hints show keys again.</summary>
     public static void ReportPadsGone() => Queue(new(About.PadsGone));
     public static void ReportAcceleration(Vector3 acceleration) => Queue(new(About.Acceleration, Value: acceleration));
     public static void ReportTouch(long finger, TouchPhase phase, Vector2 position) =>
         Queue(new(About.Touch, finger, phase is TouchPhase.Ended or TouchPhase.Cancelled, new(position, (int)phase)));
-    /// <summary>A window that loses the focus lets go of everything.</summary>
+    /// <summary>When the window loses the focus, all keys and buttons count as released.</summary>
     public static void ReportFocus(bool has) => Queue(new(About.Focus, Down: has));
 
     static void Queue(Report report)
@@ -128,7 +128,7 @@ public static class Devices
     {
         switch (report.About)
         {
-            case About.MousePosition or About.MouseButton when hasClicked: // a click falls where it was made, however far the pointer is by now
+            case About.MousePosition or About.MouseButton when hasClicked: // wait for the next frame, so that a click acts where it was made
                 Queue(report);
                 break;
             case About.Key:
@@ -139,7 +139,7 @@ public static class Devices
                 break;
             case About.KeyRepeat when IsTyping:
                 isEcho = drives[report.Code];
-                if (isEcho || (Key)report.Code == Key.Enter) break; // the press that opened a field does not send it too
+                if (isEcho || (Key)report.Code == Key.Enter) break; // the Enter that opened a text field must not submit it too
                 pressed[report.Code] = true;
                 Type((Key)report.Code);
                 break;
@@ -150,7 +150,7 @@ public static class Devices
             case About.MousePosition:
                 MousePosition = new(report.Value.X, report.Value.Y);
                 MouseMove += report.Move;
-                if (report.Move != Vector2.Zero) LastUsed = DeviceKind.Mouse; // the window puts the pointer somewhere too
+                if (report.Move != Vector2.Zero) LastUsed = DeviceKind.Mouse; // otherwise the window has moved the pointer, not the player
                 break;
             case About.MouseButton:
                 Switch(heldMouse, pressedMouse, releasedMouse, report);
@@ -167,10 +167,10 @@ public static class Devices
             case About.PadAxis:
                 float pulled = MathF.Abs(report.Value.X);
                 padAxes[report.Code] = MathF.CopySign(MathF.Max(pulled - RestOfPad, 0) / (1 - RestOfPad), report.Value.X);
-                if (pulled > 0.3f) LastUsed = DeviceKind.Pad; // and not when it was only touched
+                if (pulled > 0.3f) LastUsed = DeviceKind.Pad; // not when it was merely touched
                 break;
             case About.PadsGone:
-                if (LastUsed == DeviceKind.Pad) (LastUsed, LastUsedAt) = (DeviceKind.Keyboard, LastUsedAt); // nobody has touched anything
+                if (LastUsed == DeviceKind.Pad) (LastUsed, LastUsedAt) = (DeviceKind.Keyboard, LastUsedAt); // the time stays: nobody used the keyboard
                 break;
             case About.Acceleration:
                 Acceleration = report.Value;
@@ -193,13 +193,13 @@ public static class Devices
 
     static void Type(Key key, string? text = null)
     {
-        bool withCtrl = IsModifierHeld(Key.LeftCtrl) && !held[(int)Key.RightAlt]; // Windows sends AltGr, which writes @, as both
+        bool withCtrl = IsModifierHeld(Key.LeftCtrl) && !held[(int)Key.RightAlt]; // Windows reports AltGr, which types @, as Ctrl and Alt
         typed.Add(new(key, text, withCtrl, IsModifierHeld(Key.LeftShift)));
     }
 
     /// <summary>
-    /// A key changes once a frame at most: a quick tap on a slow machine still goes down in one frame and up in the next.
-    /// Typed letters don't wait, or the second o of a word would still act as a driving key when the typing is over.
+    /// A key changes at most once per frame, so that a quick tap on a slow machine goes down in one frame and up in the next. While the player is typing,
+    /// changes don't wait; otherwise the second o of a word could still act as a driving key after the typing has ended.
     /// </summary>
     static void Switch(bool[] down, bool[] wentDown, bool[] wentUp, in Report report)
     {
@@ -219,7 +219,7 @@ public static class Devices
         var position = new Vector2(report.Value.X, report.Value.Y);
         int at = touches.FindIndex(touch => touch.Finger == finger);
         if (at < 0) touches.Add(new(finger, (TouchPhase)(int)report.Value.Z, position, Vector2.Zero));
-        else if (touches[at].Phase == TouchPhase.Began && report.Down) Queue(report); // a tap within one frame still begins; its end comes next
+        else if (touches[at].Phase == TouchPhase.Began && report.Down) Queue(report); // a tap within one frame begins now, and ends in the next
         else
         {
             var old = touches[at];

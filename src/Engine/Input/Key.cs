@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Input;
 
-/// <summary>Keys by their place on a keyboard, whatever letter is printed there.</summary>
+/// <summary>Keys by their position on the keyboard, whatever letter is printed there.</summary>
 public enum Key
 {
     None,

@@ -1,15 +1,15 @@
 namespace Kestrava.Engine.Input;
 
 /// <summary>
-/// What is printed on the player's keyboard. A <see cref="Key"/> is a place, named after what an American board has there; where that has a Y,
-/// a German one has a Z. Signs ask here, so that they show what the player finds under his fingers.
+/// What is printed on the player's keyboard. A <see cref="Key"/> is a position, named after the letter that a US keyboard has there; where that has Y, a German
+/// one has Z. Hints are translated here, so that they show the keys that the player has.
 /// </summary>
 public static class Keycaps
 {
-    static readonly Signs signs = new([]); // for each American keycap
-    static readonly Dictionary<Key, Key> letters = []; // the American place of what each key says
+    static readonly Signs signs = new([]); // by the label on a US keyboard
+    static readonly Dictionary<Key, Key> letters = []; // for each key, the position of its letter on a US keyboard
 
-    /// <summary>The window tells it at its start, and whenever the player takes another layout.</summary>
+    /// <summary>Called by the window at its start, and whenever the keyboard layout changes.</summary>
     public static void Report(Key place, string letter)
     {
         if (letter.Length != 1 || letter[0] <= ' ') return;
@@ -18,17 +18,17 @@ public static class Keycaps
         signs.Print(cap, letter switch { "-" => "−", "=" => "+", "ı" => "I", "ß" => letter, _ => letter.ToUpperInvariant() });
     }
 
-    /// <summary>"A D" is "Q D" on a French board.</summary>
+    /// <summary>Translates a hint: "A D" becomes "Q D" on a French keyboard.</summary>
     public static string Of(string keys) => signs.Of(keys);
 
-    /// <summary>For what goes by letters everywhere, such as Ctrl+A: the key that an American board would have for what this one says.</summary>
+    /// <summary>For shortcuts that follow the letter instead of the position, such as Ctrl+A: the key that has this letter on a US keyboard.</summary>
     public static Key ByLetter(Key place) => letters.GetValueOrDefault(place, place);
 
     static string? OnAmerican(Key place) => place switch
     {
         >= Key.A and <= Key.Z => place.ToString(),
         Key.Minus => "−",
-        Key.Equals => "+", // as a sign for more, without Shift
+        Key.Equals => "+", // means "more" in hints; Shift is not needed
         _ => null,
     };
 

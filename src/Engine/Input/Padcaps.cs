@@ -1,11 +1,11 @@
 namespace Kestrava.Engine.Input;
 
-/// <summary>How the four buttons on the right of a pad are named. Pads with the same names call their shoulders the same too.</summary>
+/// <summary>How the four buttons on the right of a gamepad are labelled. Gamepads with the same labels there also label their shoulder buttons alike.</summary>
 public enum PadFace { Letters, MirroredLetters, Shapes }
 
 /// <summary>
-/// What is printed on the pad in the player's hands. A <see cref="PadButton"/> is a place; signs name it after the letters that most pads have there,
-/// and ask here, so that nobody reads A where his pad has it on the button that leads back.
+/// What is printed on the player's gamepad. A <see cref="PadButton"/> is a position, and hints name it after the letter that most gamepads have there. They are
+/// translated here: on some gamepads, the button labelled A is the one that goes back.
 /// </summary>
 public static class Padcaps
 {
@@ -19,10 +19,10 @@ public static class Padcaps
         ["A"] = "✕", ["B"] = "○", ["X"] = "□", ["Y"] = "△", ["LB"] = "L1", ["RB"] = "R1", ["LT"] = "L2", ["RT"] = "R2",
     });
 
-    /// <summary>Of the pad that was used last.</summary>
+    /// <summary>The labels of the gamepad that was used last.</summary>
     public static PadFace Face { get; set; }
 
-    /// <summary>"LB RB" is "L1 R1" on a pad with shapes.</summary>
+    /// <summary>Translates a hint: "LB RB" becomes "L1 R1" on a gamepad with shapes.</summary>
     public static string Of(string buttons) => (Face switch { PadFace.Shapes => shapes, PadFace.MirroredLetters => mirrored, _ => letters }).Of(buttons);
 
     internal static void Reset() => Face = PadFace.Letters;

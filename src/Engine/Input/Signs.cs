@@ -1,7 +1,7 @@
 namespace Kestrava.Engine.Input;
 
 /// <summary>
-/// Translates signs such as "A D" word by word into what is printed on the player's device. They are drawn in every frame, so each is made once.
+/// Translates hints such as "A D" word by word into the labels on the player's device. Results are cached, because hints are drawn in every frame.
 /// </summary>
 sealed class Signs(Dictionary<string, string> printed)
 {
@@ -13,7 +13,7 @@ sealed class Signs(Dictionary<string, string> printed)
         made.Clear();
     }
 
-    /// <summary>Names such as SHIFT stay.</summary>
+    /// <summary>Words without a translation, such as SHIFT, stay as they are.</summary>
     public string Of(string sign)
     {
         if (made.TryGetValue(sign, out string? its)) return its;

@@ -1,13 +1,15 @@
 namespace Kestrava.Engine.Input;
 
-/// <summary>Named axes and buttons that anything may feed: on-screen pedals and wheels, keys, a pad. The strongest value of an axis counts.</summary>
+/// <summary>
+/// Named axes and buttons that can have several sources: on-screen pedals and wheels, keys, a gamepad. The strongest value of an axis counts.
+/// </summary>
 public static class VirtualControls
 {
     static readonly Dictionary<string, Dictionary<object, float>> axes = [];
     static readonly Dictionary<string, HashSet<object>> buttons = [];
     static readonly Dictionary<string, long> pressedIn = [];
 
-    /// <summary>What one source says of an axis, until it says something else.</summary>
+    /// <summary>Sets the value of an axis for one source, until that source sets another one.</summary>
     public static void SetAxis(string name, object source, float value)
     {
         if (!axes.TryGetValue(name, out var values)) axes[name] = values = [];

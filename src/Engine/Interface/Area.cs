@@ -5,9 +5,9 @@ using SkiaSharp;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// The rectangle of an interface element. It hangs between two anchors, points of its parent from 0, 0 (lower left) to 1, 1 (upper right); y runs up.
-/// Where the anchors meet on an axis, the element has its own size there, and a size of 0 means: as large as the content needs.
-/// Inside a row, column or grid the anchors are ignored.
+/// The rectangle of an interface element. It is placed between two anchors, points of its parent from 0, 0 (lower left) to 1, 1 (upper right); y runs up. Where
+/// the anchors coincide on an axis, the element has its own size there, and a size of 0 means: as large as the content needs. Inside a row, column or grid the
+/// anchors are ignored.
 /// </summary>
 public sealed class Area : Component
 {
@@ -16,7 +16,7 @@ public sealed class Area : Component
     // found by the last layout
     internal Vector2 Found;
     internal Matrix3x2 ToScreen = Matrix3x2.Identity; // from units around the pivot, y up, to pixels, y down
-    internal bool IsFarAside; // beyond the edge of a list: it has its place, what stands in it has none yet
+    internal bool IsFarAside; // far outside the visible part of a list: it is placed, but its content is not laid out
     long measured = -1;
     float contentWidth, contentHeight, heightFor = -1;
     bool hasFailed;
@@ -24,7 +24,7 @@ public sealed class Area : Component
     public Vector2 AnchorMin { get => anchorMin; set => anchorMin = value; }
     public Vector2 AnchorMax { get => anchorMax; set => anchorMax = value; }
 
-    /// <summary>The point of the element that is placed, and about which it turns and grows.</summary>
+    /// <summary>The point of the element that is positioned, and around which it rotates and scales.</summary>
     public Vector2 Pivot { get => pivot; set => pivot = value; }
 
     /// <summary>From the anchors to the pivot.</summary>
@@ -57,16 +57,16 @@ public sealed class Area : Component
         }
     }
 
-    /// <summary>Share of the room that is left over, or missing, in a row or column.</summary>
+    /// <summary>Share of the space that is left over, or missing, in a row or column.</summary>
     public float Grow;
 
-    /// <summary>In a row that is too narrow, this item is cut before others are covered.</summary>
+    /// <summary>In a row that is too narrow, this item is shortened first.</summary>
     public bool GivesWay;
 
-    /// <summary>Of an element that fills its parent: in a narrower one it juts out, for a <see cref="ScrollView"/> to be pulled.</summary>
+    /// <summary>For an element that fills its parent: in a narrower one it sticks out, so that a <see cref="ScrollView"/> can scroll it.</summary>
     public float LeastWidth;
 
-    /// <summary>Stays out of its parent's row, column or grid, and hangs on its anchors.</summary>
+    /// <summary>Is placed by its anchors even if its parent is a row, column or grid.</summary>
     public bool IgnoresLayout;
 
     /// <summary>In units, as the last layout found it.</summary>
@@ -74,17 +74,18 @@ public sealed class Area : Component
     public float Width => Found.X;
     public float Height => Found.Y;
 
-    /// <summary>Gives the element a size of its own and leaves its anchors.</summary>
+    /// <summary>Sets the element's size and keeps its anchors.</summary>
     public void SetSize(float width, float height)
     {
         var between = Object.Parent is SceneObject above && above.Get<Area>() is Area parent ? parent.Found * (anchorMax - anchorMin) : Vector2.Zero;
         sizeDelta = new Vector2(width, height) - between;
     }
 
-    // ---- placing in one word
+    // ---- placing in one call
 
     /// <summary>
-    /// Hangs on a corner, an edge or the middle of its parent, see <see cref="At"/>. Distances run inwards, from the middle to the right and up.
+    /// Places the element at a corner, an edge or the middle of its parent, see <see cref="At"/>. Distances run inwards, and from the middle to the right and
+    /// up.
     /// </summary>
     public Area Hang(Vector2 on, float width = 0, float height = 0, float x = 0, float y = 0)
     {
@@ -94,7 +95,7 @@ public sealed class Area : Component
         return this;
     }
 
-    /// <summary>Covers its parent but for these margins.</summary>
+    /// <summary>Covers its parent except for these margins.</summary>
     public Area Fill(float left = 0, float top = 0, float right = 0, float bottom = 0)
     {
         (anchorMin, anchorMax) = (Vector2.Zero, Vector2.One);
@@ -120,7 +121,7 @@ public sealed class Area : Component
         return this;
     }
 
-    // ---- what stands inside
+    // ---- children
 
     /// <summary>A new element on top of the others in this one.</summary>
     public Area Child(string name) => new SceneObject(name, Object).Add<Area>();
@@ -128,7 +129,7 @@ public sealed class Area : Component
     /// <summary>A new element with one component, named like it. <paramref name="prepare"/> runs before the component's hooks.</summary>
     public T Child<T>(string? name = null, Action<T>? prepare = null) where T : Component, new() => Child(name ?? typeof(T).Name).Object.Add(prepare);
 
-    /// <summary>The element that a component stands on; it gets one when it has none.</summary>
+    /// <summary>The area of a component's object, which gets one if it has none.</summary>
     public static Area Of(Component component) => Of(component.Object);
     public static Area Of(SceneObject element) => element.Get<Area>() is Area area ? area : element.Add<Area>();
 
@@ -148,7 +149,7 @@ public sealed class Area : Component
     /// <summary>The pixel of a point between 0, 0 (lower left) and 1, 1 (upper right).</summary>
     public Vector2 ScreenPoint(Vector2 part) => Vector2.Transform((part - pivot) * Found, ToScreen);
 
-    /// <summary>Nothing, when it does not appear on the screen: a sign in the world may lie behind the camera.</summary>
+    /// <summary>Whether a pixel lies on the element. False if the element is not on the screen at all, such as a sign in the world behind the camera.</summary>
     public bool Contains(Vector2 pixels)
     {
         var part = PartAt(pixels);
@@ -181,7 +182,7 @@ public sealed class Area : Component
 
     void Measure()
     {
-        if (measured == Canvases.LayoutPass || IsFarAside && measured >= 0) return; // what changes there is measured when it comes near
+        if (measured == Canvases.LayoutPass || IsFarAside && measured >= 0) return; // what is far outside is measured again when it comes near
         measured = Canvases.LayoutPass;
         heightFor = -1;
         contentWidth = 0;
@@ -189,11 +190,11 @@ public sealed class Area : Component
             if (component is IContent content && component.IsEnabled) contentWidth = MathF.Max(contentWidth, content.NaturalWidth);
     }
 
-    /// <summary>The width it asks a row or column for.</summary>
+    /// <summary>The width that it requests from a row or column.</summary>
     internal float WantedWidth => sizeDelta.X > 0 ? sizeDelta.X : ContentWidth;
     internal float WantedHeight(float width) => sizeDelta.Y > 0 ? sizeDelta.Y : ContentHeight(width);
 
-    /// <summary>Takes its place between its anchors.</summary>
+    /// <summary>Places the element between its anchors.</summary>
     internal void HangIn(Area parent)
     {
         var between = parent.Found * (anchorMax - anchorMin);
@@ -203,7 +204,7 @@ public sealed class Area : Component
         Take(anchor + anchoredPosition, new(width, height));
     }
 
-    /// <summary>Takes a place given by its group: the lower left corner, seen from the parent's lower left corner.</summary>
+    /// <summary>Takes the place given by its layout group: the lower left corner, relative to the parent's lower left corner.</summary>
     internal void TakeFrom(Area parent, Vector2 corner, Vector2 size) => Take(corner + size * pivot - parent.Found * parent.pivot, size);
 
     void Take(Vector2 place, Vector2 size)
@@ -213,7 +214,7 @@ public sealed class Area : Component
         if (Transform.LocalPosition != position) Transform.LocalPosition = position;
     }
 
-    /// <summary>Arranges the tree below. A fault in one of its texts must not end the game.</summary>
+    /// <summary>Lays out everything below. An exception, such as in one of the texts, must not end the game.</summary>
     internal void ArrangeSafely()
     {
         try
@@ -228,7 +229,7 @@ public sealed class Area : Component
     }
 
     /// <summary>Places everything below, then tells each element where it is on the screen.</summary>
-    /// <param name="window">what is seen of a list and as much again on each side, in pixels; long lists end there</param>
+    /// <param name="window">the visible part of a list and as much again on each side, in pixels; what lies outside is not laid out</param>
     void Arrange(SKRect? window = null)
     {
         LayoutGroup? group = null;

@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// The top of an interface tree. What stands below it is laid out once a frame and drawn in hierarchy order, so a later sibling covers an earlier one.
+/// The root of an interface tree. Everything below it is laid out once per frame and drawn in hierarchy order, so a later sibling covers an earlier one.
 /// <code>
 /// var canvas = Canvas.New("Greeting");
 /// var card = canvas.Area.Child("Card").Hang(At.TopRight, 316, x: 32, y: 32); // no height: as high as the content
@@ -15,7 +15,7 @@ namespace Kestrava.Engine.Interface;
 /// </summary>
 public sealed class Canvas : Component
 {
-    /// <summary>Higher ones lie over lower ones.</summary>
+    /// <summary>Canvases with a higher order cover those with a lower one.</summary>
     public int Order;
 
     public Area Area => Area.Of(this);
@@ -31,7 +31,7 @@ public sealed class Canvas : Component
     protected internal override void Enabled()
     {
         Canvases.Add(this);
-        Layout(); // so that whoever builds on it knows its size
+        Layout(); // the size is known before anything is built on it
     }
 
     protected internal override void Disabled() => Canvases.Remove(this);

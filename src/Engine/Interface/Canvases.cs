@@ -4,19 +4,19 @@ using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>All interface trees: their layout, their drawing, and what the player does to them.</summary>
+/// <summary>All interface trees: their layout, drawing and input.</summary>
 public static class Canvases
 {
     static readonly List<Canvas> all = [];
-    static Pen? pen; // the same from frame to frame
+    static Pen? pen; // reused in every frame
 
     /// <summary>In drawing order.</summary>
     internal static IReadOnlyList<Canvas> All => all;
 
-    /// <summary>For a picture of the world alone.</summary>
+    /// <summary>For pictures of the world without the interface.</summary>
     public static bool AreHidden { get; set; }
 
-    /// <summary>Grows with every layout, so that a size is measured once in each.</summary>
+    /// <summary>Increases with every layout, so that each size is measured only once in it.</summary>
     internal static long LayoutPass { get; private set; }
 
     internal static void Add(Canvas canvas)
@@ -40,13 +40,13 @@ public static class Canvases
         {
             Focus.Update();
         }
-        catch (Exception fault) // of a button; Pointers catches its own
+        catch (Exception fault) // from a button; Pointers catches its own
         {
             Log.Fault(null, fault);
         }
     }
 
-    /// <summary>Brings every position and size up to date. It runs before each drawing; who needs the result earlier asks for it.</summary>
+    /// <summary>Updates all positions and sizes. It runs before each drawing; code that needs the result earlier calls it.</summary>
     public static void Layout()
     {
         LayoutPass++;
@@ -54,7 +54,7 @@ public static class Canvases
         WorldCanvas.LayoutAll();
     }
 
-    /// <summary>Draws everything, as last laid out. Without a screen this paints a picture.</summary>
+    /// <summary>Draws everything as it was last laid out. The target can also be a picture.</summary>
     public static void Draw(SKCanvas target, Backdrop? backdrop = null)
     {
         if (pen is null || !ReferenceEquals(pen.Canvas, target) || pen.Scale != Display.Scale || pen.Backdrop != backdrop)
@@ -65,7 +65,7 @@ public static class Canvases
         target.ResetMatrix();
     }
 
-    /// <summary>Tells all that can be read on the screen, without its tags, and the pixel in the middle of each text.</summary>
+    /// <summary>Reports every text on the screen, without its tags, and the pixel in its middle.</summary>
     public static void Read(Action<string, Vector2> reader)
     {
         using var nowhere = new SKNoDrawCanvas((int)Display.Size.X, (int)Display.Size.Y);

@@ -2,7 +2,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>Cuts off what leaves its element, for the eye and for the finger.</summary>
+/// <summary>Clips everything below its element, for drawing and for pointers.</summary>
 public sealed class Clip : Component
 {
     public float Radius;

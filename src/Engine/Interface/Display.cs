@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Interface;
 
 public enum ScreenOrientation { LandscapeLeft, LandscapeRight, Portrait, PortraitUpsideDown }
 
-/// <summary>What the interface must know about the screen. The window tells it; tests set what they need.</summary>
+/// <summary>What the interface needs to know about the screen. The window sets it, or a test.</summary>
 public static class Display
 {
     static Vector2? size;

@@ -7,43 +7,43 @@ using SkiaSharp;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// Where keys and pad act. Only inside a <see cref="FocusPanel"/> do arrows move it, so they stay free for driving. Moving the mouse hides the focus;
-/// an arrow or a stick brings it back where it was.
+/// The control on which keys and gamepad act. Arrows move the focus only while a <see cref="FocusPanel"/> is open, so that they are free for driving. Moving
+/// the mouse hides the focus; an arrow or a stick shows it again where it was.
 /// </summary>
 public static class Focus
 {
-    const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds that a direction is held
-    const double FillsWithin = 0.5; // seconds that a new screen may take
-    const double SecondPress = 0.3; // seconds in which many people press once more
-    const double StillDrives = 1; // seconds in which a driver has not seen yet that a screen has come
-    const double StillTaps = 0.7, MostTaps = 2; // seconds between two taps at a handbrake, and in which they go on after a screen has come
-    const double StillWrites = 2; // seconds in which somebody looks at what he writes
-    const float Straightness = 8; // how much it counts that something lies straight ahead
-    const float Beside = 0.25f;   // how straight something must lie to the left or right
-    const float WellBeside = 0.7f; // for one who pulls a value beyond its end
-    const float InLine = 3;       // how much nearer something seems that lies in the same row or column
-    const float OutOfSight = 1e-3f; // how near something seems that a list has scrolled away
+    const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds until a held direction repeats
+    const double FillsWithin = 0.5; // seconds that a new screen may take to create its controls
+    const double SecondPress = 0.3; // seconds in which many players accidentally press twice
+    const double StillDrives = 1; // seconds until a driver notices that a screen has opened
+    const double StillTaps = 0.7, MostTaps = 2; // seconds between two taps on the handbrake, and for how long they may continue after a screen has opened
+    const double StillWrites = 2; // seconds until a player who is typing notices that a screen has opened
+    const float Straightness = 8; // how much it matters that a control lies straight ahead
+    const float Beside = 0.25f;   // how straight ahead a control to the left or right must lie
+    const float WellBeside = 0.7f; // the same when the focus is on a value: the player may only want to change it beyond its end
+    const float InLine = 3;       // factor for controls in the same row or column
+    const float OutOfSight = 1e-3f; // factor for controls that a list has scrolled out of sight
     const float SamePlace = 2;    // pixels
-    const float OfMiddles = 0.06f; // how much it counts where in it the middle lies: something wide is straight below all that stands above it
+    const float OfMiddles = 0.06f; // how much the middle of a control matters: a wide control is straight below everything above it
 
     static readonly List<FocusPanel> panels = [];
     static readonly List<FocusFrame> surroundings = [];
     static readonly List<Control> candidates = [];
     static Control? current, pressed;
-    static bool isUntouched; // the screen is new, and nobody has chosen anything there
-    static SceneObject? row; // that holds the current one
-    static Vector2 place;    // of the current one, in pixels
+    static bool isUntouched; // the screen is new, and the player has not moved the focus yet
+    static SceneObject? row; // the parent of the current control
+    static Vector2 place;    // the middle of the current control, in pixels
     static Vector2 direction;
-    static bool isSteering; // the stick, until it has been at rest
+    static bool isSteering; // the stick was used for driving, and has not been at rest since
     static double repeatsAt;
-    static bool? changesValue; // for as long as the direction is held, or whoever pulls a value to its end would fall off there
-    static long typingEnded = long.MaxValue; // the frame in which it did
+    static bool? changesValue; // fixed for as long as a direction is held, so that the focus does not move on when a value reaches its end
+    static long typingEnded = long.MaxValue; // the frame in which the player stopped typing
     static long changedAt = -1;              // the frame in which a panel opened or closed, or a key was used up
     static double actsFrom, entersFrom, restedAt, openedAt, pressedAt = double.NegativeInfinity;
 
     public static Control? Current => current != null && current.IsActiveAndEnabled ? current : null;
 
-    /// <summary>The one chosen last, even if it was switched off since.</summary>
+    /// <summary>The control that had the focus last, even if it has been switched off since.</summary>
     public static Control? Last => current;
 
     public static bool IsShown { get; private set; }
@@ -51,7 +51,7 @@ public static class Focus
     /// <summary>A screen or dialog is open, so keys and mouse are meant for it.</summary>
     public static bool HasPanel => panels.Count > 0;
 
-    /// <summary>The one on top.</summary>
+    /// <summary>The screen or dialog on top.</summary>
     public static SceneObject? Screen => HasPanel ? panels[^1].Object : null;
 
     public static void Set(Control? control)
@@ -70,22 +70,26 @@ public static class Focus
     }
 
     /// <summary>
-    /// Whether keys and pad are meant for an element: it stands in the screen on top, or there is none. The key that opened or closed a screen
-    /// means nothing to the next one.
+    /// Whether keys and gamepad are meant for an element: it belongs to the top screen, or none is open. False for the rest of a frame in which a key opened or
+    /// closed a screen, because the next screen must not react to the same key.
     /// </summary>
     public static bool Reaches(SceneObject element) => !IsKeyUsedUp && IsOnTop(element);
 
-    /// <summary>The key of this frame has opened or closed a screen, or pressed a button there.</summary>
+    /// <summary>Whether the key pressed in this frame has already opened or closed a screen, or pressed a button there.</summary>
     public static bool IsKeyUsedUp => changedAt == Clock.Frame;
 
-    /// <summary>The same for the signs that name the keys: they outlast the frame in which a key was used up.</summary>
+    /// <summary>The same for hints that show keys: they stay visible in a frame in which a key was used up.</summary>
     public static bool IsOnTop(SceneObject element) => Panel is not FocusPanel panel || IsWithin(element, panel.Object)
         || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
 
-    /// <summary>The key has done its work: nobody else acts on it in this frame, and what it has brought up hears no second one.</summary>
+    /// <summary>
+    /// Call this when a key has been handled: nothing else reacts to it in this frame, and an accidental second press does not act on what it has opened.
+    /// </summary>
     public static void UseUpKey() => (changedAt, pressed, pressedAt) = (Clock.Frame, null, Clock.UnscaledTime);
 
-    /// <summary>A screen that came by itself hears nothing for a moment that also drives: it was meant for what the player did before.</summary>
+    /// <summary>
+    /// Call this when a screen opens by itself: for a moment, it ignores keys that are also used for driving, because the player still means the car.
+    /// </summary>
     public static void Rest()
     {
         restedAt = Clock.UnscaledTime;
@@ -95,16 +99,19 @@ public static class Focus
 
     public static bool IsResting => Clock.UnscaledTime < actsFrom;
 
-    /// <summary>A screen has come in the middle of a word, whose letters are no answers.</summary>
+    /// <summary>Whether a screen has just opened while the player was typing, so that the next keys are not meant for it.</summary>
     public static bool IsStillWriting => Clock.UnscaledTime < entersFrom;
 
-    /// <summary>What does something else meanwhile, also beside an open screen. Enter still presses, and the cross of a pad still chooses.</summary>
+    /// <summary>
+    /// Whether the space bar or the stick has another use at the moment, even while a screen is open. Enter still presses buttons, and the directional pad
+    /// still moves the focus.
+    /// </summary>
     public static (bool Space, bool Stick) Taken { get; set; }
 
-    /// <summary>Arrows, cross or stick show a way, also one that steps through the options of a choice.</summary>
+    /// <summary>Whether arrows, directional pad or stick are held in a direction, even if that only steps through the options of a choice.</summary>
     public static bool IsLed => direction != Vector2.Zero;
 
-    /// <summary>Keys or pad are changing a value. What it is to be is certain when they let go.</summary>
+    /// <summary>Whether keys or gamepad are changing a value right now. It is final only when they are released.</summary>
     public static bool IsPulling => Current is Grip { IsHeld: true } || direction != Vector2.Zero && changesValue == true;
 
     static bool IsWithin(SceneObject element, SceneObject top)
@@ -125,13 +132,13 @@ public static class Focus
         int at = panels.Count;
         while (!panel.StaysOnTop && at > 0 && panels[at - 1].StaysOnTop) at--;
         panels.Insert(at, panel);
-        if (Panel != panel) return; // it has opened under a curtain
+        if (Panel != panel) return; // it has opened below a panel that stays on top
         panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
         panel.Left = (row, place);
         Choose(FindFirst(panel));
         (isUntouched, row, openedAt) = (true, null, Clock.UnscaledTime);
-        IsShown |= Devices.LastUsed == DeviceKind.Pad; // its first press acts at once, on what nobody would see
-        repeatsAt = double.MaxValue; // what is still held was meant for the screen below
+        IsShown |= Devices.LastUsed == DeviceKind.Pad; // its first press acts at once, so the player must see where
+        repeatsAt = double.MaxValue; // a direction that is still held was meant for the previous screen
     }
 
     internal static void Close(FocusPanel panel)
@@ -140,9 +147,9 @@ public static class Focus
         bool wasLast = Panel == panel;
         panels.Remove(panel);
         if (!wasLast) return;
-        openedAt = Clock.UnscaledTime; // what lay below it
+        openedAt = Clock.UnscaledTime; // this applies to the screen below
         Set(panel.Returns != null && panel.Returns.IsActiveAndEnabled ? panel.Returns : null);
-        (row, place) = panel.Left; // the answer may have removed what was asked about
+        (row, place) = panel.Left; // the player's answer may have removed the control that had the focus
     }
 
     internal static void PointerPressed(SceneObject? over)
@@ -157,7 +164,7 @@ public static class Focus
         if (Current is InputField) Set(null);
     }
 
-    /// <summary>The keyboard goes back to the game in the next frame, or the key that ended the typing would also close the screen.</summary>
+    /// <summary>Gives the keyboard back to the game in the next frame. In this one, the key that ended the typing would also close the screen.</summary>
     internal static void EndTyping() => typingEnded = Clock.Frame;
 
     internal static void BeginTyping()
@@ -180,14 +187,14 @@ public static class Focus
         var wanted = Held();
         if (Panel is not FocusPanel panel)
         {
-            (direction, changesValue) = (wanted, null); // whoever still brakes with it when a screen comes moves nothing there
+            (direction, changesValue) = (wanted, null); // a direction still held for braking must not move the focus when a screen opens
             return;
         }
         if (IsResting && (Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South)))
-            actsFrom = Math.Max(actsFrom, Math.Min(Clock.UnscaledTime + StillTaps, restedAt + MostTaps)); // who goes on means the screen
+            actsFrom = Math.Max(actsFrom, Math.Min(Clock.UnscaledTime + StillTaps, restedAt + MostTaps)); // later taps are meant for the screen
         bool acts = Clock.UnscaledTime >= entersFrom && Devices.WasPressed(Key.Enter)
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
-        if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen came
+        if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen opened
         if (isUntouched) Choose(FindFirst(panel));
         isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin || StandsOutside(panel);
         if (Current == null) Choose(FindInPlace(panel));
@@ -222,28 +229,30 @@ public static class Focus
         {
             next.Press();
             UseUpKey();
-            pressed = control; // whoever presses it again means it
+            pressed = control; // pressing the same control again is intended
         }
         else if (isMeant) control.Act();
         else ShowInList(control);
     }
 
-    /// <summary>The screen has nothing to choose, perhaps because it still loads.</summary>
+    /// <summary>Whether the focus is outside the screen, because the screen has no controls: perhaps it is still loading.</summary>
     static bool StandsOutside(FocusPanel panel) => Current is Control control && !IsWithin(control.Object, panel.Object);
 
-    /// <summary>It has no use for Enter itself, so the button that confirms the screen gets it.</summary>
+    /// <summary>Whether the control does not need Enter itself, so that the button that confirms the screen gets it.</summary>
     static bool LeavesEnter(Control control) => control is Slider or Choice { IsChangedByArrows: true } or Button { IsHere: true };
 
-    /// <summary>Whether Enter would press the button that confirms its screen, from where keys and pad stand now.</summary>
+    /// <summary>Whether Enter would press the button that confirms its screen, with the focus where it is now.</summary>
     public static bool WouldConfirm(Button button) => Current is not Control now || now == button || now is InputField || LeavesEnter(now);
 
-    /// <summary>The first one changed the screen, so this one was not meant for what stands there now.</summary>
+    /// <summary>
+    /// Whether this is an accidental second press: the first one changed the screen, so the second was not meant for the control that is there now.
+    /// </summary>
     static bool IsSecondPress(Control control) => Clock.UnscaledTime < pressedAt + SecondPress && (control != pressed || openedAt >= pressedAt);
 
-    /// <summary>What shields a place from a second click also stops a key that is pressed twice.</summary>
+    /// <summary>Whether an element reacts to input. Groups that block an accidental second click also block a second key press.</summary>
     public static bool IsOpenToTouches(SceneObject? element) => !IsInGroup(element, static group => !group.CatchesTouches || group.StopsTouches);
 
-    /// <summary>Clicks and keys go through it, to what lies behind.</summary>
+    /// <summary>Whether clicks and keys pass through the element to what lies behind.</summary>
     public static bool LetsTouchesThrough(SceneObject? element) => IsInGroup(element, static group => !group.CatchesTouches);
 
     static bool IsInGroup(SceneObject? element, Predicate<Group> isSo)
@@ -260,7 +269,9 @@ public static class Focus
         return buttons.Find(static button => button.Confirms && button.IsActiveAndEnabled);
     }
 
-    /// <summary>A pad has no Enter and no Escape: whichever button it has for one of them ends the writing, and does nothing else.</summary>
+    /// <summary>
+    /// Gamepads have neither Enter nor Escape, so their main buttons and the directional pad's up and down end the typing, and do nothing else.
+    /// </summary>
     static void LeaveField()
     {
         bool leaves = Devices.WasPressed(PadButton.South) || Devices.WasPressed(PadButton.East)
@@ -270,7 +281,7 @@ public static class Focus
         UseUpKey();
     }
 
-    /// <summary>Whoever sees that keys stand on a field may write without opening it first.</summary>
+    /// <summary>While the player sees that the focus is on a text field, typing a letter starts to write into it.</summary>
     static void TypeIntoField()
     {
         var field = IsShown && Current is InputField one && Panel != null && IsOnTop(one.Object) ? one : null;
@@ -278,7 +289,7 @@ public static class Focus
         if (field != null && Devices.Typed.Any(static stroke => !stroke.WithCtrl && !string.IsNullOrWhiteSpace(stroke.Text))) field.BeginWriting();
     }
 
-    /// <summary>To the next field of the screen, line by line, and from the last to the first.</summary>
+    /// <summary>Moves to the next text field of the screen, line by line, and from the last one to the first.</summary>
     internal static void LeaveFor(InputField from, int step)
     {
         if (Panel is not FocusPanel panel || !IsWithin(from.Object, panel.Object)) return;
@@ -310,7 +321,7 @@ public static class Focus
         if (Current is not Control control) return;
         if (!wasShown)
         {
-            ShowInList(control); // the first press only shows where one is
+            ShowInList(control); // the first press only shows where the focus is
             return;
         }
         int along = control is Choice { IsUpright: true } ? -(int)towards.Y : (int)towards.X;
@@ -327,11 +338,11 @@ public static class Focus
         if (towards.Y > 0 && next.LeadsAway && FindFirst(panel) is Control main && LiesBetween(main, next, control)) next = main;
         next = Entrance(panel, control, next, towards);
         Set(next);
-        pressedAt = double.NegativeInfinity; // he means this one
+        pressedAt = double.NegativeInfinity; // the next press is meant for this control
         ShowInList(next);
     }
 
-    /// <summary>A list with nothing to choose in it moves when the arrows lead nowhere else, or keys and pad would never see its end.</summary>
+    /// <summary>Scrolls a list without controls when the arrows lead nowhere else. Otherwise its end could not be reached with keys or gamepad.</summary>
     static void Read(FocusPanel panel, int notches)
     {
         var lists = new List<ScrollView>();
@@ -348,7 +359,9 @@ public static class Focus
         if (control.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(control.Area);
     }
 
-    /// <summary>The nearest control in a direction; one that lies aside counts as much further away, or nobody would get to the far end of a row.</summary>
+    /// <summary>
+    /// The nearest control in a direction. Controls to the side of it count as much further away; otherwise the far end of a row could not be reached.
+    /// </summary>
     static Control? Next(FocusPanel panel, Control from, Vector2 towards)
     {
         var start = MiddleOf(from);
@@ -360,13 +373,13 @@ public static class Focus
         {
             if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;
             if (towards.X == 0 && control.Object.FindInParents<ScrollView>() is ScrollView other && other != list && StandsBeside(from, other)
-                && StandBeside(here, other.Window.BoundsOnScreen)) continue; // whoever stands beside a list gets there sideways
+                && StandBeside(here, other.Window.BoundsOnScreen)) continue; // a list at the side is reached with left and right
             var way = (MiddleOf(control) - start) * new Vector2(1, -1);
             var there = control.Area.BoundsOnScreen;
             if (towards.X == 0 && control.Card != from && from.Card != control && StandBeside(here, there)) continue;
             float gap = towards.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);
             if (towards.X == 0 && control.Object.FindInParents<ScrollView>() is ScrollView entered && entered != list && entered.ScrollsDown
-                && !StandsBeside(from, entered)) gap = 0; // a list lies below, wherever the buttons of its rows stand
+                && !StandsBeside(from, entered)) gap = 0; // a list counts as straight below, wherever the buttons of its rows are
             way = towards.X != 0 ? new(way.X, gap + MathF.Abs(way.Y) * OfMiddles) : new(gap + MathF.Abs(way.X) * OfMiddles, way.Y);
             float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
             if (gap == 0) nearness *= InLine;
@@ -375,7 +388,7 @@ public static class Focus
                 if (towards.X != 0 && gap > 0) continue; // far along a list that lies above or below
                 nearness *= OutOfSight;
             }
-            if (list != null && !IsWithin(control.Object, list.Object)) nearness *= OutOfSight; // a list is left at its end, whatever lies over its edge
+            if (list != null && !IsWithin(control.Object, list.Object)) nearness *= OutOfSight; // arrows leave a list only at its end, whatever covers its edge
             if (straight <= least || nearness <= most) continue;
             if (towards.X != 0 && gap > 0 && (Spans(there, start.X) || Spans(here, there.MidX))) continue; // that lies above or below
             most = nearness;
@@ -385,7 +398,8 @@ public static class Focus
     }
 
     /// <summary>
-    /// Who comes from elsewhere gets to the chosen one of a row, if he sees it, and not to the nearest. A column that stands aside begins at its near end.
+    /// When the focus enters a row, it goes to the selected control, if that is visible, instead of the nearest. A column at the side is entered at its near
+    /// end.
     /// </summary>
     static Control Entrance(FocusPanel panel, Control from, Control next, Vector2 towards)
     {
@@ -402,7 +416,10 @@ public static class Focus
 
     static Vector2 MiddleOf(Control control) => control.Area.ScreenPoint(At.Middle);
 
-    /// <summary>A list is entered where one sees it. Inside it arrows go on beyond its edges.</summary>
+    /// <summary>
+    /// Whether a list has scrolled the control out of sight. From outside, only visible controls are reached; within the list, arrows also lead beyond its
+    /// edges.
+    /// </summary>
     static bool IsScrolledAway(Control control, Control? from = null)
     {
         for (var at = control.Object.Parent; at != null && (from == null || !IsWithin(from.Object, at)); at = at.Parent)
@@ -410,7 +427,7 @@ public static class Focus
         return false;
     }
 
-    /// <summary>Neither is above the other, even if a few pixels say so.</summary>
+    /// <summary>Whether two controls are side by side, even if one is a few pixels higher.</summary>
     static bool StandBeside(SKRect one, SKRect other) =>
         MathF.Min(one.Bottom, other.Bottom) - MathF.Max(one.Top, other.Top) > MathF.Min(one.Height, other.Height) / 2;
 
@@ -420,7 +437,7 @@ public static class Focus
         return Gap(one.Left, one.Right, other.Left, other.Right) > 0;
     }
 
-    /// <summary>Higher than the one and lower than the other, however far aside.</summary>
+    /// <summary>Whether a control is below one and above another, however far to the side.</summary>
     static bool LiesBetween(Control control, Control above, Control below) =>
         control.Area.BoundsOnScreen.Bottom <= below.Area.BoundsOnScreen.Top && control.Area.BoundsOnScreen.Top >= above.Area.BoundsOnScreen.Bottom;
 
@@ -437,17 +454,17 @@ public static class Focus
             int worth = control.IsFirst ? 3 : control.LeadsAway || !IsWithin(control.Object, panel.Object) ? 0 : IsScrolledAway(control) ? 1 : 2;
             if (worth > most) (first, most) = (control, worth);
         }
-        return most <= 0 && FindConfirming(panel) is Button named ? named : first; // it names the key, and may not be pressed yet
+        return most <= 0 && FindConfirming(panel) is Button named ? named : first; // even if disabled, it shows which key confirms
     }
 
     /// <summary>
-    /// Lists and buttons are often built anew by what was pressed on them. Whoever stood there stays there, also if that is switched off now: a second
-    /// press would do what stands elsewhere. If nothing is there any more, he gets to the chosen one, or to the nearest.
+    /// Lists and buttons are often rebuilt by a press on one of them. The focus then stays at the same place, even if the control there is disabled now:
+    /// elsewhere, a second press would do something else. If nothing is there any more, it goes to the first control, or to the nearest.
     /// </summary>
     static Control? FindInPlace(FocusPanel panel)
     {
         var around = row;
-        while ((object?)around != null && around.IsGone) around = around.Parent; // gone with what was pressed on it
+        while ((object?)around != null && around.IsGone) around = around.Parent; // removed by the press
         if (around == null || !IsWithin(around, panel.Object)) return null;
         candidates.Clear();
         around.FindInChildren(candidates);
@@ -474,7 +491,7 @@ public static class Focus
         return candidates;
     }
 
-    /// <summary>Deep in a row that no layout has reached, so nobody knows where. The row itself has its place.</summary>
+    /// <summary>Whether the element is inside a part of a list that has not been laid out, so that its position is unknown.</summary>
     static bool StandsFarAside(SceneObject element)
     {
         for (var at = element.Parent; at != null; at = at.Parent)
@@ -503,19 +520,19 @@ public static class Focus
 public sealed class FocusPanel : Component
 {
     internal Control? Returns;
-    internal (SceneObject? Row, Vector2 Place) Left; // where it was
+    internal (SceneObject? Row, Vector2 Place) Left; // where the focus was
 
-    /// <summary>The buttons round it can be reached too, see <see cref="FocusFrame"/>. A dialog keeps the keys to itself.</summary>
+    /// <summary>The focus can also reach the buttons around the screen, see <see cref="FocusFrame"/>. Not for dialogs.</summary>
     public bool IsOpen;
 
-    /// <summary>A curtain: what opens while it hangs gets the keys only when it lifts.</summary>
+    /// <summary>Stays above all other panels, like a loading screen: those that open meanwhile get the focus only when it closes.</summary>
     public bool StaysOnTop;
 
     protected internal override void Enabled() => Focus.Open(this);
     protected internal override void Disabled() => Focus.Close(this);
 }
 
-/// <summary>Buttons that stand round every screen: the way back, the balances.</summary>
+/// <summary>Buttons around every screen, such as the back button and the balances.</summary>
 public sealed class FocusFrame : Component
 {
     protected internal override void Enabled() => Focus.Add(this);

@@ -3,14 +3,14 @@ using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>Something that is seen on an element. Several on one object are drawn in the order in which they were added.</summary>
+/// <summary>Something that is drawn on an element. Several on one object are drawn in the order in which they were added.</summary>
 public abstract class Graphic : Component
 {
     bool hasFailed;
 
     public SKColor Color { get; set; } = SKColors.White;
 
-    /// <summary>Whether a pointer meets the element, or passes through to what lies behind.</summary>
+    /// <summary>Whether the element catches pointers, or lets them pass to what lies behind.</summary>
     public bool CatchesTouches { get; set; }
 
     public Area Area => Area.Of(this);

@@ -7,13 +7,13 @@ public sealed class Group : Component
 {
     public float Alpha = 1;
 
-    /// <summary>False: buttons and the like below are off.</summary>
+    /// <summary>False: all controls below are disabled.</summary>
     public bool IsInteractable = true;
 
     /// <summary>False: pointers pass through, and Enter presses nothing.</summary>
     public bool CatchesTouches = true;
 
-    /// <summary>Pointers end here: neither this nor what lies behind it hears them, and Enter presses nothing.</summary>
+    /// <summary>Pointers end here: neither these elements nor what lies behind them reacts, and Enter presses nothing.</summary>
     public bool StopsTouches;
 
     public bool IgnoresGroupsAbove;

@@ -43,7 +43,7 @@ public sealed class Image : Graphic
 
     protected override void Draw(Pen pen)
     {
-        if (FillAmount <= 0 || texture != null && Shown() is null) return; // not taken yet
+        if (FillAmount <= 0 || texture != null && Shown() is null) return; // the picture is not available yet
         var place = pen.Bounds;
         bool cuts = FillAmount < 1 || Radius > 0 && Shown() is not null;
         if (cuts) pen.Canvas.Save();

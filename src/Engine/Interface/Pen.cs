@@ -30,7 +30,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     /// <summary>From the element's units to pixels.</summary>
     public SKMatrix Matrix { get; private set; }
 
-    /// <summary>Hears each text that is seen, without its tags, and the pixel in its middle.</summary>
+    /// <summary>Receives each visible text, without its tags, and the pixel in its middle.</summary>
     internal Action<string, Vector2>? Reader { get; init; }
 
     internal void MoveTo(Area area, float opacity)
@@ -48,7 +48,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         Cut(Bounds, radius);
     }
 
-    /// <summary>Whatever follows stays inside a box, until the canvas is restored.</summary>
+    /// <summary>Clips everything that follows to a box, until the canvas is restored.</summary>
     public void Cut(SKRect box, float radius = 0)
     {
         round.SetRect(box, radius, radius);
@@ -110,7 +110,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         canvas.DrawCircle(x, y, radius, fill);
     }
 
-    /// <summary>A spot of light or shade that is gone at its radius, and even as far as its core, a part of that.</summary>
+    /// <summary>A spot of light or shade that fades out towards its radius. Within its core, a fraction of the radius, it does not fade.</summary>
     public void Glow(float x, float y, float radius, SKColor color, float flat = 1, float core = 0)
     {
         fill.Color = Faded(SKColors.White);
@@ -158,7 +158,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     static SKColorFilter FilterOf(SKColor tint)
     {
         if (filters.TryGetValue(tint, out var known)) return known;
-        if (filters.Count == MostKept) filters.Clear(); // colours that fade would fill it
+        if (filters.Count == MostKept) filters.Clear(); // fading colours would fill it
         return filters[tint] = SKColorFilter.CreateBlendMode(tint, SKBlendMode.Modulate);
     }
 
@@ -216,7 +216,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         if (canvas.DeviceClipBounds.Contains((int)middle.X, (int)middle.Y)) Reader(block.Bare, new(middle.X, middle.Y));
     }
 
-    // ---- how
+    // ---- helpers
 
     static SKColor ShadowOf(SKColor color) => new(0x08, 0x0A, 0x18, (byte)(color.Alpha * 0.72f));
 
@@ -246,7 +246,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
         return spots[key] = SKShader.CreateRadialGradient(default, radius, [color, color, color.WithAlpha(0)], [0, core, 1], SKShaderTileMode.Clamp);
     }
 
-    /// <summary>The radius is in units; the library wants it so because the blur follows the canvas's scale.</summary>
+    /// <summary>The radius is in units, because the blur is scaled with the canvas.</summary>
     static SKMaskFilter Blur(float radius)
     {
         if (blurs.TryGetValue(radius, out var filter)) return filter;

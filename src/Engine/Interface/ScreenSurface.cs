@@ -24,7 +24,7 @@ sealed class ScreenSurface
 
     public ScreenSurface()
     {
-        // without refusing these names, the library believes that it runs on another window system, and crashes
+        // these functions must seem to be missing; otherwise the library assumes another window system, and crashes
         var functions = GRGlInterface.Create(name => name.StartsWith("egl", StringComparison.Ordinal) ? 0 : GameWindow.GetProcAddress(name));
         context = GRContext.CreateGl(functions) ?? throw new WindowException("The graphics driver cannot draw the interface.");
         current = this;
@@ -46,7 +46,7 @@ sealed class ScreenSurface
         return picture;
     }
 
-    /// <summary>Pictures are given back here, on the thread of the graphics context.</summary>
+    /// <summary>Releases unused pictures. This must happen on the thread of the graphics context.</summary>
     void ForgetOld()
     {
         foreach (var (id, (picture, lastUsed)) in pictures)

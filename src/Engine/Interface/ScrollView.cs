@@ -5,12 +5,12 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>A window on content larger than itself. It is pulled by finger or mouse, runs on, and stops softly; the wheel moves it too.</summary>
+/// <summary>A window onto larger content, which is dragged by finger or mouse, keeps moving and stops softly. The mouse wheel scrolls it too.</summary>
 [ExecutionOrder(-10)]
 public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointerScroll
 {
     const float NotchLength = 64;   // units of one notch of the wheel
-    const float NotchAcross = 1 / 6f; // of the window: a row of cards is long, and shows few of them at once
+    const float NotchAcross = 1 / 6f; // of the window's width: a row of cards is long, and shows only a few of them at once
     const double StillAfter = 0.1; // seconds
     const float ReadableSpeed = 120; // units a second
     const float Deceleration = 0.06f; // part of the speed that is left after a second
@@ -26,7 +26,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
 
     [Needed] public Area Content = null!;
 
-    /// <summary>None: the element itself.</summary>
+    /// <summary>If null, the element itself.</summary>
     public Area? Viewport;
 
     public bool ScrollsAcross, ScrollsDown = true;
@@ -40,7 +40,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     public event Action? PullBegan;
     public event Action? PullEnded;
 
-    /// <summary>Keys or pad have come to an element, or somebody leads there.</summary>
+    /// <summary>An element is scrolled into view, for example because it got the focus.</summary>
     public event Action<Area>? Shown;
 
     public Area Window => Viewport != null ? Viewport : Area.Of(this);
@@ -48,7 +48,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     /// <summary>Content that does not fit, in units.</summary>
     public Vector2 Hidden => Vector2.Max(Content.Size - Window.Size, Vector2.Zero);
 
-    /// <summary>0 is the left and lower end, 1 the right and upper one. Content that fits stands at 0, 1.</summary>
+    /// <summary>0 is the left and lower end, 1 the right and upper one. Content that fits is at 0, 1.</summary>
     public Vector2 NormalizedPosition
     {
         get
@@ -65,10 +65,10 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
 
     public void Stop() => Velocity = Vector2.Zero;
 
-    /// <summary>Too fast to hit anything on it.</summary>
+    /// <summary>Whether it moves too fast to hit anything on it.</summary>
     internal bool IsFast => !isPulled && Velocity.Length() > ReadableSpeed;
 
-    /// <summary>Other content begins at its beginning.</summary>
+    /// <summary>Scrolls to the beginning, for new content.</summary>
     public void Rewind()
     {
         Stop();
@@ -88,7 +88,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
         return true;
     }
 
-    /// <summary>Keeps a place between the ends.</summary>
+    /// <summary>Limits a position to the ends of the content.</summary>
     Vector2 Kept(Vector2 start)
     {
         var hidden = Hidden;
@@ -119,7 +119,7 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
     public void DragEnded(PointerEvent e)
     {
         isPulled = false;
-        bool isHeldStill = Clock.UnscaledTime > movedAt + StillAfter; // then he has not thrown it
+        bool isHeldStill = Clock.UnscaledTime > movedAt + StillAfter; // so it was not a swipe
         if (!HasInertia || isHeldStill) Velocity = Vector2.Zero;
         PullEnded?.Invoke();
     }
@@ -156,13 +156,13 @@ public sealed class ScrollView : Component, IPointerDown, IPointerDrag, IPointer
         MoveTo(start);
     }
 
-    /// <summary>Moves just far enough to show an element whole, also one that gets its place only with the next picture.</summary>
-    /// <param name="isCentred">with its neighbours on both sides</param>
+    /// <summary>Scrolls just far enough to show a whole element, even one that gets its place only with the next layout.</summary>
+    /// <param name="isCentred">in the middle, with its neighbours on both sides</param>
     public void Show(Area element, bool isCentred = false)
     {
         (justShown, isShownCentred) = (element, isCentred);
         Shown?.Invoke(element);
-        if (!isCentred) Reveal(element); // which would be moved again before its new place is known, and miss the middle
+        if (!isCentred) Reveal(element); // before the next layout, its place is not final, and centring it now would miss the middle
     }
 
     void Reveal(Area element)

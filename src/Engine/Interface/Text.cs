@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Interface;
 
-/// <summary>A text on an element. It stands in the middle of the height, and its tags are those of <see cref="RichText"/>.</summary>
+/// <summary>A text on an element, in the middle of its height unless set otherwise. Its tags are those of <see cref="RichText"/>.</summary>
 public sealed class Text : Graphic, IContent
 {
     string content = "";
@@ -9,33 +9,33 @@ public sealed class Text : Graphic, IContent
     bool isLiteral, keepsWords, wraps, cuts;
     TextBlock? natural, shown;
     (float Width, float Height) shownFor;
-    int wording; // for which the text was set
+    int wording; // version of the language for which the text was laid out
 
     public string Content { get => content; set => Set(ref content, value ?? ""); }
     public TextStyle Style { get => style; set => Set(ref style, value); }
 
-    /// <summary>For what players wrote: tags are shown, not obeyed.</summary>
+    /// <summary>For text written by players: tags are shown, not applied.</summary>
     public bool IsLiteral { get => isLiteral; set => Set(ref isLiteral, value); }
 
-    /// <summary>For lines of players with the game's signs in them: tags work, but nothing is put into another language.</summary>
+    /// <summary>For players' text into which the game has put tags: these work, but nothing is translated.</summary>
     public bool KeepsWords { get => keepsWords; set => Set(ref keepsWords, value); }
 
     /// <summary>0 begins at the left, 0.5 is in the middle, 1 ends at the right.</summary>
     public float Align { get => align; set => Set(ref align, value); }
 
-    /// <summary>0 stands at the top, 0.5 in the middle, 1 at the bottom.</summary>
+    /// <summary>0 is at the top, 0.5 in the middle, 1 at the bottom.</summary>
     public float AlignDown { get; set; } = 0.5f;
 
-    /// <summary>Goes on in the next line where the element ends.</summary>
+    /// <summary>Continues in the next line when the element is too narrow.</summary>
     public bool Wraps { get => wraps; set => Set(ref wraps, value); }
 
-    /// <summary>Ends in "…" where the element ends, once it has shrunk as far as it may.</summary>
+    /// <summary>Ends in "…" when the element is too narrow, after shrinking as far as <see cref="SmallestSize"/> allows.</summary>
     public bool Cuts { get => cuts; set => Set(ref cuts, value); }
 
-    /// <summary>Shrinks down to this size rather than leaving the element. 0: never.</summary>
+    /// <summary>Shrinks down to this size to fit into the element. 0: never.</summary>
     public float SmallestSize { get => smallest; set => Set(ref smallest, value); }
 
-    /// <summary>For text straight on the world.</summary>
+    /// <summary>For text directly on the picture of the world.</summary>
     public bool HasShadow { get; set; }
 
     void Set<T>(ref T field, T value)

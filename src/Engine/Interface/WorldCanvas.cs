@@ -8,25 +8,25 @@ using SkiaSharp;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// An interface tree that stands in the world as a sign does: things in front cover it, and it is seen from the side that its forward axis leads away
-/// from. It is painted into a texture now and then. Pointers reach it while nothing of the screen's interface lies over it.
+/// An interface tree in the world, like a sign: objects in front cover it, and it is visible from the side that its forward axis points away from. It is
+/// painted into a texture from time to time. Pointers reach it unless the screen's own interface covers it.
 /// </summary>
 public sealed class WorldCanvas : Component
 {
-    const float InSunlight = 2.6f; // times the colours of a screen
+    const float InSunlight = 2.6f; // brightness of the colours, compared to the screen's own interface
 
     internal static readonly List<WorldCanvas> All = [];
 
     readonly Material material = new(Shader.Unlit, "World canvas");
     SceneObject? panel;
     Texture? texture;
-    byte[]? spare; // the pixels of the picture before
+    byte[]? spare; // the pixels of the previous picture
     bool isPainting;
     double paintedAt = double.MinValue;
-    int wording; // in which it was painted
+    int wording; // version of the language in which it was painted
     bool isInReach; // of pointers
 
-    /// <summary>In units. Everything below hangs on these edges.</summary>
+    /// <summary>In units. Everything below is laid out within these edges.</summary>
     public Vector2 Size = new(256, 128);
     public float UnitsPerMetre = 100;
     public float PixelsPerUnit = 2;
@@ -37,15 +37,15 @@ public sealed class WorldCanvas : Component
     /// <summary>Seconds between two paintings; 0: every frame.</summary>
     public float PaintsEvery = 0.2f;
 
-    /// <summary>Further away, in metres, it is not painted anew.</summary>
+    /// <summary>Metres; further away, it is not repainted.</summary>
     public float PaintedWithin = 80;
 
     public bool FacesCamera;
 
-    /// <summary>Of the whole picture, without painting it anew.</summary>
+    /// <summary>Opacity of the whole picture. It can change without repainting.</summary>
     public float Alpha = 1;
 
-    /// <summary>Metres; seen from nearer, it grows no further in the picture.</summary>
+    /// <summary>Metres; when the camera comes nearer, it gets no larger on the screen.</summary>
     public float GrowsUntil;
 
     /// <summary>Shines like a lamp: white is white by day and by night. Otherwise it is as dark as paper in the shade.</summary>
@@ -53,7 +53,7 @@ public sealed class WorldCanvas : Component
 
     public Area Area => Area.Of(this);
 
-    /// <summary>The picture of the canvas, for whoever wants to show it elsewhere.</summary>
+    /// <summary>The picture of the canvas, so that it can be shown elsewhere too.</summary>
     public Texture? Picture => texture;
 
     public void Repaint() => paintedAt = double.MinValue;
@@ -69,7 +69,7 @@ public sealed class WorldCanvas : Component
         }
     }
 
-    /// <summary>It is painted anew when it appears again. Until then its picture would only fill the graphics card.</summary>
+    /// <summary>Frees the texture, which would only fill the graphics card: it is repainted when the canvas appears again.</summary>
     protected internal override void Disabled()
     {
         All.Remove(this);
@@ -83,7 +83,7 @@ public sealed class WorldCanvas : Component
         if (texture != null) texture.Destroy();
     }
 
-    /// <summary>Paints one of them at most, the one that has waited longest: several signs that come near together would be felt.</summary>
+    /// <summary>Paints at most one of them per frame, the one that has waited longest: several at once would cause a noticeable hitch.</summary>
     internal static void LayoutAll()
     {
         WorldCanvas? next = null;
@@ -108,7 +108,7 @@ public sealed class WorldCanvas : Component
         bool isNear = away < PaintedWithin;
         if (paints) Paint();
         var shown = panel.Get<MeshRenderer>()!;
-        shown.ForceOff = texture == null; // nobody has come near enough yet
+        shown.ForceOff = texture == null; // not painted yet, because the camera was never near enough
         float night = Sky.Active is var sky && sky != null ? sky.Light.Night : 0;
         shown.Tint = new(new Vector3(Shines ? float.Lerp(InSunlight, 1, night) : 1), Alpha);
         if (isNear || isInReach) Arrange(isNear && camera != null && (camera.SeesLayers >> Object.Layer & 1) != 0 ? OnScreen(camera) : default);
@@ -123,7 +123,7 @@ public sealed class WorldCanvas : Component
         area.ArrangeSafely();
     }
 
-    /// <summary>Only notes down what to paint: a large sign with soft shadows takes longer than a frame, so another thread paints it.</summary>
+    /// <summary>Only records what to paint. Another thread paints it, because a large sign with soft shadows takes longer than a frame.</summary>
     async void Paint()
     {
         (paintedAt, wording, isPainting) = (Clock.UnscaledTime, Wording.Version, true);
@@ -159,7 +159,9 @@ public sealed class WorldCanvas : Component
             }
     }
 
-    /// <summary>Where the canvas appears, for pointers: exact in three corners. Nothing when it turns its back or lies behind the camera.</summary>
+    /// <summary>
+    /// Where the canvas appears on the screen, for pointers. Exact in three corners. Empty when it is seen from behind or is behind the camera.
+    /// </summary>
     Matrix3x2 OnScreen(Camera camera)
     {
         if (Vector3.Dot(Transform.Forward, Transform.Position - camera.Transform.Position) <= 0) return default;

@@ -184,7 +184,7 @@ public static class Maths
         {
             uint hash = (uint)x * 374761393 + (uint)y * 668265263;
             hash = (hash ^ hash >> 13) * 1274126177;
-            int way = (int)(hash >> 16) & 7; // a table: the processor could not guess where eight branches lead
+            int way = (int)(hash >> 16) & 7; // a table, because the processor could not predict eight branches
             return dx * WayX[way] + dy * WayY[way];
         }
     }

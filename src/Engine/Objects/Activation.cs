@@ -19,7 +19,7 @@ static class Activation
         }
     }
 
-    /// <summary>Wakes what is active below an object, itself included.</summary>
+    /// <summary>Creates and enables everything that is active in an object's subtree, including the object.</summary>
     public static void Wake(SceneObject top)
     {
         var components = Borrow();
@@ -35,7 +35,7 @@ static class Activation
         foreach (var component in components) EnableIfDue(component);
     }
 
-    /// <summary>For a component that joins a living object.</summary>
+    /// <summary>For a component that is added to an existing object.</summary>
     public static void Wake(Component component)
     {
         CreateIfDue(component);
@@ -70,21 +70,21 @@ static class Activation
         Call(component, static c => c.Disabled());
     }
 
-    /// <summary>The object's switch went off: its subtree stops, and with it every routine there.</summary>
+    /// <summary>The object was switched off: disables its subtree and stops every routine there.</summary>
     public static void Sleep(SceneObject top)
     {
         var components = Borrow();
         CollectAll(top, components);
         foreach (var component in components)
         {
-            if (component.Object.IsActive) continue; // somebody switched it on again meanwhile
+            if (component.Object.IsActive) continue; // a hook has switched it on again
             Disable(component);
             component.StopRoutines();
         }
         Return(components);
     }
 
-    /// <summary>The head of a frame. Whatever is enabled while it runs starts in the next one.</summary>
+    /// <summary>Called at the beginning of a frame. What is enabled while this runs starts in the next one.</summary>
     public static void StartWaiting()
     {
         if (starting.Count == 0) return;
@@ -130,7 +130,7 @@ static class Activation
         spareLists.Push(list);
     }
 
-    /// <summary>Stable, and free when all have the same order, as nearly always.</summary>
+    /// <summary>Stable, and nearly free when all have the same order, which is the usual case.</summary>
     static void SortByOrder(List<Component> components)
     {
         for (int i = 1; i < components.Count; i++)

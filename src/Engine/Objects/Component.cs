@@ -34,18 +34,18 @@ public abstract class Component : EngineObject
 
     public bool IsActiveAndEnabled => !IsGone && isEnabled && Object.IsActive;
 
-    /// <summary>It has seen the head of a frame; see <see cref="Started"/>.</summary>
+    /// <summary>Whether <see cref="Started"/> has been called.</summary>
     public bool IsStarted { get; internal set; }
 
     /// <summary>Cancelled when the component is destroyed: hand it to every task that belongs to it.</summary>
     public CancellationToken Lifetime => IsGone ? new(true) : (lifetime ??= new()).Token;
 
-    // ---- hooks, in the order of a life
+    // ---- hooks, in the order in which they are called
 
-    /// <summary>Once, when the object is active for the first time. References are set, neighbours may not be created yet.</summary>
+    /// <summary>Called once, when the object becomes active for the first time. References are set, but other components may not be created yet.</summary>
     protected internal virtual void Created() { }
     protected internal virtual void Enabled() { }
-    /// <summary>Once, at the head of a frame, before the first physics step or frame.</summary>
+    /// <summary>Called once, at the beginning of a frame, before the first physics step or frame.</summary>
     protected internal virtual void Started() { }
     protected internal virtual void PhysicsStep() { }
     protected internal virtual void Frame() { }
@@ -57,9 +57,9 @@ public abstract class Component : EngineObject
     protected internal virtual void Paused(bool paused) { }
     protected internal virtual void Quitting() { }
 
-    // ---- what happens over time
+    // ---- routines
 
-    /// <summary>Runs the steps up to their first wait now, then on as they ask. Refused while the object is inactive.</summary>
+    /// <summary>Runs the steps up to their first wait now, and continues after each wait. Refused while the object is inactive.</summary>
     public Routine? StartRoutine(IEnumerator<Wait> steps) => Routine.Start(this, steps);
 
     public void StopRoutine(Routine? routine)

@@ -11,7 +11,7 @@ sealed class ComponentKind
     public readonly bool StepsPhysics, HasFrame, HasLateFrame;
     readonly List<MemberInfo> needed = [];
 
-    /// <summary>For types of which there is only one.</summary>
+    /// <summary>For types of which there can be only one.</summary>
     public readonly Throne? Throne;
 
     public static ComponentKind Of(Type type)

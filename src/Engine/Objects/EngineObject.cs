@@ -1,8 +1,8 @@
 namespace Kestrava.Engine.Objects;
 
 /// <summary>
-/// What can be destroyed. From that moment it compares equal to null, while the C# reference lives on: a long flow tests this after each wait.
-/// <c>?.</c>, <c>??</c> and <c>is null</c> bypass the comparison, so they are refused on these types.
+/// Something that can be destroyed. From that moment it compares equal to null, although the C# reference still exists: code that waits must check this after
+/// each wait. <c>?.</c>, <c>??</c> and <c>is null</c> bypass this comparison, so they are forbidden on these types.
 /// </summary>
 public abstract class EngineObject
 {

@@ -55,7 +55,7 @@ readonly struct LateFrameHook : IHook
     public static ref int Slot(Component component) => ref component.LateFrameSlot;
 }
 
-/// <summary>One phase's components by execution order. They may come and go while it runs: who comes is called from the next run on.</summary>
+/// <summary>The components of one phase, by execution order. They may be added and removed while it runs; new ones are called from the next run on.</summary>
 sealed class HookList<THook> where THook : struct, IHook
 {
     sealed class Rank(int order)

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestrava.Engine.Objects;
 
-/// <summary>What becomes of a second one of a kind of which there is only one. Whatever it is, it happens before the second one's Created.</summary>
+/// <summary>What happens to a second instance of a type that allows only one. It happens before the second one's Created.</summary>
 public enum Second
 {
     /// <summary>It is destroyed with its whole object.</summary>
@@ -14,14 +14,12 @@ public enum Second
     /// <summary>It stays where it is, switched off.</summary>
     Rests,
 
-    /// <summary>It takes the older one's place, which goes on without it.</summary>
+    /// <summary>It replaces the older one, which keeps running.</summary>
     TakesOver,
 }
 
-/// <summary>
-/// There is one of these in the game at a time, and <see cref="Only{T}"/> knows it from just before its Created until after its Destroyed.
-/// </summary>
-/// <param name="warning">written when there is a second one, whose name stands for {0}</param>
+/// <summary>Allows only one instance in the game at a time. <see cref="Only{T}"/> returns it, from just before its Created until after its Destroyed.</summary>
+/// <param name="warning">logged when there is a second one, whose name replaces {0}</param>
 [AttributeUsage(AttributeTargets.Class)]
 public sealed class OnlyOneAttribute(Second second = Second.Goes, string? warning = null) : Attribute
 {
@@ -29,7 +27,7 @@ public sealed class OnlyOneAttribute(Second second = Second.Goes, string? warnin
     public string? Warning { get; } = warning;
 }
 
-/// <summary>The living one of a type marked with <see cref="OnlyOneAttribute"/>, or truly null, so <c>?.</c> may follow.</summary>
+/// <summary>The current instance of a type marked with <see cref="OnlyOneAttribute"/>, or a real null, so <c>?.</c> works.</summary>
 public static class Only<T> where T : Component
 {
     static readonly Throne throne = ComponentKind.Of(typeof(T)).Throne
@@ -45,7 +43,7 @@ sealed class Throne(OnlyOneAttribute rule)
 
     public Component? Holder => holder is { IsGone: false } ? holder : null;
 
-    /// <summary>False for a second one that is not to begin.</summary>
+    /// <summary>False for a second instance that must not start.</summary>
     public bool Admits(Component component)
     {
         if (Holder is { } other && !ReferenceEquals(other, component))

@@ -3,13 +3,13 @@ using System.Numerics;
 namespace Kestrava.Engine.Objects;
 
 /// <summary>
-/// The last two poses that physics steps gave a transform. Steps see the newer one; everything else sees the blend, one fraction for all.
-/// It ends when a whole step passes without a new pose.
+/// Interpolates between the last two poses that a transform got in physics steps. Physics steps see the newer one; everything else sees the interpolated one,
+/// with the same fraction for all. It ends when a whole step passes without a new pose.
 /// </summary>
 sealed class PoseBlend
 {
     static readonly List<PoseBlend> moving = [];
-    static readonly Stack<PoseBlend> spare = new(256); // a street full of cars comes to rest at once
+    static readonly Stack<PoseBlend> spare = new(256); // a whole street of cars may come to rest at once
     static long step;
     static Vector3 shift;
 
@@ -36,7 +36,7 @@ sealed class PoseBlend
         (newPosition, newRotation) = (position, rotation);
     }
 
-    /// <summary>A pose written outside: it replaces both, except that the move of the whole world moves both.</summary>
+    /// <summary>A pose written outside physics steps replaces both, except when the whole world is shifted: then both are moved.</summary>
     public void Replace(Vector3 position, Quaternion rotation, bool moves, bool turns, Vector3 shown)
     {
         if (moves)
@@ -53,11 +53,11 @@ sealed class PoseBlend
     public void Drop()
     {
         moving.Remove(this);
-        transform = null!; // or it would keep its whole scene in memory
+        transform = null!; // otherwise it would keep its whole scene in memory
         spare.Push(this);
     }
 
-    /// <summary>Before the steps of a frame: everything stands where it truly is.</summary>
+    /// <summary>Called before the physics steps of a frame: shows the newest poses instead of the interpolated ones.</summary>
     public static void ShowTrue()
     {
         foreach (var blend in moving) blend.transform.Show(blend.newPosition, blend.newRotation);
@@ -65,7 +65,7 @@ sealed class PoseBlend
 
     public static void NextStep() => step++;
 
-    /// <summary>After the steps of a frame, also when none was due: the fraction of a step that has passed since the last one.</summary>
+    /// <summary>Called after the physics steps of a frame, even if there were none, with the fraction of a step that has passed since the last one.</summary>
     public static void ShowBlended(float fraction)
     {
         int kept = 0;
@@ -87,7 +87,7 @@ sealed class PoseBlend
         moving.RemoveRange(kept, moving.Count - kept);
     }
 
-    /// <summary>While the origin moves, a pose that moves by just that distance keeps its blend.</summary>
+    /// <summary>While the world's origin is shifted, a pose that moves by exactly that distance keeps its interpolation.</summary>
     public static void BeginShift(Vector3 distance) => shift = distance;
     public static void EndShift() => shift = Vector3.Zero;
 

@@ -2,7 +2,7 @@ using Kestrava.Engine.Scenes;
 
 namespace Kestrava.Engine.Objects;
 
-/// <summary>A thing in a scene: a place, an active switch, ordered children and the components that make it do something.</summary>
+/// <summary>An object in a scene, with a pose, an active switch, ordered children, and components that define its behaviour.</summary>
 public sealed class SceneObject : EngineObject
 {
     internal List<Component> Components { get; private set; } = [];
@@ -78,7 +78,7 @@ public sealed class SceneObject : EngineObject
         foreach (var child in ChildList) child.MoveToScene(scene);
     }
 
-    /// <summary>Runs the hooks of the whole subtree inside the call.</summary>
+    /// <summary>Calls the hooks of the whole subtree before it returns.</summary>
     public void SetActive(bool active)
     {
         if (IsGone || IsActiveSelf == active) return;
@@ -171,7 +171,10 @@ public sealed class SceneObject : EngineObject
         return null;
     }
 
-    /// <summary>At once: out of the parent's list, hooks for the whole subtree while all of it still reads as alive, then all of it is null.</summary>
+    /// <summary>
+    /// Takes effect at once: removes the object from its parent, and calls the hooks of its whole subtree. Only after that does all of it compare equal to
+    /// null.
+    /// </summary>
     public override void Destroy()
     {
         if (IsGone || isDying) return;
@@ -188,7 +191,7 @@ public sealed class SceneObject : EngineObject
         MarkGone();
     }
 
-    /// <summary>Without hooks: the whole game that it belonged to is over.</summary>
+    /// <summary>Without hooks, because the whole game is over.</summary>
     internal void Vanish()
     {
         IsGone = true;
@@ -213,6 +216,8 @@ public sealed class SceneObject : EngineObject
         LetGo();
     }
 
-    /// <summary>Whoever still knows one part holds no others in the memory. New lists, for somebody may be going through the old ones.</summary>
+    /// <summary>
+    /// A reference to one part must not keep all others in memory. The lists are replaced, not cleared, because somebody may be iterating over them.
+    /// </summary>
     void LetGo() => (Components, ChildList) = ([], []);
 }

@@ -7,7 +7,7 @@ namespace Kestrava.Engine.Objects;
 public static class Templates
 {
     static readonly List<SceneObject> built = [];
-    static readonly List<Component> extras = []; // added to objects that lived already
+    static readonly List<Component> extras = []; // added to objects that existed before
     static int depth;
 
     public static SceneObject Build(Func<SceneObject> build)

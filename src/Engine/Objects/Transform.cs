@@ -4,8 +4,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Objects;
 
 /// <summary>
-/// Where an object stands, relative to its parent and in the world. A pose written in a physics step is shown as the blend of its last two values
-/// everywhere outside physics steps; one written at any other time holds at once.
+/// Position, rotation and scale of an object, relative to its parent and in the world. Outside physics steps, a pose set in a physics step is shown
+/// interpolated between its last two values; one set at any other time takes effect immediately.
 /// </summary>
 public sealed class Transform(SceneObject owner)
 {
@@ -18,7 +18,7 @@ public sealed class Transform(SceneObject owner)
 
     public SceneObject Object => owner;
 
-    /// <summary>False once its object is destroyed. The transform itself never reads as null.</summary>
+    /// <summary>False once its object is destroyed. The transform itself never compares equal to null.</summary>
     public bool IsThere => !owner.IsGone;
 
     /// <summary>Grows whenever the pose in the world may have changed since the last time somebody asked for it.</summary>
@@ -59,7 +59,7 @@ public sealed class Transform(SceneObject owner)
         set => LocalRotation = owner.Parent is { } parent ? Quaternion.Conjugate(parent.Transform.Rotation) * value : value;
     }
 
-    /// <summary>The product of all scales above; exact as long as no turned object stands below an unevenly scaled one.</summary>
+    /// <summary>The product of all scales above. Exact unless a rotated object is below an unevenly scaled one.</summary>
     public Vector3 Scale { get { Refresh(); return scale; } }
 
     public Vector3 Right => Vector3.Transform(Vector3.UnitX, Rotation);
@@ -112,7 +112,7 @@ public sealed class Transform(SceneObject owner)
         Show(newPosition, newRotation);
     }
 
-    /// <summary>Puts a pose in place without touching its blend.</summary>
+    /// <summary>Sets a pose without affecting its interpolation.</summary>
     internal void Show(Vector3 shownPosition, Quaternion shownRotation)
     {
         localPosition = shownPosition;

@@ -26,13 +26,13 @@ public sealed class CharacterBody : Component
     int Solid => Layers.Castable & ~(1 << Object.Layer) & ~Capsule.ExcludedLayers;
     Vector3 Middle(Vector3 feet) => feet + Capsule.Centre;
 
-    /// <summary>Walks a distance in one physics step. Falling is part of it: whoever walks adds gravity.</summary>
+    /// <summary>Moves by a distance in one physics step. The caller adds gravity to it.</summary>
     public void Move(Vector3 distance)
     {
         var from = Transform.Position;
         bool steps = IsGrounded && distance.Y <= 0 && distance with { Y = 0 } != Vector3.Zero;
         var feet = Walk(from, distance, steps ? Free(from, Vector3.UnitY, StepHeight) : 0);
-        if (steps && !IsGrounded) // what he stepped onto is no step: a steep slope stops him like a wall, or he would hang on it and fall
+        if (steps && !IsGrounded) // it was a steep slope, not a step: it must stop the walker like a wall, or they would hang on it and fall
         {
             IsGrounded = true;
             feet = Walk(from, distance, 0);
@@ -41,7 +41,7 @@ public sealed class CharacterBody : Component
         Velocity = (feet - from) / Time.Clock.FixedStep;
     }
 
-    /// <param name="lift">metres by which he raises his foot</param>
+    /// <param name="lift">metres by which the foot is raised</param>
     Vector3 Walk(Vector3 feet, Vector3 distance, float lift)
     {
         feet = Slide(feet + new Vector3(0, lift, 0), distance with { Y = 0 });
@@ -63,7 +63,7 @@ public sealed class CharacterBody : Component
         return feet;
     }
 
-    /// <summary>Whoever jumps leaves the ground at once.</summary>
+    /// <summary>A jump leaves the ground at once.</summary>
     Vector3 Rise(Vector3 feet, float height)
     {
         IsGrounded = false;
@@ -71,7 +71,7 @@ public sealed class CharacterBody : Component
         return feet + new Vector3(0, Free(feet, Vector3.UnitY, height), 0);
     }
 
-    /// <summary>Down to the ground, a little further than asked, so that walking downhill does not hop.</summary>
+    /// <summary>Moves down to the ground, a little further than asked, so that walking downhill does not turn into hopping.</summary>
     Vector3 Settle(Vector3 feet, float fall)
     {
         float reach = -fall + (IsGrounded ? StepHeight : 0);
@@ -83,12 +83,12 @@ public sealed class CharacterBody : Component
         }
         if (isOver)
         {
-            float down = hit.Distance - Skin; // up a little for whoever was put right onto the ground: touching it, he could not take a step
+            float down = hit.Distance - Skin; // may be negative: a body that touches the ground could not move, so it is raised a little
             feet.Y -= down;
             GroundNormal = Hangs(feet, hit) ? hit.Normal : SurfaceAt(hit);
             IsGrounded = Maths.Angle(GroundNormal, Vector3.UnitY) <= SteepestSlope;
             if (IsGrounded) return feet;
-            float rest = fall + down; // above 0 he would follow a steep bank, which is no step, faster than he falls
+            float rest = fall + down; // above 0, the body would follow a steep bank faster than it falls
             feet.Y += MathF.Max(0, rest);
             return Slide(feet, Maths.ProjectOnPlane(new(0, MathF.Min(0, rest), 0), hit.Normal));
         }
@@ -97,7 +97,7 @@ public sealed class CharacterBody : Component
         return feet + new Vector3(0, fall, 0);
     }
 
-    /// <summary>A wall that he touches with his side is no ground: he would go up it like a lift.</summary>
+    /// <summary>A wall that touches the side of the body is not ground: it would carry the walker up like a lift.</summary>
     Vector3 StepOff(Vector3 feet, Vector3 touched)
     {
         var way = Middle(feet) - touched;
@@ -106,11 +106,11 @@ public sealed class CharacterBody : Component
         return feet + Maths.SafeNormalize(way) * MathF.Max(0, Capsule.Radius + Skin - way.Length());
     }
 
-    /// <summary>Only the side of his foot touches something, higher than a step: he slides off the flank of a car.</summary>
+    /// <summary>Whether only the edge of the foot touches something, higher than a step. This lets a walker slide off the side of a car.</summary>
     bool Hangs(Vector3 feet, in CastHit hit) => ((hit.Point - feet) with { Y = 0 }).Length() > Capsule.Radius * Foothold
         && !PhysicsWorld.Raycast(Middle(feet), -Vector3.UnitY, Capsule.Height / 2 + StepHeight + Skin, out _, Solid);
 
-    /// <summary>On the edge of a step the round foot leans, yet the step itself is level.</summary>
+    /// <summary>The normal of the ground. On the edge of a step, the round foot touches at an angle although the step itself is level.</summary>
     Vector3 SurfaceAt(in CastHit hit)
     {
         if (Maths.Angle(hit.Normal, Vector3.UnitY) <= SteepestSlope) return hit.Normal;

@@ -8,11 +8,11 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Physics;
 
-/// <summary>A shape that others touch. It belongs to the nearest <see cref="Rigidbody"/> above it, or stands still in the world.</summary>
+/// <summary>A shape for collisions. It belongs to the nearest <see cref="Rigidbody"/> above it, or is static.</summary>
 public abstract class Collider : Component
 {
     readonly List<RigidBodyShape> shapes = [];
-    RigidBody? ownBody;     // of a collider that stands still
+    RigidBody? ownBody;     // of a static collider
     int seenVersion = -1;
     bool isTrigger;
 
@@ -36,7 +36,7 @@ public abstract class Collider : Component
         }
     }
 
-    /// <summary>The body that carries it; null for one that stands still.</summary>
+    /// <summary>The body that carries it; null for a static collider.</summary>
     public Rigidbody? Body { get; private set; }
 
     internal List<RigidBodyShape> Shapes => shapes;
@@ -94,7 +94,7 @@ public abstract class Collider : Component
     protected internal override void Enabled() => Attach();
     protected internal override void Disabled() => Detach();
 
-    /// <summary>After a change of size, or when the object moved to another body.</summary>
+    /// <summary>Call this after a change of size, or when the object has moved to another body.</summary>
     public void Reattach()
     {
         if (!IsActiveAndEnabled) return;
@@ -145,12 +145,12 @@ public abstract class Collider : Component
     /// <summary>Without any shape it touches nothing.</summary>
     private protected virtual bool IsEmpty => shapes.Count == 0;
 
-    /// <summary>Becomes solid as a part of a body that stands still.</summary>
+    /// <summary>Adds the shapes to a body of the collider's own.</summary>
     private protected virtual void Join(RigidBody still) => still.AddShapes(shapes, MassInertiaUpdateMode.Preserve);
     private protected virtual void HasMoved() { }
     private protected virtual void Leave() { }
 
-    /// <summary>The body goes; a collider that stays stands still from now on.</summary>
+    /// <summary>The body is removed. If the collider stays, it becomes static.</summary>
     internal void BodyLeaves()
     {
         Detach();
@@ -170,7 +170,7 @@ public abstract class Collider : Component
         }
     }
 
-    /// <summary>A collider that stands still follows when its object is moved; the shift of the whole world is no move.</summary>
+    /// <summary>Moves a static collider with its object. A shift of the whole world does not count as a move.</summary>
     internal void FollowTransform()
     {
         if (ownBody == null || Transform.Version == seenVersion) return;

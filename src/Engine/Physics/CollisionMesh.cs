@@ -4,22 +4,21 @@ using Kestrava.Engine.Content;
 namespace Kestrava.Engine.Physics;
 
 /// <summary>
-/// Triangles that stand still, sorted into a tree of boxes. Sorting takes some milliseconds; what was written comes back sorted. Any number of
-/// colliders may share one.
+/// Static triangles, sorted into a tree of boxes. Sorting takes some milliseconds, but a saved mesh is already sorted. Any number of colliders can share one.
 /// </summary>
 public sealed class CollisionMesh
 {
-    const int MostInLeaf = 8;      // triangles that the tree parts no further
-    const int MostOpen = 64;       // boxes that a search still has before it
-    const float Upright = 0.9f;    // how much of an edge's way leads up
+    const int MostInLeaf = 8;      // triangles that the tree does not split further
+    const int MostOpen = 64;       // boxes that a search has yet to visit
+    const float Upright = 0.9f;    // vertical part of an edge's direction
     const float Thickness = 1e-4f; // metres by which a ray may miss a box: flat ground has flat ones
 
     readonly Vector3[] corners;
     readonly int[] indices;        // three for each triangle
-    readonly int levels;           // of the tree; on each there are four times as many boxes
+    readonly int levels;           // of the tree; each has four times as many boxes as the one before
     readonly FourBoxes[] boxes;    // place i tells of the boxes 4i + 1 to 4i + 4; after the last place come the leaves, which hold triangles
 
-    /// <summary>What each triangle is made of, by the numbers of whoever reads it.</summary>
+    /// <summary>The material of each triangle. The numbers are defined by the game.</summary>
     public readonly byte[] Surfaces;
 
     /// <summary>Fronts are clockwise seen from outside; only they are solid. Triangles without area are left out.</summary>
@@ -90,7 +89,7 @@ public sealed class CollisionMesh
         return levels;
     }
 
-    /// <summary>One half of the leaves gets the triangles on one side, along the longest way.</summary>
+    /// <summary>Splits the triangles along the longest axis, one side for each half of the leaves.</summary>
     void Sort(int[] order, float[] places, int fromLeaf, int toLeaf)
     {
         if (toLeaf - fromLeaf < 2) return;
@@ -153,7 +152,7 @@ public sealed class CollisionMesh
     }
 
     /// <summary>The first triangle that something of a certain size meets on its way, or −1.</summary>
-    /// <param name="reach">in ways: how far to look, then how far it gets</param>
+    /// <param name="reach">in multiples of the way: how far to look, and afterwards how far the mover gets</param>
     internal int FindFirst<T>(Vector3 from, Vector3 way, Vector3 halfSize, ref float reach, ref T mover) where T : struct, IMover
     {
         Span<(int Box, float Entry)> open = stackalloc (int, float)[MostOpen];
@@ -171,7 +170,7 @@ public sealed class CollisionMesh
                 for (uint met = boxes[box].Meet(path, reach, out var entries); met != 0; met &= met - 1)
                 {
                     int i = BitOperations.TrailingZeroCount(met), at = count++;
-                    for (; at > before && open[at - 1].Entry < entries[i]; at--) open[at] = open[at - 1]; // the nearest comes last, and is next
+                    for (; at > before && open[at - 1].Entry < entries[i]; at--) open[at] = open[at - 1]; // the nearest comes last, and is visited next
                     open[at] = (4 * box + 1 + i, entries[i]);
                 }
                 continue;
@@ -183,8 +182,8 @@ public sealed class CollisionMesh
     }
 
     /// <summary>
-    /// Where the triangle beyond the nearest edge faces, if the point is near enough to that edge and there is one. An upright edge without one
-    /// leads to a wall of another height or of the next mesh, so that a car must slide on over it.
+    /// The normal of the triangle beyond the nearest edge, if the point is close enough to that edge. If there is none beyond an upright edge, a wall of
+    /// another height or of the next mesh probably continues there: this triangle's own normal then lets a car slide on.
     /// </summary>
     internal Vector3? FrontBeyondEdge(int triangle, Vector3 point, float within)
     {

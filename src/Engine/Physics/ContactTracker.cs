@@ -35,7 +35,7 @@ sealed class ContactTracker
             if (body.Jitter is not { } jitter || jitter.Contacts.Count == 0) continue;
             foreach (var arbiter in jitter.Contacts)
             {
-                // a pair of two bodies is told by the first of them
+                // a contact of two bodies is reported by the first of them
                 if (ReferenceEquals(arbiter.Body2, jitter) && arbiter.Body1.Tag is Rigidbody) continue;
                 Read(body, arbiter, isFirst: ReferenceEquals(arbiter.Body1, jitter));
             }
@@ -93,7 +93,7 @@ sealed class ContactTracker
         return touch;
     }
 
-    /// <summary>In the order in which the pairs met. A handler may destroy what it hit.</summary>
+    /// <summary>Calls the listeners, in the order in which the pairs first touched. A listener may destroy what it hit.</summary>
     public void Raise()
     {
         int count = order.Count;
@@ -126,7 +126,7 @@ sealed class ContactTracker
 
     static bool IsThere(Touch touch) => touch.A is { IsGone: false } && touch.B is { IsGone: false };
 
-    /// <summary>Sleeping bodies keep their contacts though nobody computes them.</summary>
+    /// <summary>Whether both bodies are asleep: they still touch, although nothing computes their contacts.</summary>
     static bool IsResting(Touch touch) => touch.A.Body is { IsSleeping: true } && (touch.B.Body is null || touch.B.Body.IsSleeping);
 
     void Tell(Collider own, Collider other, Touch touch, float towardsOwn)
@@ -192,7 +192,7 @@ sealed class ContactTracker
     }
 }
 
-/// <summary>Who hears of a collider: components of its object, then of its body's object.</summary>
+/// <summary>The listeners of a collider: components of its object, then of its body's object.</summary>
 readonly ref struct Listeners<T>(Collider collider) where T : class
 {
     public Enumerator GetEnumerator() => new(collider);

@@ -30,7 +30,7 @@ struct FourBoxes
             & Vector128.LessThanOrEqual(lowZ, Vector128.Create(high.Z)) & Vector128.LessThanOrEqual(Vector128.Create(low.Z), highZ))
         .ExtractMostSignificantBits();
 
-    /// <summary>A bit for each that lies on a path, and how far along it begins.</summary>
+    /// <summary>A bit for each box that lies on a path, and how far along it the box begins.</summary>
     public readonly uint Meet(in Path path, float reach, out Vector128<float> entries)
     {
         Vector128<float> x0 = (lowX - path.LowX) * path.SlowX, x1 = (highX - path.HighX) * path.SlowX,
@@ -44,7 +44,9 @@ struct FourBoxes
     }
 }
 
-/// <summary>A straight way, made ready for <see cref="FourBoxes"/>. Boxes grow by half the size of what moves, which then is a point.</summary>
+/// <summary>
+/// A straight path, prepared for <see cref="FourBoxes"/>. The boxes are enlarged by half the size of the moving object, which can then be treated as a point.
+/// </summary>
 readonly struct Path
 {
     public readonly Vector128<float> LowX, LowY, LowZ, HighX, HighY, HighZ, SlowX, SlowY, SlowZ;

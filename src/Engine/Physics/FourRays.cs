@@ -3,16 +3,16 @@ using System.Runtime.Intrinsics;
 
 namespace Kestrava.Engine.Physics;
 
-/// <summary>Four rays that point the same way: one instruction tries them all. Like <see cref="Ray"/>, they meet only fronts.</summary>
+/// <summary>Four parallel rays, all tested by the same instructions. Like <see cref="Ray"/>, they hit only the fronts of triangles.</summary>
 struct FourRays(ReadOnlySpan<Vector3> from, Vector3 way, ReadOnlySpan<float> reaches)
 {
     readonly Vector4 x = new(from[0].X, from[1].X, from[2].X, from[3].X), y = new(from[0].Y, from[1].Y, from[2].Y, from[3].Y),
         z = new(from[0].Z, from[1].Z, from[2].Z, from[3].Z);
 
-    /// <summary>How far each gets, in ways.</summary>
+    /// <summary>How far each ray gets, in multiples of its direction.</summary>
     public Vector4 Reach { get; private set; } = new(reaches);
 
-    /// <summary>A bit for each that meets this triangle within its reach, which then ends there.</summary>
+    /// <summary>A bit for each ray that hits the triangle within its reach. The ray is then shortened to that point.</summary>
     public uint Meet(in Triangle triangle)
     {
         Vector3 toB = triangle.B - triangle.A, toC = triangle.C - triangle.A, across = Vector3.Cross(way, toC);

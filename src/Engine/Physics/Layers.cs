@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Physics;
 
-/// <summary>Every object is on one of 32 layers. Pairs of layers decide, apart from each other, about solid contact and about trigger events.</summary>
+/// <summary>Every object is on one of 32 layers. For each pair of layers, collisions and trigger events can be switched on and off independently.</summary>
 public static class Layers
 {
     public const int Default = 0; // the ground
@@ -12,10 +12,10 @@ public static class Layers
     public const int LicensePlate = 12;
     public const int Window = 13;
     public const int Prop = 14;
-    public const int Marker = 15; // light and signs that show players where to go; photos are taken without
+    public const int Marker = 15; // light and signs that show players where to go; hidden in photos
 
     public const int All = ~0;
-    /// <summary>What a cast meets when it does not say otherwise.</summary>
+    /// <summary>The layers that a cast hits by default.</summary>
     public const int Castable = ~(1 << IgnoreRaycast);
 
     static readonly Dictionary<string, int> numbers = new()

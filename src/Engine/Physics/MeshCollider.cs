@@ -5,7 +5,7 @@ using Jitter2.LinearMath;
 
 namespace Kestrava.Engine.Physics;
 
-/// <summary>Ground, walls and everything else that stands still and has any form. No body carries it.</summary>
+/// <summary>Ground, walls and other static objects of any shape. It never belongs to a body.</summary>
 public sealed class MeshCollider : Collider
 {
     SolidMesh? solid;
@@ -33,7 +33,7 @@ public sealed class MeshCollider : Collider
         PhysicsWorld.World.DynamicTree.Update(solid);
     }
 
-    /// <summary>The place on a front that is nearest to a point.</summary>
+    /// <summary>The nearest point on the front of a triangle.</summary>
     public override Vector3 ClosestPoint(Vector3 place) => IsAttached ? PhysicsWorld.ToScene(solid!.ClosestTo(PhysicsWorld.ToPhysics(place))) : place;
 
     private protected override void Leave()
@@ -42,6 +42,6 @@ public sealed class MeshCollider : Collider
         solid = null;
     }
 
-    /// <summary>What a triangle that a cast has hit is made of.</summary>
+    /// <summary>The material of a triangle that a cast has hit.</summary>
     public byte SurfaceOf(int triangle) => Mesh != null && (uint)triangle < Mesh.Surfaces.Length ? Mesh.Surfaces[triangle] : (byte)0;
 }

@@ -6,28 +6,28 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Physics;
 
-/// <summary>What a cast met.</summary>
+/// <summary>What a cast has hit.</summary>
 public record struct CastHit(Collider Collider, Vector3 Point, Vector3 Normal, float Distance, int Triangle = -1)
 {
     public readonly Rigidbody? Body => Collider.Body;
     public readonly SceneObject Object => Collider.Object;
 
-    /// <summary>What the triangle is made of, on ground that says so.</summary>
+    /// <summary>The material of the triangle, on ground that has materials.</summary>
     public readonly byte Surface => Collider is MeshCollider ground ? ground.SurfaceOf(Triangle) : (byte)0;
 }
 
-// Casts and overlaps, on the main thread. Those that find many write into the caller's buffer and answer how many.
+// Casts and overlaps, on the main thread. Those that find several results write them into the caller's buffer and return their number.
 public static partial class PhysicsWorld
 {
     static readonly DynamicTree.RayCastFilterPre beforeRay = IsWanted;
-    static readonly DynamicTree.RayCastFilterPost afterRay = static hit => hit.Normal != JVector.Zero; // the ray began inside
+    static readonly DynamicTree.RayCastFilterPost afterRay = static hit => hit.Normal != JVector.Zero; // otherwise the ray began inside the shape
     static readonly DynamicTree.SweepCastFilterPre beforeSweep = IsWanted;
     static readonly List<IDynamicTreeProxy> near = [];
 
-    // what the running cast is after
+    // parameters of the current cast
     static int wantedLayers;
     static Rigidbody? leftOut;
-    static int walking; // the layer of whoever walks there, as a mask
+    static int walking; // the layer of the walking character, as a mask
     static readonly List<Collider> found = [];
 
     static void Want(int layers, Rigidbody? except = null, int walker = 0)
@@ -41,8 +41,8 @@ public static partial class PhysicsWorld
         && ColliderOf(proxy) is { } collider && (wantedLayers >> collider.Object.Layer & 1) != 0 && !collider.IsTrigger
         && (collider.ExcludedLayers & walking) == 0 && (leftOut is null || !leftOut.Passes(collider)) && !found.Contains(collider);
 
-    /// <summary>The first thing along a ray. A shape round its beginning is not met.</summary>
-    /// <param name="except">the body that looks: it meets neither itself nor what it goes through</param>
+    /// <summary>The first hit along a ray. Shapes around its starting point are ignored.</summary>
+    /// <param name="except">the body that casts the ray: the ray ignores it, and everything that it can pass through</param>
     public static bool Raycast(
         Vector3 from, Vector3 direction, float length, out CastHit hit, int layers = Layers.Castable, Rigidbody? except = null)
     {
@@ -62,7 +62,7 @@ public static partial class PhysicsWorld
         return true;
     }
 
-    /// <summary>The first thing along each of four rays side by side, much faster than one after the other. Whoever meets nothing has no collider.</summary>
+    /// <summary>The first hit along each of four parallel rays, much faster than one after the other. A ray that hits nothing has no collider.</summary>
     public static void RaycastFour(
         ReadOnlySpan<Vector3> from, Vector3 direction, ReadOnlySpan<float> lengths, Span<CastHit> hits, int layers = Layers.Castable, Rigidbody? except = null)
     {
@@ -108,7 +108,7 @@ public static partial class PhysicsWorld
         return SweepAll(SupportPrimitives.CreateSphere(radius), from, Quaternion.Identity, direction, length, into);
     }
 
-    /// <summary>The first thing that a walker touches on his way. Ghosts go through him, and he through them.</summary>
+    /// <summary>The first thing that a walking character touches. Colliders that exclude the character's layer are ignored.</summary>
     internal static bool WalkerCast(CapsuleCollider walker, Vector3 centre, Vector3 direction, float length, out CastHit hit, int layers)
     {
         Want(layers, walker: 1 << walker.Object.Layer);

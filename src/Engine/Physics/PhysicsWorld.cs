@@ -11,13 +11,13 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Physics;
 
 /// <summary>
-/// Bodies, contacts and casts. Physics keeps a frame of its own: when the scene's origin moves, only the offset between the two grows, so no body,
-/// contact or trigger notices.
+/// Bodies, contacts and casts. Physics has its own coordinates: when the scene's origin is shifted, only the offset between the two changes, and bodies,
+/// contacts and triggers are not affected.
 /// </summary>
 public static partial class PhysicsWorld
 {
     public const float Gravity = 9.81f; // m/s²
-    internal const float SamePlace = 0.001f; // metres; closer poses name the same place
+    internal const float SamePlace = 0.001f; // metres; positions closer together than this count as the same
 
     static readonly List<Rigidbody> bodies = [];
     static readonly List<Collider> still = [];   // colliders without a body, ground excluded
@@ -29,7 +29,7 @@ public static partial class PhysicsWorld
     /// <summary>Where the scene's origin lies in the physics frame.</summary>
     public static Vector3 Offset { get; private set; }
 
-    /// <summary>The code that computes collisions: the first crash would wait for its compiling.</summary>
+    /// <summary>The library that computes collisions. It is compiled ahead, because otherwise the first crash would have to wait for it.</summary>
     public static Assembly Library => typeof(World).Assembly;
 
     internal static World World => world ??= Create();
@@ -47,7 +47,7 @@ public static partial class PhysicsWorld
         return created;
     }
 
-    /// <summary>Walls and ground beside one another: nothing ever happens between them.</summary>
+    /// <summary>Whether both are static, such as walls and ground: these can never collide with each other.</summary>
     static bool StandStillTogether(IDynamicTreeProxy a, IDynamicTreeProxy b) => StandsStill(a) && StandsStill(b);
 
     static bool StandsStill(IDynamicTreeProxy proxy) => proxy is SolidMesh or RigidBodyShape { RigidBody.MotionType: MotionType.Static };
@@ -71,7 +71,7 @@ public static partial class PhysicsWorld
         contacts.Forget(collider);
     }
 
-    /// <summary>One step: bodies take over what the game did to them, move, and everybody hears what touched.</summary>
+    /// <summary>One step: applies to the bodies what the game has done to them, moves them, and reports contacts and triggers.</summary>
     internal static void Simulate()
     {
         if (world is null) return;
@@ -80,7 +80,7 @@ public static partial class PhysicsWorld
         foreach (var collider in still) collider.FollowTransform();
         foreach (var body in bodies) body.BeforeStep(seconds);
         world.Step(seconds, multiThread: false);
-        contacts.Read(bodies); // a kinematic body that is put in its place forgets what it touches
+        contacts.Read(bodies); // before AfterStep, because placing a kinematic body discards its contacts
         foreach (var body in bodies) body.AfterStep();
         triggers.Read();
         contacts.Raise();
@@ -88,8 +88,8 @@ public static partial class PhysicsWorld
     }
 
     /// <summary>
-    /// Moves the scene's origin by a distance: <paramref name="notify"/> tells the game, whose listeners subtract it from the positions that they
-    /// own. Whatever then names the same place in the world has not moved.
+    /// Shifts the scene's origin by a distance. <paramref name="notify"/> tells the game, which subtracts the distance from all positions that it stores.
+    /// Everything that is at the same place in the world afterwards counts as not moved.
     /// </summary>
     public static void Shift(Vector3 distance, Action notify)
     {
@@ -114,7 +114,7 @@ public static partial class PhysicsWorld
         _ => null,
     };
 
-    /// <summary>Who may touch whom: asked by the library for every pair whose boxes meet. What meets ground is done here at once.</summary>
+    /// <summary>Decides what may collide. The library asks for every pair whose boxes touch. Contacts with ground are computed here at once.</summary>
     sealed class LayerFilter : IBroadPhaseFilter
     {
         public bool Filter(IDynamicTreeProxy proxyA, IDynamicTreeProxy proxyB)

@@ -8,8 +8,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Physics;
 
 /// <summary>
-/// A thing with mass. Forces and torques given in a physics step change its velocities in the same step. Its own pose is the true one of the last
-/// step; the transform shows the blend.
+/// An object with mass. Forces and torques given in a physics step change its velocities in the same step. Its own pose is the exact one of the last step; the
+/// transform shows an interpolated one.
 /// </summary>
 public sealed class Rigidbody : Component
 {
@@ -22,7 +22,7 @@ public sealed class Rigidbody : Component
     Quaternion rotation = Quaternion.Identity;
     int seenVersion = -1;
     bool isKinematic, usesGravity = true, isMassOld, isAside;
-    bool isWaking;                    // the library wakes it only in the next step, and what woke it counts there
+    bool isWaking;                    // the library wakes it only in the next step, but forces given until then must count
     float mass = 1;
     Vector3? centreOfMass, inertia;
     Vector3 centre;                   // of mass, in use
@@ -62,7 +62,7 @@ public sealed class Rigidbody : Component
         }
     }
 
-    /// <summary>Moved by its transform alone. It pushes others, and reports the velocity of that motion.</summary>
+    /// <summary>Moved only by its transform. It pushes others, and reports the velocity of that motion.</summary>
     public bool IsKinematic
     {
         get => isKinematic;
@@ -96,7 +96,9 @@ public sealed class Rigidbody : Component
     /// <summary>Share of speed lost in a second, straight and turning.</summary>
     public float Damping, AngularDamping = 0.05f;
 
-    /// <summary>Of a kinematic body, in m/s and radians per second: what its transform moves beyond that is a correction and pushes nobody.</summary>
+    /// <summary>
+    /// Speed limits of a kinematic body, in m/s and radians per second. Movement of its transform beyond them is a correction, and does not push others.
+    /// </summary>
     public float FastestPush = float.PositiveInfinity, FastestTurn = float.PositiveInfinity;
 
     /// <summary>Metres per second, at the centre of mass.</summary>
@@ -121,7 +123,7 @@ public sealed class Rigidbody : Component
         }
     }
 
-    /// <summary>The true pose of the last physics step. Setting it is a teleport.</summary>
+    /// <summary>The exact pose after the last physics step, not interpolated. Setting it teleports the body.</summary>
     public Vector3 Position
     {
         get { NoticeMove(); return position; }
@@ -234,7 +236,7 @@ public sealed class Rigidbody : Component
         return body == null ? Vector3.Zero : JVector.Transform(impulse.ToJitter(), body.Data.InverseInertiaWorld).ToVector();
     }
 
-    // ---- life
+    // ---- life cycle
 
     protected internal override void Enabled()
     {
@@ -244,7 +246,7 @@ public sealed class Rigidbody : Component
         body.AffectedByGravity = usesGravity;
         body.DeactivationTime = TimeSpan.FromSeconds(SleepDelay);
         body.EnableCcd = IsFast;
-        body.Damping = (0, 0); // ours is told in shares of a second
+        body.Damping = (0, 0); // we apply our own, which is given per second
         (position, rotation) = (Transform.Position, Transform.Rotation);
         seenVersion = Transform.Version;
         isMassOld = true;
@@ -252,7 +254,7 @@ public sealed class Rigidbody : Component
         (Velocity, AngularVelocity) = (velocity, angularVelocity);
         if (!isAside) PhysicsWorld.Add(this);
 
-        // colliders that were there before this body stood still until now
+        // colliders that existed before this body were static until now
         var below = new List<Collider>();
         Object.FindInChildren(below);
         foreach (var collider in below)
@@ -270,8 +272,8 @@ public sealed class Rigidbody : Component
     }
 
     /// <summary>
-    /// Out of the world for a while: nothing touches it, and it costs nothing. Unlike an object that is switched off it keeps its shapes, so that
-    /// things which come and go while one drives leave no garbage.
+    /// Takes the body out of the physics world for a while: nothing touches it, and it costs nothing. Unlike with a disabled object, its shapes are kept, so
+    /// that objects which come and go during a drive create no garbage.
     /// </summary>
     public bool IsAside
     {
@@ -311,7 +313,7 @@ public sealed class Rigidbody : Component
         body!.SetActivationState(true);
     }
 
-    /// <summary>They do not touch each other, because one of them wants it so.</summary>
+    /// <summary>Whether the body passes through a collider, because layers or exclusions of either say so.</summary>
     internal bool Passes(Collider other)
     {
         foreach (var own in colliders)
@@ -343,7 +345,7 @@ public sealed class Rigidbody : Component
         return null;
     }
 
-    /// <summary>Mass, centre and inertia, after a change and once for all changes together.</summary>
+    /// <summary>Computes mass, centre and inertia, only after a change, and once for all changes together.</summary>
     void WeighIfNeeded()
     {
         if (!isMassOld || body == null || isAside) return;
@@ -386,7 +388,7 @@ public sealed class Rigidbody : Component
 
     // ---- one step
 
-    /// <summary>Whoever moved the object by its transform moved the body as well.</summary>
+    /// <summary>When the object was moved by its transform, the body must follow.</summary>
     void NoticeMove()
     {
         if (body == null)
@@ -452,7 +454,7 @@ public sealed class Rigidbody : Component
         }
         if (IsSleeping)
         {
-            Velocity = AngularVelocity = Vector3.Zero; // what was left when it fell asleep
+            Velocity = AngularVelocity = Vector3.Zero; // the rest of its speed when it fell asleep
             return;
         }
         rotation = body!.Orientation.ToQuaternion();
@@ -470,7 +472,10 @@ public sealed class Rigidbody : Component
 
     internal void BeforeShift() => shownBeforeShift = Transform.Position;
 
-    /// <summary>A body whose object followed the origin has not moved; one that kept its numbers has.</summary>
+    /// <summary>
+    /// Called after the scene's origin was shifted. An object that moved with the origin is still at the same place in the world; one whose coordinates stayed
+    /// the same is not.
+    /// </summary>
     internal void AfterShift(Vector3 distance)
     {
         bool hasFollowed = Vector3.Distance(shownBeforeShift - distance, Transform.Position) < PhysicsWorld.SamePlace;
@@ -479,6 +484,6 @@ public sealed class Rigidbody : Component
         else PlaceBody();
     }
 
-    /// <summary>Straight into the data: the library's own way would wake a parked car in every step.</summary>
+    /// <summary>Writes straight into the data, because the library's own setter would wake a parked car in every step.</summary>
     static void Write(ref JVector place, Vector3 value) => place = value.ToJitter();
 }

@@ -36,7 +36,7 @@ public sealed class CapsuleCollider : Collider
     }
 }
 
-/// <summary>The tight skin round some points.</summary>
+/// <summary>The convex hull of some points.</summary>
 public sealed class ConvexCollider : Collider
 {
     public Vector3[] Points = [];

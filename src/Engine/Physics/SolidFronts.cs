@@ -3,20 +3,20 @@ using System.Numerics;
 namespace Kestrava.Engine.Physics;
 
 /// <summary>
-/// Ground and walls push only what is in front of them. A fast car's nose may reach through a trunk; its far side would hold the car there
-/// for ever.
+/// Ground and walls push only what is in front of them. The nose of a fast car may reach through a tree trunk; if the far side pushed too, the car would be
+/// stuck there for ever.
 /// </summary>
 static class SolidFronts
 {
     const float Deep = 0.15f;      // metres
-    const float SteepFront = 0.5f; // how little a wall's front faces up
-    const float Seam = 0.01f;      // metres from an edge within which the next triangle has its say
-    const float Same = 0.999f;     // cosine between directions that count as one, 2.5 degrees
-    const float AlongSeam = 0.5f;  // what is left of a push that mostly runs along an edge
+    const float SteepFront = 0.5f; // the most that the front of a wall may face up or down
+    const float Seam = 0.01f;      // metres from an edge within which the next triangle is considered too
+    const float Same = 0.999f;     // cosine between directions that count as the same, 2.5 degrees
+    const float AlongSeam = 0.5f;  // pushes with a smaller part across the edge are ignored
 
     public static bool IsBehind(in Triangle triangle, Vector3 place) => Vector3.Dot(place - triangle.A, triangle.Front) < 0;
 
-    /// <summary>Where a triangle pushes what has reached through it, or null if it doesn't.</summary>
+    /// <summary>The direction in which a triangle pushes out what has reached through it, or null if it does not push.</summary>
     public static Vector3? WayOut(CollisionMesh mesh, int triangle, Vector3 point, Vector3 push, float depth)
     {
         var front = mesh[triangle].Front;
@@ -26,11 +26,11 @@ static class SolidFronts
             if (SlideOverSeam(front, beyond, push) is not { } along) return null;
             push = along;
         }
-        // the shortest way out would lead up a trunk, or to one of its sides, where the next face pushes against it
+        // for something so deep inside, the shortest way out leads up the trunk, or to one of its sides, where the next face pushes back
         return depth > Deep && MathF.Abs(front.Y) <= SteepFront ? front : push;
     }
 
-    /// <summary>An edge between two triangles pushes no other way than they do, or a car would trip over each seam of the road.</summary>
+    /// <summary>At an edge, a push must point somewhere between the fronts of both triangles. Otherwise a car would trip over every seam in the road.</summary>
     static Vector3? SlideOverSeam(Vector3 front, Vector3 beyond, Vector3 push)
     {
         float bend = Vector3.Dot(front, beyond);

@@ -8,8 +8,8 @@ using Jitter2.LinearMath;
 namespace Kestrava.Engine.Physics;
 
 /// <summary>
-/// How the physics library sees a <see cref="CollisionMesh"/>: as one thing, however many triangles it has. As triangles of the library's own,
-/// the land around a car would take hundreds of megabytes.
+/// Represents a <see cref="CollisionMesh"/> in the physics library, as a single object however many triangles it has. With the library's own triangles, the
+/// land around a car would take hundreds of megabytes.
 /// </summary>
 sealed class SolidMesh : IDynamicTreeProxy, IRayCastable, ISweepTestable
 {
@@ -17,11 +17,11 @@ sealed class SolidMesh : IDynamicTreeProxy, IRayCastable, ISweepTestable
 
     readonly CollisionMesh mesh;
     readonly RigidBody body;
-    readonly ulong firstId; // each triangle has contacts of its own
+    readonly ulong firstId; // each triangle has an id for its contacts
 
     public readonly MeshCollider Collider;
 
-    /// <summary>How far the running cast looks, in ways, and which triangle it met here.</summary>
+    /// <summary>How far the current cast looks, in multiples of its direction, and which triangle it hit here.</summary>
     public static float Reach = float.MaxValue;
     public int Met { get; private set; }
 
@@ -37,7 +37,7 @@ sealed class SolidMesh : IDynamicTreeProxy, IRayCastable, ISweepTestable
         Measure();
     }
 
-    /// <summary>After its body has moved.</summary>
+    /// <summary>Call this after the body has moved.</summary>
     public void Measure()
     {
         var box = new JBoundingBox(mesh.Low.ToJitter(), mesh.High.ToJitter());
@@ -59,7 +59,7 @@ sealed class SolidMesh : IDynamicTreeProxy, IRayCastable, ISweepTestable
         return near;
     }
 
-    /// <summary>Pushes a shape out of every front that it reaches through.</summary>
+    /// <summary>Pushes a shape out of the front of every triangle that it reaches through.</summary>
     public void Push(World world, RigidBodyShape shape)
     {
         var other = shape.RigidBody!;
@@ -95,7 +95,7 @@ sealed class SolidMesh : IDynamicTreeProxy, IRayCastable, ISweepTestable
         return Met >= 0;
     }
 
-    /// <summary>Four rays side by side, which lie in a box and share a direction. Each hit is one so far, or its length.</summary>
+    /// <summary>Casts four parallel rays, which lie in a box. Each hit is the nearest one so far, or contains only the ray's length.</summary>
     public void Cast(ReadOnlySpan<Vector3> from, Vector3 direction, in JBoundingBox box, Span<CastHit> hits)
     {
         Span<Vector3> own = stackalloc Vector3[4];
@@ -126,7 +126,7 @@ sealed class SolidMesh : IDynamicTreeProxy, IRayCastable, ISweepTestable
         return Met >= 0;
     }
 
-    /// <summary>The place on a front that is nearest to a point.</summary>
+    /// <summary>The nearest point on the front of a triangle.</summary>
     public JVector ClosestTo(JVector place)
     {
         var closest = place;

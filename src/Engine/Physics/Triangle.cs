@@ -4,7 +4,7 @@ using Jitter2.LinearMath;
 
 namespace Kestrava.Engine.Physics;
 
-/// <summary>One of a <see cref="CollisionMesh"/>, as the physics library wants to know a shape.</summary>
+/// <summary>A triangle of a <see cref="CollisionMesh"/>, in the form in which the physics library expects shapes.</summary>
 readonly record struct Triangle(Vector3 A, Vector3 B, Vector3 C) : ISupportMappable
 {
     public Vector3 Middle => (A + B + C) / 3;
@@ -23,14 +23,14 @@ readonly record struct Triangle(Vector3 A, Vector3 B, Vector3 C) : ISupportMappa
 /// <summary>Something that moves in a straight line until it meets a triangle.</summary>
 interface IMover
 {
-    /// <summary>Whether it meets this one within its reach, which then ends there.</summary>
+    /// <summary>Whether it hits the triangle within its reach, which is then shortened to that point.</summary>
     bool Meets(in Triangle triangle, ref float reach);
 }
 
-/// <summary>Meets only fronts.</summary>
+/// <summary>Hits only the fronts of triangles.</summary>
 readonly struct Ray(Vector3 from, Vector3 way) : IMover
 {
-    public const float Beside = 1e-5f; // share of a triangle by which a ray may miss it, or it would slip through between two
+    public const float Beside = 1e-5f; // fraction of a triangle by which a ray may miss it; otherwise it could slip through between two
 
     public bool Meets(in Triangle triangle, ref float reach)
     {
@@ -47,7 +47,7 @@ readonly struct Ray(Vector3 from, Vector3 way) : IMover
     }
 }
 
-/// <summary>A shape on its way, which meets triangles from either side.</summary>
+/// <summary>A moving shape. It hits triangles from either side.</summary>
 struct Sweep<T>(T shape, JQuaternion turn, JVector from, JVector way) : IMover where T : ISupportMappable
 {
     public JVector OnShape, OnTriangle, Normal;

@@ -17,9 +17,9 @@ sealed class TriggerTracker
         public long Step, Since;
     }
 
-    readonly List<Collider> zones = [];  // triggers that stand still
-    readonly List<JBoundingBox> zoneBoxes = []; // in this step: most pairs are far apart
-    readonly List<Collider> movers = []; // whatever has a body or walks, triggers included
+    readonly List<Collider> zones = [];  // static triggers
+    readonly List<JBoundingBox> zoneBoxes = []; // their boxes in this step, because most pairs are far apart
+    readonly List<Collider> movers = []; // everything that has a body or walks, triggers included
     readonly Dictionary<(int, int), Visit> visits = [];
     readonly List<Visit> order = [];
     long step;
@@ -38,7 +38,7 @@ sealed class TriggerTracker
             if (ReferenceEquals(visit.Trigger, collider) || ReferenceEquals(visit.Visitor, collider)) Drop(visit);
     }
 
-    /// <summary>Its loops are so long that it would be compiled anew in the middle of a frame, were it not done well at once.</summary>
+    /// <summary>Optimised from the start: its loops are so long that the runtime would otherwise recompile it in the middle of a frame.</summary>
     [MethodImpl(MethodImplOptions.AggressiveOptimization)]
     public void Read()
     {
@@ -51,13 +51,13 @@ sealed class TriggerTracker
             var box = mover.Box;
             for (int k = 0; k < zones.Count; k++)
                 if (Touch(zoneBoxes[k], box)) Meet(zones[k], mover);
-            if (!mover.IsTrigger) continue; // thousands of loose things have nothing to tell one another
+            if (!mover.IsTrigger) continue; // only pairs with a trigger matter, and there are thousands of loose objects
             for (int k = 0; k < movers.Count; k++)
                 if (k > i || k < i && !movers[k].IsTrigger) Meet(mover, movers[k]);
         }
     }
 
-    /// <summary>What is no place, since its numbers are none, touches nothing.</summary>
+    /// <summary>Always false for boxes with coordinates that are NaN.</summary>
     static bool Touch(in JBoundingBox a, in JBoundingBox b) =>
         a.Min.X <= b.Max.X && a.Min.Y <= b.Max.Y && a.Min.Z <= b.Max.Z && b.Min.X <= a.Max.X && b.Min.Y <= a.Max.Y && b.Min.Z <= a.Max.Z;
 

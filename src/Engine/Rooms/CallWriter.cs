@@ -52,7 +52,7 @@ public ref struct CallReader(ReadOnlySpan<byte> arguments)
         return Failed ? 0 : BinaryPrimitives.ReadUInt32LittleEndian(word);
     }
 
-    /// <summary>Refuses what is no number: one such position would spread through everything computed from it.</summary>
+    /// <summary>Fails for NaN and infinity: a single such position would spread to everything that is computed from it.</summary>
     public float Float()
     {
         float value = BitConverter.UInt32BitsToSingle(Word());

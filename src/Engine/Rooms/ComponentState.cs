@@ -2,7 +2,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Rooms;
 
-/// <summary>One component's share of a replicated object's words, and what its listeners have seen of it.</summary>
+/// <summary>One component's share of a replicated object's words, and the values that its listeners know.</summary>
 sealed class ComponentState(RoomPeer peer, Replica replica, int index, NetworkedKind kind)
 {
     readonly int first = replica.Layout.FirstWord[index];
@@ -15,10 +15,10 @@ sealed class ComponentState(RoomPeer peer, Replica replica, int index, Networked
 
     public void Write(int word, uint value) => peer.Write(replica, first + word, value);
 
-    /// <summary>From here on, differences are changes.</summary>
+    /// <summary>Only later changes will be reported.</summary>
     public void TakeAsSeen() => Words.CopyTo(reported);
 
-    /// <summary>Adds the names of the properties that differ from what was seen last, and takes them as seen.</summary>
+    /// <summary>Adds the names of the properties that have changed since the last report.</summary>
     public void CollectChanges(List<string> names)
     {
         var words = Words;

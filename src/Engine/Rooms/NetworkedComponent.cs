@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Engine.Rooms;
 
 /// <summary>
-/// A component whose state and calls reach every peer of the room. It works the same for a player alone.
+/// A component whose state and calls reach every peer of the room. It works the same in single-player.
 /// <code>
 /// public sealed partial class Door : NetworkedComponent
 /// {
@@ -26,7 +26,7 @@ public abstract class NetworkedComponent : Component
 {
     internal ComponentState? State;
     internal int TickSlot = -1;
-    object? networkedObject; // kept beyond its destruction
+    object? networkedObject; // kept after it is destroyed
 
     /// <summary>The nearest one on this object or above. A spawned object always has one.</summary>
     public NetworkedObject NetworkedObject => (NetworkedObject)(networkedObject ??= Object.FindInParents<NetworkedObject>()!);
@@ -36,7 +36,7 @@ public abstract class NetworkedComponent : Component
     /// </summary>
     public bool HasSpawned { get; internal set; }
 
-    /// <summary>Whether this peer alone writes the state. A write by anybody else does not stick.</summary>
+    /// <summary>Whether this peer has authority over the state. Writes by any other peer are ignored.</summary>
     public bool HasStateAuthority => HasSpawned && NetworkedObject.HasStateAuthority;
 
     /// <summary>Whether the object belongs to the local player.</summary>
@@ -44,37 +44,37 @@ public abstract class NetworkedComponent : Component
 
     // ---- hooks, in execution order
 
-    /// <summary>At the spawner alone, just before the room hears of the object: state written here is there from the start.</summary>
+    /// <summary>Called only on the peer that spawns the object, just before the room is told about it: state written here is part of the spawn.</summary>
     protected internal virtual void Announcing() { }
 
-    /// <summary>The object is in the room and its state in place, on every peer.</summary>
+    /// <summary>Called on every peer, once the object is in the room and its state is available.</summary>
     protected internal virtual void Spawned() { }
 
-    /// <summary>After every physics step, on every peer, while the component is active, enabled and started.</summary>
+    /// <summary>Called after every physics step, on every peer, while the component is active, enabled and started.</summary>
     protected internal virtual void NetworkTick() { }
 
-    /// <summary>Somebody else holds the state authority now, or nobody. Every peer hears it before the new holder's first state.</summary>
+    /// <summary>Called on every peer when another player has state authority, or nobody, and before the first state from the new holder.</summary>
     protected internal virtual void AuthorityChanged() { }
 
-    /// <summary>Replicated properties changed since the last rendered frame. Initial values are no change.</summary>
+    /// <summary>Called when replicated properties have changed since the last rendered frame. Initial values do not count as changes.</summary>
     protected internal virtual void StateChanged(ReadOnlySpan<string> properties) { }
 
-    /// <summary>The object leaves the room; its state, its neighbours and calls still work.</summary>
+    /// <summary>Called when the object leaves the room. Its state, other components and remote calls still work.</summary>
     protected internal virtual void Despawned() { }
 
     /// <summary>
-    /// A component that also lives outside rooms returns words of its own there, <see cref="CountOfWords"/> of them: its replicated properties then
-    /// read and write these. Null: what the room has.
+    /// For a component that is also used outside rooms: returns <see cref="CountOfWords"/> words of its own there, which its replicated properties then read
+    /// and write. Null: they use the state in the room.
     /// </summary>
     protected virtual uint[]? OwnWords => null;
 
     protected int CountOfWords => NetworkedKind.Of(GetType()).Form.Words.Length;
 
-    // ---- what this player wants of an object that others hold
+    // ---- requests to objects over which another player has authority
 
     /// <summary>
-    /// Asks now, and twice a second again, until the state shows that it is so. A newer wish of the same name replaces the older. Whoever hears it
-    /// must bear to hear it twice.
+    /// Sends a request now and repeats it twice a second, until the state shows that it was granted. A newer request with the same name replaces the older one.
+    /// Whoever receives it must be able to handle it twice.
     /// </summary>
     /// <param name="patience">seconds; then, or when the object leaves the room, <paramref name="givenUp"/> is called</param>
     protected void Insist(string wish, Func<bool> isSo, Action ask, float patience = 20, Action? givenUp = null) =>
@@ -106,7 +106,7 @@ public abstract class NetworkedComponent : Component
         for (int i = 0; i < words.Length; i++) state.Write(first + i, words[i]);
     }
 
-    /// <summary>A text is made anew only when its characters changed.</summary>
+    /// <summary>Creates a new string only when the characters have changed.</summary>
     protected string ReadText(string property, int first, int characters, ref string? last)
     {
         var words = ReadWords(property, first, characters + 1);
@@ -114,7 +114,7 @@ public abstract class NetworkedComponent : Component
         return last;
     }
 
-    /// <summary>Sends a call to its receivers; true when this peer is one of them, and so runs it at once.</summary>
+    /// <summary>Sends a call to its receivers. True when this peer is one of them, and must run the call at once.</summary>
     protected bool SendCall(string name, uint key, CallWriter arguments, PlayerRef receiver = default) =>
         RemoteCalls.Send(this, HasSpawned ? State! : throw NotSpawned(name), key, arguments, receiver);
 

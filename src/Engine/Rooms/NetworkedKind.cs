@@ -3,7 +3,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Rooms;
 
-/// <summary>What the engine needs to know of a networked type: its form on the wire and the place of each property in its words.</summary>
+/// <summary>What the engine needs to know about a networked type: its form on the network and the position of each property in its words.</summary>
 public sealed class NetworkedKind
 {
     public delegate void RoomCallRunner(uint key, ref CallReader arguments, CallInfo info);

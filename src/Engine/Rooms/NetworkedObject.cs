@@ -4,21 +4,19 @@ using Kestrava.Realtime;
 namespace Kestrava.Engine.Rooms;
 
 /// <summary>
-/// Makes an object known to the room, with one holder who alone writes its state. Inside a template further ones may stand below the first:
-/// they come and go with it, but each has a state authority of its own.
+/// Makes an object part of the room. Only the player with state authority can write its state. In a template, further ones may be below the first: they are
+/// spawned and removed with it, but each has its own state authority.
 /// </summary>
 public sealed class NetworkedObject : Component
 {
     int reportedVersion;
 
-    /// <summary>
-    /// Set for an object that stands in a scene: a name that is the same on every peer and used once. It belongs to the master client.
-    /// </summary>
+    /// <summary>For an object of a scene: a unique name that is the same on every peer. The object belongs to the master client.</summary>
     public string? SceneKey;
 
     internal Replica? Replica;
-    internal SpawnedGroup? Misfit; // stands in its place in the room, with other components
-    internal NetworkedComponent[] Components = []; // as the room numbers them
+    internal SpawnedGroup? Misfit; // the room's object with the same name, if its components differ
+    internal NetworkedComponent[] Components = []; // in the room's order
 
     /// <summary>Whether the object is in a room.</summary>
     public bool IsValid => !IsGone && Replica is not null;
@@ -34,18 +32,19 @@ public sealed class NetworkedObject : Component
     public bool HasStateAuthority => Replica is not null && StateAuthority == RoomRunner.LocalPlayer;
     public bool HasInputAuthority => Replica is not null && InputAuthority == RoomRunner.LocalPlayer;
 
-    /// <summary>The room has its state as it is here. While a line is broken, it lacks what this peer has written since.</summary>
+    /// <summary>Whether the room has confirmed everything that this peer has written to the object. It cannot do so while the connection is broken.</summary>
     public bool IsTold => Replica is { } replica && RoomRunner.Peer!.HasTold(replica);
 
     /// <summary>
-    /// Granted when nobody holds it, or when the holder gives way. <see cref="NetworkedComponent.AuthorityChanged"/> tells.
+    /// Asks for state authority, which is granted when nobody has it, or when the holder gives way. Then <see cref="NetworkedComponent.AuthorityChanged"/> is
+    /// called.
     /// </summary>
     public void RequestAuthority()
     {
         if (IsValid && !HasStateAuthority) RoomRunner.RequestAuthority(NetworkId);
     }
 
-    /// <summary>Lets go: the state stays, and anybody may claim it. False when this peer did not hold it.</summary>
+    /// <summary>Gives up state authority: the state stays, and anybody may claim it. False when this peer did not have authority.</summary>
     public bool ReleaseAuthority()
     {
         if (!HasStateAuthority) return false;
@@ -53,7 +52,9 @@ public sealed class NetworkedObject : Component
         return true;
     }
 
-    /// <summary>Gives the object to somebody else; if he has left meanwhile, anybody may claim it. False when this peer did not hold it.</summary>
+    /// <summary>
+    /// Gives state authority to another player. If they have left already, anybody may claim it. False when this peer did not have authority.
+    /// </summary>
     public bool HandAuthorityTo(PlayerRef next)
     {
         if (!HasStateAuthority) return false;
@@ -62,7 +63,8 @@ public sealed class NetworkedObject : Component
     }
 
     /// <summary>
-    /// Such a player hears every change of a detailed object at once. The state authority decides it; a new one starts with nobody.
+    /// Sets whether a player gets every change of a detailed object at once. Only the state authority can do this; when that changes, nobody is marked any
+    /// more.
     /// </summary>
     public void SetAlwaysInterested(PlayerRef player, bool isInterested)
     {
@@ -76,7 +78,7 @@ public sealed class NetworkedObject : Component
 
     protected internal override void Destroyed() => RoomRunner.ForgetDestroyed(this);
 
-    // ---- joined to its replica
+    // ---- connection to the replica
 
     internal void Attach(RoomPeer peer, Replica replica, NetworkedComponent[] components)
     {

@@ -6,7 +6,7 @@ namespace Kestrava.Engine.Rooms;
 public static class RemoteCalls
 {
     /// <summary>
-    /// True when the sender is a receiver too. The room checks the sender's right again: this check only tells him early.
+    /// True when the sender is a receiver too. The room checks again whether the sender has the right to call; this check only reports it early.
     /// </summary>
     internal static bool Send(NetworkedComponent component, ComponentState state, uint key, CallWriter arguments, PlayerRef receiver)
     {

@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Rooms;
 
-/// <summary>How a value travels as words. The compiler writes one for each type that arrays and dictionaries hold.</summary>
+/// <summary>Converts a value to words and back. The compiler creates one for each type that replicated arrays and dictionaries contain.</summary>
 public abstract class WordCodec<T>(int count)
 {
     public int Count => count;

@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Rooms;
 /// <summary>A text in words: its length, then one character in each.</summary>
 public static class ReplicatedText
 {
-    static readonly string?[] recent = new string?[256]; // the same few ids are read again and again, so each is made once
+    static readonly string?[] recent = new string?[256]; // a cache, because the same few ids are read again and again
 
     public static void Write(Span<uint> words, string? text)
     {
@@ -53,5 +53,5 @@ public static class ReplicatedText
 
     static ReadOnlySpan<uint> Letters(ReadOnlySpan<uint> words) => words.Slice(1, (int)Math.Min(words[0], (uint)words.Length - 1));
 
-    static Rune ToRune(uint letter) => Rune.IsValid(letter) ? new(letter) : Rune.ReplacementChar; // another player wrote it
+    static Rune ToRune(uint letter) => Rune.IsValid(letter) ? new(letter) : Rune.ReplacementChar; // it comes from another player, and may be invalid
 }

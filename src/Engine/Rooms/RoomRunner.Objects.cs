@@ -4,28 +4,28 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Rooms;
 
-/// <summary>What stands in the room: how objects come, change hands and go.</summary>
+/// <summary>The objects of the room: how they are spawned, change authority and are removed.</summary>
 public static partial class RoomRunner
 {
-    const int LargeObject = 150; // words of state; a car has more, and two of them would hold up a frame
+    const int LargeObject = 150; // words of state; a car has more, and building two of them in one frame would be noticeable
 
     readonly record struct Template(Func<SceneObject> Build, Action? Fetch);
 
     static readonly Dictionary<uint, Template> templates = [];
     static readonly Dictionary<uint, NetworkedObject> objects = [];
-    static readonly List<NetworkedObject> inOrder = []; // of their coming
+    static readonly List<NetworkedObject> inOrder = []; // in the order in which they arrived
     static readonly List<NetworkedObject> sceneObjects = [];
 
-    /// <summary>What has arrived and waits until somebody has read what it is made of. The room's next messages wait with it.</summary>
+    /// <summary>An object that has arrived, but whose data is still being loaded. The room's next messages wait for it.</summary>
     static (SpawnedGroup Group, Task Reading)? arriving;
 
-    /// <summary>Makes a template known by its name, the same on every peer.</summary>
-    /// <param name="fetch">reads what it is made of, on a worker thread before one that somebody else has brought is built</param>
+    /// <summary>Registers a template by its name, which must be the same on every peer.</summary>
+    /// <param name="fetch">loads the data that the template needs, on a worker thread, before an object from another player is built</param>
     public static void AddTemplate(string name, Func<SceneObject> build, Action? fetch = null) => templates[StableHash.Of(name)] = new(build, fetch);
 
     /// <summary>
-    /// Builds a template on every peer. <paramref name="prepare"/> may write its replicated state before anybody sees it, and set its pose
-    /// here. The local player holds it; it belongs to <paramref name="inputAuthority"/>.
+    /// Builds a template on every peer. <paramref name="prepare"/> may write its replicated state before anybody sees it, and set its pose on this peer. The
+    /// local player gets state authority; the object belongs to <paramref name="inputAuthority"/>.
     /// </summary>
     public static NetworkedObject Spawn(string template, Action<NetworkedObject>? prepare = null, PlayerRef inputAuthority = default)
     {
@@ -62,12 +62,12 @@ public static partial class RoomRunner
     /// <summary>Its number in the room; 0 for null.</summary>
     public static uint IdOf(NetworkedObject? networked) => networked == null ? 0 : networked.NetworkId;
 
-    /// <summary>Asks for an object by its number, also when it does not exist here (yet).</summary>
+    /// <summary>Asks for authority over an object by its number, even if it does not exist here (yet).</summary>
     public static void RequestAuthority(uint networkId) => Peer?.RequestAuthority(new(networkId));
 
-    // ---- how objects come
+    // ---- spawning
 
-    /// <summary>The networked objects of a template, the whole first.</summary>
+    /// <summary>Builds a template and returns its networked objects, the main one first.</summary>
     static List<NetworkedObject> Build(uint number, string name)
     {
         if (!templates.TryGetValue(number, out var template))
@@ -100,17 +100,17 @@ public static partial class RoomRunner
 
     static void Receive(SpawnedGroup group)
     {
-        if (group.InScene) return; // its scene brings it
+        if (group.InScene) return; // the scene itself creates it
         if (templates.GetValueOrDefault(group.Template).Fetch is not { } fetch)
         {
             BuildArrived(group);
             return;
         }
-        arriving = (group, Worker.Run(fetch)); // what could not be read fails again, and is reported, in the build
+        arriving = (group, Worker.Run(fetch)); // an error in there occurs again in the build, which reports it
         Peer!.Rest();
     }
 
-    /// <summary>Goes on with the room's messages, unless something takes its time to arrive.</summary>
+    /// <summary>Continues with the room's messages, unless an object is still being loaded.</summary>
     static void Resume()
     {
         if (arriving is not { } one) Peer!.Resume();
@@ -181,11 +181,11 @@ public static partial class RoomRunner
             if (component.State is not null) Activation.Call(component, any => hook((NetworkedComponent)any));
     }
 
-    // ---- objects that stand in scenes
+    // ---- objects of scenes
 
     internal static void AddSceneObject(NetworkedObject networked) => sceneObjects.Add(networked);
 
-    /// <summary>The master client brings them into the room; everybody else's join what is there.</summary>
+    /// <summary>The master client adds them to the room; those of all other peers are connected to the ones that are there.</summary>
     static void JoinSceneObjects()
     {
         if (!IsRunning || IsHeld) return;
@@ -196,10 +196,10 @@ public static partial class RoomRunner
             var id = ObjectId.InSceneCalled(networked.SceneKey!);
             var group = Peer!.Find(id)?.Group;
             if (group is null && !IsMaster) continue;
-            bool isInherited = group?.Root.Holder == LocalPlayer.Number; // whoever held it left while this player's scenes were loading
+            bool isInherited = group?.Root.Holder == LocalPlayer.Number; // the previous holder left while this player's scenes were loading
             if (group is not null && group == networked.Misfit)
             {
-                if (isInherited) Peer.Despawn(group); // so that the master can bring his own
+                if (isInherited) Peer.Despawn(group); // so that the master can add its own
                 continue;
             }
             var parts = new List<NetworkedObject>();
@@ -221,7 +221,7 @@ public static partial class RoomRunner
         }
     }
 
-    // ---- how objects change hands and go
+    // ---- authority and removal
 
     static void TellAuthorityChanged(Replica replica)
     {
@@ -229,7 +229,7 @@ public static partial class RoomRunner
         if (networked != null) CallInOrder(networked.Components, static component => component.AuthorityChanged());
     }
 
-    /// <summary>Runs the last hooks while everything still works, then parts the objects from the room.</summary>
+    /// <summary>Calls the last hooks while everything still works, then disconnects the objects from the room.</summary>
     static void SayGoodbye(SpawnedGroup group, bool destroy)
     {
         var parts = group.Parts.Select(part => Find(part.Id.Value)).OfType<NetworkedObject>().ToArray();
@@ -249,7 +249,7 @@ public static partial class RoomRunner
         }
     }
 
-    /// <summary>An object that was never active hears nothing of its own end.</summary>
+    /// <summary>Objects that were never active get no Destroyed hook, so they are found here.</summary>
     static void ForgetUnnoticed()
     {
         for (int i = inOrder.Count - 1; i >= 0; i--)
@@ -257,7 +257,8 @@ public static partial class RoomRunner
     }
 
     /// <summary>
-    /// The object was destroyed here. At its holder that takes it out of the room; a scene's objects stay, for those who are still there.
+    /// Called when the object was destroyed on this peer. If this peer has authority, it is also removed from the room. Objects of scenes stay in the room for
+    /// the other players.
     /// </summary>
     internal static void ForgetDestroyed(NetworkedObject networked)
     {

@@ -5,12 +5,12 @@ using Kestrava.Realtime;
 namespace Kestrava.Engine.Rooms;
 
 /// <summary>
-/// The game's place in a room: who is here, what stands there, and the room's share of each frame. A player alone has a room in the same
-/// process, so code that works for him works for eight.
+/// The game's side of a room: who is in it, its objects, and the room's part of each frame. A single player has a room in the same process, so code that works
+/// for one player works for eight.
 /// </summary>
 public static partial class RoomRunner
 {
-    const double LongestPause = 0.7; // s; a room speaks several times a second, also when nothing happens
+    const double LongestPause = 0.7; // s; a room sends several packets a second, even when nothing happens
 
     static readonly List<PlayerRef> players = [];
     static readonly List<string> changedNames = [];
@@ -26,38 +26,41 @@ public static partial class RoomRunner
     public static bool IsRunning => Peer is { Number: not 0 };
     public static PlayerRef LocalPlayer => new(Peer?.Number ?? 0);
 
-    /// <summary>The player to whom objects of scenes belong, and whatever only one peer must do.</summary>
+    /// <summary>The player with authority over the objects of scenes, and over everything that only one peer must do.</summary>
     public static PlayerRef Master => new(Peer?.Master ?? 0);
     public static bool IsMaster => Peer is { IsMaster: true };
 
-    /// <summary>Everybody in the room, in the order of their coming.</summary>
+    /// <summary>Everybody in the room, in the order in which they joined.</summary>
     public static IReadOnlyList<PlayerRef> Players => players;
 
     public static event Action<PlayerRef>? PlayerJoined; // also for the local player
-    public static event Action<PlayerRef>? PlayerLeft; // his user id can still be read
+    public static event Action<PlayerRef>? PlayerLeft; // the user id can still be read
 
-    /// <summary>The connection broke. The room's objects stand still until whoever hears this calls <see cref="Leave"/> or <see cref="GoOn"/>.</summary>
+    /// <summary>The connection broke. The room's objects do not change until a handler calls <see cref="Leave"/> or <see cref="GoOn"/>.</summary>
     public static event Action? ConnectionLost;
 
-    /// <summary>The next room has not let us in yet.</summary>
+    /// <summary>The last room is gone, and the next one has not accepted this player yet.</summary>
     public static bool IsBetweenRooms => Peer is { IsBetweenRooms: true };
 
-    /// <summary>Nothing is heard of the others for a moment, nor do they hear anything: whoever decides for all waits until he knows what they did.</summary>
+    /// <summary>
+    /// Nothing has been received for a moment, and the others probably receive nothing either: a peer that decides for everybody must wait until it knows what
+    /// they did.
+    /// </summary>
     public static bool IsCutOff => IsBetweenRooms || connection is { Silence: > LongestPause };
 
     /// <summary>Whether a player is still in the room.</summary>
     public static bool IsHere(PlayerRef player) => players.Contains(player);
 
-    /// <summary>The id that the player proved at login; empty for somebody who is not here.</summary>
+    /// <summary>The user id from the player's login; empty for somebody who is not here.</summary>
     public static string UserIdOf(PlayerRef player) => Peer?.FindPlayer(player.Number)?.UserId ?? "";
 
-    /// <summary>The name under which the server knows the player; without a server, whatever he calls himself.</summary>
+    /// <summary>The name under which the server knows the player; without a server, the name that the player's game reports.</summary>
     public static string NameOf(PlayerRef player, string ownWord) => Peer?.FindPlayer(player.Number)?.Name is { Length: > 0 } known ? known : ownWord;
 
-    /// <summary>The object that is the player's body in the room, or null.</summary>
+    /// <summary>The object that represents the player in the room, or null.</summary>
     public static NetworkedObject? GetPlayerObject(PlayerRef player) => Find(Peer?.FindPlayer(player.Number)?.Body.Value ?? 0);
 
-    /// <summary>Tells everybody which object is the local player's body. It must belong to him.</summary>
+    /// <summary>Tells everybody which object represents the local player. It must belong to that player.</summary>
     public static void SetPlayerObject(NetworkedObject body) => Peer?.SetBody(new(body.NetworkId));
 
     // ---- time
@@ -69,7 +72,7 @@ public static partial class RoomRunner
     /// <summary>Seconds of the room's time.</summary>
     public static double SimulationTime => CurrentTick * (double)TickLength;
 
-    // ---- coming and going
+    // ---- joining and leaving
 
     /// <summary>Opens a room for one player in this process.</summary>
     public static void StartAlone(string userId)
@@ -80,9 +83,8 @@ public static partial class RoomRunner
     }
 
     /// <summary>
-    /// Enters a room through a connection; <see cref="IsRunning"/> tells when it let us in. With <paramref name="isHeld"/>, its objects
-    /// wait until
-    /// <see cref="IsHeld"/> is set to false.
+    /// Joins a room through a connection; <see cref="IsRunning"/> tells when the room has accepted the player. With <paramref name="isHeld"/>, its objects wait
+    /// until <see cref="IsHeld"/> is set to false.
     /// </summary>
     public static void Join(Connection newConnection, bool isHeld = false)
     {
@@ -122,14 +124,16 @@ public static partial class RoomRunner
         }
     }
 
-    /// <summary>The room has ended, and goes on at the end of another connection: each player brings what he holds.</summary>
+    /// <summary>Continues a room that has failed, through another connection: each player brings the objects that they hold.</summary>
     public static void GoOn(Connection next)
     {
         connection!.Abandon();
         (connection, isLossTold) = (next, false);
     }
 
-    /// <summary>Leaves the room. What the player held stays there for others; here everything that came from it is destroyed.</summary>
+    /// <summary>
+    /// Leaves the room. Objects over which the player had authority stay there for others; on this peer, everything that came from the room is destroyed.
+    /// </summary>
     public static void Leave()
     {
         if (connection is null) return;
@@ -143,26 +147,24 @@ public static partial class RoomRunner
         Wishes.GiveUp();
     }
 
-    /// <summary>The game ends: the others see him go at once, and not when the room misses him.</summary>
+    /// <summary>Called when the game ends, so that the others see it at once, and not only after a timeout.</summary>
     internal static void HangUp()
     {
         connection?.Leave();
         Wishes.GiveUp();
     }
 
-    /// <summary>
-    /// While true, nothing of the room reaches the game: set it while the scenes load that the room's objects will stand in.
-    /// </summary>
+    /// <summary>While true, nothing from the room reaches the game. Set it while the scenes for the room's objects are loading.</summary>
     public static bool IsHeld
     {
         get => Peer?.IsHeld ?? false;
         set { if (Peer is { } peer) peer.IsHeld = value; }
     }
 
-    /// <summary>Something that stands in the room is still on its way into the game: large objects come one by one.</summary>
+    /// <summary>Whether some of the room's objects are not in the game yet: large ones are built one by one.</summary>
     public static bool IsFilling => Peer is { IsBehind: true };
 
-    // ---- the room's share of a frame
+    // ---- the room's part of a frame
 
     internal static void ReceiveMessages()
     {

@@ -1,9 +1,9 @@
 namespace Kestrava.Engine.Rooms;
 
-/// <summary>Numbers that travel in fewer bits than they have here.</summary>
+/// <summary>Numbers that are sent with fewer bits than they have in memory.</summary>
 public static class Steps
 {
-    /// <summary>A float as a whole number of steps, held inside what the bits can say; 0 for what is no number.</summary>
+    /// <summary>Converts a float to a whole number of steps, limited to what the bits can hold; 0 for NaN.</summary>
     public static uint Count(float value, float step, int bits)
     {
         double most = (1L << (bits - 1)) - 1;
@@ -11,6 +11,6 @@ public static class Steps
         return double.IsNaN(count) ? 0 : (uint)(long)Math.Clamp(count, -most, most);
     }
 
-    /// <summary>Gives a number of so many bits its sign back.</summary>
+    /// <summary>Restores the sign of a number with so many bits.</summary>
     public static int Signed(uint word, int bits) => (int)(word << (32 - bits)) >> (32 - bits);
 }

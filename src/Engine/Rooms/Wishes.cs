@@ -1,8 +1,8 @@
 namespace Kestrava.Engine.Rooms;
 
 /// <summary>
-/// What this player wants of an object that somebody else holds. A call reaches whoever holds the object at that moment, and he may have just
-/// gone, or be handing it over; so it is said again, to each new holder at once, until the object's own state shows the answer.
+/// Requests to objects over which another player has authority. A call reaches whoever has it at that moment, but that player may be leaving, or handing the
+/// object over. So it is repeated, at once for each new holder, until the object's own state shows the answer.
 /// </summary>
 static class Wishes
 {
@@ -11,7 +11,7 @@ static class Wishes
     sealed record Wish(NetworkedComponent Of, string Name, Func<bool> IsSo, Action Ask, Action? GivenUp)
     {
         public double TimeLeft, NextAsking;
-        public PlayerRef Heard; // who held the object when it was asked last
+        public PlayerRef Heard; // who had authority when the last request was sent
     }
 
     static readonly List<Wish> open = [];
@@ -38,10 +38,10 @@ static class Wishes
     {
         if (open.Count == 0) return;
         foreach (var wish in open.ToArray())
-            if (open.Contains(wish)) Try(wish, Pursue); // else withdrawn by the answer to another
+            if (open.Contains(wish)) Try(wish, Pursue); // otherwise withdrawn by the answer to another one
     }
 
-    /// <summary>The player leaves the room, where nobody can answer him any more.</summary>
+    /// <summary>Called when the player leaves the room, where nobody can answer any more.</summary>
     public static void GiveUp()
     {
         var unanswered = open.ToArray();

@@ -2,7 +2,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Scenes;
 
-/// <summary>The objects that were loaded together and go together.</summary>
+/// <summary>Objects that were loaded together and are destroyed together.</summary>
 public sealed class Scene(string name)
 {
     internal readonly List<SceneObject> RootList = [];
@@ -12,7 +12,7 @@ public sealed class Scene(string name)
     public override string ToString() => Name;
 }
 
-/// <summary>How far a scene is. Wait for it in a routine with <c>Wait.Until(() => load.IsDone)</c>.</summary>
+/// <summary>How far a scene has loaded. Wait for it in a routine with <c>Wait.Until(() => load.IsDone)</c>.</summary>
 public sealed class SceneLoad
 {
     public const float ReadyToActivate = 0.9f;
@@ -27,13 +27,13 @@ public sealed class SceneLoad
     public float Progress { get; internal set; }
     public bool IsDone { get; internal set; }
     public bool HasFailed => Failure is not null;
-    /// <summary>Why there is no scene.</summary>
+    /// <summary>Why loading failed; null if it did not.</summary>
     public string? Failure { get; internal set; }
     /// <summary>While false, the load stops at 0.9 and waits.</summary>
     public bool MayActivate { get; set; } = true;
     public Scene? Scene { get; internal set; }
 
-    /// <summary>Nobody wants the scene any more. One that is there already stays.</summary>
+    /// <summary>Stops a load that is no longer needed. A scene that is already loaded stays.</summary>
     public void Cancel() => IsCancelled = !IsDone;
     internal bool IsCancelled { get; private set; }
 }

@@ -41,7 +41,7 @@ public static class SceneLoader
         return load;
     }
 
-    /// <summary>The object, moved to the top, outlives scenes that replace each other.</summary>
+    /// <summary>Moves an object to the top level, where it survives when scenes replace each other.</summary>
     public static void KeepAlive(SceneObject sceneObject)
     {
         sceneObject.SetParent(null);
@@ -112,7 +112,7 @@ public static class SceneLoader
         var replaced = load.Adds ? [] : loaded.ToArray();
         if (!load.Adds)
         {
-            foreach (var root in Active.RootList.ToArray()) root.Destroy(); // also what was made before any scene
+            foreach (var root in Active.RootList.ToArray()) root.Destroy(); // including what was created before any scene
             foreach (var old in replaced) Empty(old);
             Activate(scene);
         }
@@ -159,7 +159,7 @@ public static class SceneLoader
         End(load, fault?.GetBaseException() switch
         {
             null => what,
-            IOException said => said.Message, // about files, which is a matter of the player's
+            IOException said => said.Message, // about files, so the player can do something about it
             var broken => $"{what}: {broken.Message}",
         });
     }

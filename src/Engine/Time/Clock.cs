@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Time;
 
-/// <summary>Every notion of time in the game. Nothing reads the system's clock elsewhere, so a test that sets <see cref="Source"/> rules it all.</summary>
+/// <summary>All times in the game. Nothing else reads the system's clock, so a test that sets <see cref="Source"/> controls everything.</summary>
 public static class Clock
 {
     static readonly SystemTime system = new();
@@ -33,11 +33,11 @@ public static class Clock
     public static double UnscaledTime { get; private set; }
     public static double FixedTime { get; private set; }
 
-    /// <summary>Seconds of real time since the game began, also those in which the machine slept, read at the moment of asking.</summary>
+    /// <summary>Seconds of real time since the game began, read at the moment of the call. Time in which the machine was suspended counts too.</summary>
     public static double SinceStart => source.GetElapsedTime(sourceStart).TotalSeconds;
     public static DateTime UtcNow => source.GetUtcNow().UtcDateTime;
 
-    /// <summary>By the clocks where the player is now: he may have travelled since the game began.</summary>
+    /// <summary>Converts to the player's current time zone, which may have changed since the game began.</summary>
     public static DateTime ToLocal(DateTime utc)
     {
         TimeZoneInfo.ClearCachedData();
@@ -50,7 +50,7 @@ public static class Clock
     static double FrameStart { get; set; }
     static float ScaledFrameTime { get; set; }
 
-    /// <param name="longest">of game time, which physics can live through in one frame: else clocks would run on while the cars stand</param>
+    /// <param name="longest">seconds of game time that physics can simulate in one frame; with more, clocks would go on while the cars stand still</param>
     internal static void BeginFrame(float seconds, float longest)
     {
         Frame++;

@@ -3,10 +3,10 @@ using System.Runtime;
 
 namespace Kestrava.Engine.Time;
 
-/// <summary>Tells of each frame that took longer than one feels, and what it spent its time on.</summary>
+/// <summary>Reports each frame that took noticeably long, and what it spent its time on.</summary>
 public static class FrameWatch
 {
-    const int Named = 4; // that a line tells at most
+    const int Named = 4; // most entries in a line
     const double WorthNaming = 0.5; // ms
 
     static readonly List<(string Phase, double Time)> phases = [];
@@ -14,7 +14,7 @@ public static class FrameWatch
     static double began, last;
     static TimeSpan compiledBefore, collectedBefore;
 
-    /// <summary>Milliseconds from which on a frame is told; 0 for none.</summary>
+    /// <summary>Frames that take at least so many milliseconds are reported; 0 for none.</summary>
     public static double Limit { get; set; }
 
     /// <summary>Milliseconds that this thread has worked. Measurements on a busy machine set one that leaves out waiting.</summary>

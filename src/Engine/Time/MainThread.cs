@@ -3,8 +3,8 @@ using System.Collections.Concurrent;
 namespace Kestrava.Engine.Time;
 
 /// <summary>
-/// Brings awaited tasks back to the main thread, once a frame. Only what was queued before the pump began runs, so completing a signal never
-/// resumes its waiter inside the call.
+/// Continues awaited tasks on the main thread, once per frame. What is queued while they run waits for the next time, so completing a signal never resumes its
+/// waiter inside the call.
 /// </summary>
 public sealed class MainThread : SynchronizationContext
 {
@@ -15,16 +15,14 @@ public sealed class MainThread : SynchronizationContext
     public override void Post(SendOrPostCallback work, object? state) => waiting.Enqueue((work, state));
     public override SynchronizationContext CreateCopy() => this;
 
-    /// <summary>Runs something in the pump of this frame or the next, from any thread.</summary>
+    /// <summary>Runs something on the main thread, in this frame or the next. It can be called from any thread.</summary>
     public static void Run(Action work) => Queue.Post(static work => ((Action)work!)(), work);
 
-    /// <summary>
-    /// Work that nobody awaits must not fail in silence: its fault is told as any other, once the garbage collector finds it. For the program, once.
-    /// </summary>
+    /// <summary>Logs exceptions from tasks that nobody awaits, as soon as the garbage collector finds them. Call this once per program.</summary>
     public static void HearLostFaults() =>
         TaskScheduler.UnobservedTaskException += static (_, lost) => Run(() => Log.Fault(null, lost.Exception.GetBaseException()));
 
-    /// <summary>What is awaited from here on comes back to this game, whoever has called it.</summary>
+    /// <summary>Whatever is awaited from here on continues in this game's queue, whichever thread steps the game.</summary>
     internal static void Enter()
     {
         if (Current != Queue) SetSynchronizationContext(Queue);
@@ -55,7 +53,9 @@ public sealed class MainThread : SynchronizationContext
     }
 }
 
-/// <summary>What a task waits for. Completing it never resumes the waiter inside the call: that happens in the next pump.</summary>
+/// <summary>
+/// Something that a task can wait for. Completing it never resumes the waiter inside the call, but when the main thread runs its queue again.
+/// </summary>
 public sealed class Signal() : TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
 
 /// <inheritdoc cref="Signal"/>

@@ -3,8 +3,8 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Engine.Time;
 
 /// <summary>
-/// What happens over time, told as an iterator that a component owns. Its first stretch runs inside the start call, then one step a frame.
-/// Switching off only the component leaves it running; deactivating or destroying the object ends it, and its <c>finally</c> blocks run.
+/// Something that happens over several frames, written as an iterator and owned by a component. It runs up to its first wait inside the start call, then at
+/// most one step per frame. Disabling only the component does not stop it; deactivating or destroying the object does, and its <c>finally</c> blocks run.
 /// </summary>
 public sealed class Routine
 {
@@ -36,7 +36,7 @@ public sealed class Routine
         return routine;
     }
 
-    /// <summary>Ends it now. One that ends itself runs on to its next wait first.</summary>
+    /// <summary>Ends the routine now. A routine that stops itself still runs up to its next wait.</summary>
     public void Stop()
     {
         if (IsDone) return;
@@ -50,7 +50,7 @@ public sealed class Routine
         foreach (var routine in routines.ToArray()) routine.Stop();
     }
 
-    /// <summary>The routines' turn, after the Frame hooks.</summary>
+    /// <summary>Called once per frame, after the Frame hooks.</summary>
     internal static void AdvanceAll() => Advance(endOfFrame: false);
     internal static void AdvanceEndOfFrame() => Advance(endOfFrame: true);
 
@@ -75,7 +75,7 @@ public sealed class Routine
         _ => true,
     };
 
-    /// <summary>One that throws ends the routine, as a step does.</summary>
+    /// <summary>An exception in the condition ends the routine, like one in a step.</summary>
     bool IsSo(Func<bool> condition)
     {
         try

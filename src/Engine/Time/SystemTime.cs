@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Engine.Time;
 
-/// <summary>The system's clocks. Time goes on while the machine sleeps: where the usual clock stands still then, another one is read.</summary>
+/// <summary>The system's clocks. Time in which the machine was suspended counts too: where the usual clock stops then, another one is read.</summary>
 sealed unsafe partial class SystemTime : TimeProvider
 {
     const int LinuxWithSleep = 7, MacWithSleep = 6; // CLOCK_BOOTTIME, and there CLOCK_MONOTONIC; both count nanoseconds, as the usual one does

@@ -1,17 +1,17 @@
 namespace Kestrava.Engine.Time;
 
 /// <summary>
-/// What an awaited flow waits for, as a routine does with <see cref="Wait"/>. It asks at once, then once a frame. Taking too long is an answer and no
-/// error; the flow of somebody who is gone ends there, as a cancelled one.
+/// Conditions for async code to await, as routines do with <see cref="Wait"/>. They are checked at once, then once per frame. A timeout returns false and is no
+/// error; when the waiting component is destroyed, the task is cancelled.
 /// </summary>
 public static class Until
 {
-    /// <summary>False when it takes longer. Real seconds pass in a pause too, and whatever the device's own clock is set to.</summary>
-    /// <param name="life">of whoever waits, such as a component's <see cref="Objects.Component.Lifetime"/></param>
+    /// <summary>False after a timeout in real seconds. These also pass during a pause, and do not depend on the device's clock.</summary>
+    /// <param name="life">cancels the wait, such as a component's <see cref="Objects.Component.Lifetime"/></param>
     public static Task<bool> So(Func<bool> isSo, double realSeconds = double.PositiveInfinity, CancellationToken life = default) =>
         Ask(isSo, static () => Clock.SinceStart, realSeconds, life);
 
-    /// <summary>False when it takes longer. Game seconds stand still in a pause.</summary>
+    /// <summary>False after a timeout in game seconds, which do not pass during a pause.</summary>
     public static Task<bool> SoInGame(Func<bool> isSo, double gameSeconds = double.PositiveInfinity) =>
         Ask(isSo, static () => Clock.Time, gameSeconds, default);
 
@@ -23,7 +23,7 @@ public static class Until
         for (double end = now() + seconds; !isSo();)
         {
             if (now() >= end) return false;
-            await Task.Yield(); // the main thread takes up in the next frame what is queued now
+            await Task.Yield(); // the main thread continues in the next frame with what is queued now
             life.ThrowIfCancellationRequested();
         }
         return true;

@@ -17,7 +17,7 @@ public readonly struct Wait
     /// <summary>Seconds of game time.</summary>
     public static Wait Seconds(float seconds) => new(Kind.Seconds, seconds);
     public static Wait RealSeconds(float seconds) => new(Kind.RealSeconds, seconds);
-    /// <summary>Asks once a frame.</summary>
+    /// <summary>The condition is checked once per frame.</summary>
     public static Wait Until(Func<bool> isTrue) => new(Kind.Until, 0, isTrue);
     public static Wait ForEnd(Routine? routine) => new(Kind.Routine, 0, routine);
 }

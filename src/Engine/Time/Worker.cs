@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Time;
 
-/// <summary>Reading, joining and painting on other threads, while the game goes on.</summary>
+/// <summary>Runs work on other threads while the game goes on, such as reading files and painting.</summary>
 public static class Worker
 {
     static readonly TimeSpan longest = TimeSpan.FromMinutes(1);
@@ -8,8 +8,8 @@ public static class Worker
     static int running;
 
     /// <summary>
-    /// Each frame waits until all such work is done. For whoever steps the game faster than time: a disk is no faster for him, and a second of the
-    /// game's patience would be over before a file is read.
+    /// Makes each frame wait until all such work is done. Needed when the game is stepped faster than real time: disks get no faster, and a timeout of one game
+    /// second would be over before a file is read.
     /// </summary>
     public static bool IsAwaited { get; set; }
 
@@ -34,7 +34,7 @@ public static class Worker
             {
                 answer.SetException(fault);
             }
-            finally // by now whoever awaits it stands in the queue of the main thread
+            finally // by now, the code that awaits it is in the main thread's queue
             {
                 lock (idle)
                     if (--running == 0) idle.Set();

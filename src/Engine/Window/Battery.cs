@@ -2,10 +2,10 @@ using static SDL.SDL3;
 
 namespace Kestrava.Engine.Window;
 
-/// <summary>What drives the device.</summary>
+/// <summary>The device's battery.</summary>
 public static unsafe class Battery
 {
-    /// <summary>How full it is, 0 to 1. A device without one is always full.</summary>
+    /// <summary>The charge, 0 to 1. A device without a battery always reports 1.</summary>
     public static float Level
     {
         get

@@ -32,11 +32,10 @@ public sealed unsafe class GameWindow : IDisposable
     public int Height { get; private set; }
     public float RefreshRate { get; }
 
-    /// <summary>Nobody sees it.</summary>
     public bool IsMinimised => (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_MINIMIZED) != 0;
 
     /// <summary>Throws with one sentence for the player when there is no screen or the graphics driver is too old.</summary>
-    /// <param name="size">null opens it as the player left it</param>
+    /// <param name="size">null restores the size that the player left</param>
     public GameWindow(string title, (int Width, int Height)? size = null, bool fullscreen = false)
     {
         SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // see SDL_EVENT_WINDOW_CLOSE_REQUESTED
@@ -67,7 +66,9 @@ public sealed unsafe class GameWindow : IDisposable
         RefreshRate = mode == null || mode->refresh_rate <= 0 ? 60 : mode->refresh_rate;
     }
 
-    /// <summary>Windows counts a window in pixels, however small they are. It grows as everything else there does, as far as the screen has room.</summary>
+    /// <summary>
+    /// Windows measures a window in pixels, however small these are. So it is enlarged like everything else there, as far as the screen has room.
+    /// </summary>
     static float FittingScale(int width, int height, float most)
     {
         const float Room = 0.9f; // of the screen, for the window's frame
@@ -76,11 +77,11 @@ public sealed unsafe class GameWindow : IDisposable
         SDL_Rect free;
         if (mode == null || !SDL_GetDisplayUsableBounds(screen, &free)) return 1;
         float fits = Math.Min((float)free.w / width, (float)free.h / height);
-        if (fits < 1 || mode->pixel_density > 1) return Math.Min(1, fits); // other systems count in larger units there
+        if (fits < 1 || mode->pixel_density > 1) return Math.Min(1, fits); // other systems use larger units on such screens
         return Math.Min(most, Math.Max(1, Math.Min(SDL_GetDisplayContentScale(screen), Room * fits)));
     }
 
-    /// <summary>As wide and high as it is without being maximised.</summary>
+    /// <summary>Saves the window's size, as it is when not maximised.</summary>
     void KeepSize()
     {
         var flags = SDL_GetWindowFlags(window);
@@ -94,25 +95,28 @@ public sealed unsafe class GameWindow : IDisposable
         Preferences.SetInt(HeightKey, height);
     }
 
-    /// <summary>The next start begins as the player left it.</summary>
+    /// <summary>The game remembers this for its next start.</summary>
     void ToggleFullscreen()
     {
         bool isFull = (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_FULLSCREEN) != 0;
         if (SDL_SetWindowFullscreen(window, !isFull)) Preferences.SetInt(FullscreenKey, isFull ? 0 : 1);
     }
 
-    /// <summary>The same as a click on the cross of its frame.</summary>
+    /// <summary>Does the same as the close button of the window.</summary>
     public static void Close()
     {
         var close = new SDL_Event { type = (uint)SDL_EventType.SDL_EVENT_QUIT };
         SDL_PushEvent(&close);
     }
 
-    /// <summary>For a player who sees no console.</summary>
+    /// <summary>Shows a message, for players who see no console.</summary>
     public static void Tell(string message) =>
         SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, "Kestrava", message, null);
 
-    /// <summary>While the player drags or resizes the window, Windows and macOS hold <see cref="ReadEvents"/> up, and his room would miss him.</summary>
+    /// <summary>
+    /// While the player drags or resizes the window, Windows and macOS block <see cref="ReadEvents"/>. Meanwhile <paramref name="frame"/> runs the game, so
+    /// that the connection to the room does not time out.
+    /// </summary>
     public void GoesOnWhileHeld(Action frame)
     {
         whileHeld = () =>
@@ -132,7 +136,7 @@ public sealed unsafe class GameWindow : IDisposable
         return true;
     }
 
-    /// <summary>Waits for the screen's beat before showing a picture.</summary>
+    /// <summary>Waits for the screen's next refresh before showing a picture.</summary>
     public bool VerticalSync { set => SDL_GL_SetSwapInterval(value ? 1 : 0); }
 
     /// <summary>For the libraries that look up graphics functions themselves.</summary>
@@ -149,12 +153,12 @@ public sealed unsafe class GameWindow : IDisposable
         if (!IsMinimised) SDL_GL_SwapWindow(window);
     }
 
-    /// <summary>Sleeps until the next frame of a steady beat is due. 0 does not wait.</summary>
+    /// <summary>Waits until the next frame is due, for a steady frame rate. 0 does not wait.</summary>
     public void KeepBeat(int framesPerSecond)
     {
         if (framesPerSecond <= 0) return;
         ulong beat = 1_000_000_000ul / (ulong)framesPerSecond, now = SDL_GetTicksNS();
-        nextBeat = Math.Max(nextBeat + beat, now); // who comes late does not catch up
+        nextBeat = Math.Max(nextBeat + beat, now); // a late frame is not caught up
         if (nextBeat > now) SDL_DelayPrecise(nextBeat - now);
     }
 
@@ -165,7 +169,7 @@ public sealed unsafe class GameWindow : IDisposable
         (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
     }
 
-    /// <summary>Once before each frame.</summary>
+    /// <summary>Call this once before each frame.</summary>
     public void ReadEvents()
     {
         if (Devices.IsPointerLocked != isPointerLocked)
@@ -196,7 +200,10 @@ public sealed unsafe class GameWindow : IDisposable
         SDL_SetTextInputArea(window, &area, 0);
     }
 
-    /// <summary>Of several pads the one counts whose stick is moved furthest, not the one beside it that trembles. In another window all are at rest.</summary>
+    /// <summary>
+    /// With several gamepads, the stick that is moved furthest counts, so that an unused one that trembles does no harm. While another window has the focus,
+    /// all are at rest.
+    /// </summary>
     void ReadSticks()
     {
         bool hasFocus = (SDL_GetWindowFlags(window) & SDL_WindowFlags.SDL_WINDOW_INPUT_FOCUS) != 0;
@@ -223,7 +230,7 @@ public sealed unsafe class GameWindow : IDisposable
                 WantsToClose = true;
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED:
-                // Command and W close a window on a Mac: there the thumb slips from the handbrake while the gas is held
+                // Command+W closes a window on a Mac, and drivers press it by accident: the thumb slips off the handbrake while W accelerates
                 WantsToClose |= !OperatingSystem.IsMacOS() || (SDL_GetModState() & SDL_Keymod.SDL_KMOD_GUI) == 0;
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
@@ -248,7 +255,7 @@ public sealed unsafe class GameWindow : IDisposable
             case SDL_EventType.SDL_EVENT_KEY_DOWN when e.key.scancode == SDL_Scancode.SDL_SCANCODE_RETURN && (e.key.mod & SDL_Keymod.SDL_KMOD_ALT) != 0:
                 if (!e.key.repeat) ToggleFullscreen();
                 break;
-            case SDL_EventType.SDL_EVENT_KEY_DOWN when isComposing: // Enter takes the word, and does not send the line yet
+            case SDL_EventType.SDL_EVENT_KEY_DOWN when isComposing: // Enter accepts the word, and must not send the line yet
                 break;
             case SDL_EventType.SDL_EVENT_KEY_DOWN or SDL_EventType.SDL_EVENT_KEY_UP:
                 if (!KeyCodes.ByScancode.TryGetValue(e.key.scancode, out var key)) break;
@@ -310,7 +317,7 @@ public sealed unsafe class GameWindow : IDisposable
         }
     }
 
-    /// <summary>Boards with other scripts bear American letters as well, and answer with those.</summary>
+    /// <summary>Keyboards with other scripts also have Latin letters, and report those.</summary>
     static void ReadKeycaps()
     {
         Keycaps.Reset();
@@ -335,7 +342,7 @@ public sealed unsafe class GameWindow : IDisposable
         foreach (nint pad in pads.Values) SDL_RumbleGamepad((SDL_Gamepad*)pad, force, force, (uint)(1000 * seconds));
     }
 
-    /// <summary>A Mac also tells of fingers on its trackpad, whose corners are not those of the screen.</summary>
+    /// <summary>Macs also report fingers on the trackpad. These are ignored, because its corners are not those of the screen.</summary>
     void ReportFinger(in SDL_TouchFingerEvent finger, TouchPhase phase)
     {
         if (finger.touchID == SDL_MOUSE_TOUCHID || SDL_GetTouchDeviceType(finger.touchID) != SDL_TouchDeviceType.SDL_TOUCH_DEVICE_DIRECT) return;

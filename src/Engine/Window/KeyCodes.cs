@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Window;
 
 static class KeyCodes
 {
-    /// <summary>Most keys bear the same name on both sides.</summary>
+    /// <summary>Most keys have the same name in both enumerations.</summary>
     public static readonly Dictionary<SDL_Scancode, Key> ByScancode = Enum.GetValues<Key>()
         .Where(key => key != Key.None)
         .ToDictionary(key => Enum.Parse<SDL_Scancode>("SDL_SCANCODE_" + NameOf(key)));
@@ -14,7 +14,7 @@ static class KeyCodes
     {
         ByScancode[SDL_Scancode.SDL_SCANCODE_KP_ENTER] = Key.Enter;
         if (!OperatingSystem.IsMacOS()) return;
-        ByScancode[SDL_Scancode.SDL_SCANCODE_LGUI] = Key.LeftCtrl; // Command copies and pastes there
+        ByScancode[SDL_Scancode.SDL_SCANCODE_LGUI] = Key.LeftCtrl; // shortcuts use Command there
         ByScancode[SDL_Scancode.SDL_SCANCODE_RGUI] = Key.RightCtrl;
     }
 

@@ -3,14 +3,14 @@ using System.Runtime.InteropServices;
 namespace Kestrava.Engine.Window;
 
 /// <summary>
-/// Who logs out with the game open takes its window away without asking it to close: Windows ends the program as soon as the window has heard of it, and
-/// X11 when the screen is gone. Before that the game may still save.
+/// Saves the game when the player logs out while it is open. The system then does not ask the window to close: Windows ends the program as soon as the window
+/// has handled the message, and X11 when the screen is gone. Until then, the game can still save.
 /// </summary>
 static unsafe partial class SessionEnd
 {
     const uint EndSession = 0x16; // WM_ENDSESSION
 
-    /// <param name="window">as Windows knows it; 0 elsewhere</param>
+    /// <param name="window">its handle on Windows; 0 elsewhere</param>
     public static void QuitsGame(nint window)
     {
         if (OperatingSystem.IsWindows()) SetWindowSubclass(window, &HearWindows, 1, 0);

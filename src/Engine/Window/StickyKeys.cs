@@ -2,7 +2,9 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Engine.Window;
 
-/// <summary>Whoever taps Shift five times, as one does to shift up, is asked by Windows whether keys should stick: not in the middle of a race.</summary>
+/// <summary>
+/// Windows offers sticky keys when somebody presses Shift five times, as drivers do to change gears. This prevents the question in the middle of a race.
+/// </summary>
 static unsafe partial class StickyKeys
 {
     const uint Read = 0x3A, Write = 0x3B;           // SPI_GETSTICKYKEYS, SPI_SETSTICKYKEYS
@@ -13,9 +15,9 @@ static unsafe partial class StickyKeys
         public uint Size, Flags;
     }
 
-    static Setting? own; // the player's, while ours holds
+    static Setting? own; // the player's setting, while ours is active
 
-    /// <summary>Sticky keys that are on stay on.</summary>
+    /// <summary>If sticky keys are on already, they stay on.</summary>
     public static void MayAsk(bool may)
     {
         if (!OperatingSystem.IsWindows() || may == (own is null)) return;

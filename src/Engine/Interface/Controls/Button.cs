@@ -4,12 +4,12 @@ namespace Kestrava.Engine.Interface;
 public sealed class Button : Control, IPointerClick
 {
     /// <summary>
-    /// What to press next on its panel: Enter means it too where there is nothing to press, on a slider, on choices that arrows change, or on
-    /// <see cref="IsHere"/>.
+    /// The button that confirms its panel. Enter presses it too while the focus is on something that does not need Enter: a slider, a choice that is changed
+    /// with arrows, or a button with <see cref="IsHere"/>.
     /// </summary>
     public bool Confirms;
 
-    /// <summary>It leads to where the player is already.</summary>
+    /// <summary>Pressing the button would change nothing, because the player is already there. So Enter confirms the panel instead.</summary>
     public bool IsHere;
 
     public event Action? Clicked;
@@ -27,6 +27,6 @@ public sealed class Button : Control, IPointerClick
     /// <summary>The same as a click, for keys that stand for this button.</summary>
     public void Press() => Act();
 
-    /// <summary>Forgets everybody who listened.</summary>
+    /// <summary>Removes all handlers of <see cref="Clicked"/>.</summary>
     public void RemoveListeners() => Clicked = null;
 }

@@ -2,23 +2,25 @@ using Kestrava.Engine.Input;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>One of a few: segments, tabs, a drop-down. Looks and lists stand on top of it.</summary>
+/// <summary>One of several options: segments, tabs, a drop-down. Other components draw it and open its list.</summary>
 public sealed class Choice : Control, IPointerClick
 {
     int chosen;
 
     public IReadOnlyList<string> Options { get; private set; } = [];
 
-    /// <summary>The options lie side by side on the element, so a click picks the one below it. Otherwise a click raises <see cref="Opened"/>.</summary>
+    /// <summary>
+    /// The options are side by side on the element, so a click picks the one under the pointer. Otherwise a click raises <see cref="Opened"/>.
+    /// </summary>
     public bool LiesOpen = true;
 
-    /// <summary>Which option lies at a part of the width. None: all are equally wide.</summary>
+    /// <summary>Returns the option at a position, 0 to 1 of the width. If null, all options are equally wide.</summary>
     public Func<float, int>? OptionAt;
 
-    /// <summary>Q and E, and the shoulders of a pad, step through the options while the choice's panel has the focus. For tabs.</summary>
+    /// <summary>Q and E, and the shoulder buttons of a gamepad, step through the options while the choice's panel has the focus. For tabs.</summary>
     public bool FollowsShoulders;
 
-    /// <summary>Left and right step through the options. Otherwise they lead to what stands beside it.</summary>
+    /// <summary>Left and right step through the options. Otherwise they move the focus to a neighbour.</summary>
     public bool FollowsArrows = true;
 
     /// <summary>The options lie one below the other, so up and down step through them.</summary>
@@ -28,14 +30,16 @@ public sealed class Choice : Control, IPointerClick
 
     public event Action<int>? Changed;
 
-    /// <summary>Arrows or shoulders came by, perhaps on their way to another option. While nobody listens, that is a change like any other.</summary>
+    /// <summary>
+    /// Arrows or shoulder buttons stepped to an option, perhaps on the way to another one. Without a handler, <see cref="Changed"/> is raised instead.
+    /// </summary>
     public event Action<int>? Passed;
     public event Action? Opened;
 
-    /// <summary>The chosen option was pressed once more. While nobody listens, Enter confirms the panel or steps on.</summary>
+    /// <summary>The chosen option was pressed again. Without a handler, Enter confirms the panel or steps to the next option.</summary>
     public event Action? Confirmed;
 
-    /// <summary>The chosen option was clicked once more. Enter still steps on.</summary>
+    /// <summary>The chosen option was clicked again. Enter still steps to the next option.</summary>
     public event Action? ClickedAgain;
 
     public int Chosen

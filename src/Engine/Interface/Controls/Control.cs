@@ -4,28 +4,28 @@ namespace Kestrava.Engine.Interface;
 
 public enum ControlState { Rest, Hovered, Pressed, Off }
 
-/// <summary>Something to press, by pointer, key or pad. How it looks in each state is up to the graphics that stand on it.</summary>
+/// <summary>Something to press with a pointer, a key or a gamepad. Graphics on the same element decide how it looks in each state.</summary>
 public abstract class Control : Component, IPointerDown, IPointerUp, IPointerHover
 {
     bool isHovered, isPressed;
 
     public bool IsInteractable = true;
 
-    /// <summary>The one that a new screen gives the focus to.</summary>
+    /// <summary>Gets the focus when its screen opens.</summary>
     public bool IsFirst;
 
-    /// <summary>The one among its neighbours: arrows enter their list there.</summary>
+    /// <summary>The selected one among its neighbours: arrows that enter their list start there.</summary>
     public bool IsChosen;
 
-    /// <summary>It leads back or away: a new screen begins there only if it has nothing else.</summary>
+    /// <summary>Goes back or leaves the screen: it gets the focus on a new screen only if there is nothing else.</summary>
     public bool LeadsAway;
 
-    /// <summary>It stands in a corner of this one: an arrow up leads there from it, and all others pass it by.</summary>
+    /// <summary>The larger control in whose corner this one lies. Only the up arrow leads from there to here; all other arrows skip this control.</summary>
     public Control? Card;
 
     public Area Area => Area.Of(this);
 
-    /// <summary>Its own switch and those of all groups above.</summary>
+    /// <summary>Depends on its own switch and those of all groups above.</summary>
     public bool IsUsable
     {
         get
@@ -43,7 +43,7 @@ public abstract class Control : Component, IPointerDown, IPointerUp, IPointerHov
 
     public ControlState State => !IsUsable ? ControlState.Off : isPressed ? ControlState.Pressed : isHovered ? ControlState.Hovered : ControlState.Rest;
 
-    /// <summary>Keys and pad stand here, and the player should see it.</summary>
+    /// <summary>Whether the control has the focus and should show it.</summary>
     public bool ShowsFocus => Focus.IsShown && Focus.Current == this;
 
     public virtual void PointerDown(PointerEvent e) => isPressed = IsUsable;
@@ -53,10 +53,10 @@ public abstract class Control : Component, IPointerDown, IPointerUp, IPointerHov
 
     protected internal override void Disabled() => isHovered = isPressed = false;
 
-    /// <summary>Enter, or the lower button of a pad, while it has the focus.</summary>
+    /// <summary>Called for Enter, or the lower button of a gamepad, while it has the focus.</summary>
     protected internal virtual void Act() { }
 
-    /// <summary>Left (−1) or right (1) while it has the focus; true when that changed a value, so that the focus stays.</summary>
+    /// <summary>Called for left (−1) or right (1) while it has the focus. True when that changed a value, so that the focus stays.</summary>
     protected internal virtual bool Change(int direction) => false;
 
     protected internal virtual void FocusGained() { }

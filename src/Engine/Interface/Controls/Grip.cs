@@ -5,12 +5,12 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// Something that moves in two directions. Enter or the pad's lower button takes it, then arrows and stick are its own, until the same button or the one
-/// that leads back lets go.
+/// Something that moves in two dimensions. Enter or the lower button of a gamepad grabs it; then arrows and stick move only this, until the same button or the
+/// back button releases it.
 /// </summary>
 public abstract class Grip : Control
 {
-    const float Rest = 0.2f; // of a stick
+    const float Rest = 0.2f; // dead zone of a stick
 
     public bool IsHeld { get; private set; }
 
@@ -19,7 +19,7 @@ public abstract class Grip : Control
 
     protected virtual void Taken() { }
 
-    /// <param name="isMeant">false when the player went back, or something else took the focus</param>
+    /// <param name="isMeant">false when the player cancelled, or something else took the focus</param>
     protected virtual void Released(bool isMeant) { }
 
     public void Take()
@@ -64,22 +64,22 @@ public abstract class Grip : Control
     }
 }
 
-/// <summary>Lets keys and pad pull what was made for fingers: what else stands on the element hears of an ordinary pointer.</summary>
+/// <summary>Lets keys and gamepad drag what was made for touch: all other components on the element receive the events of an ordinary pointer.</summary>
 public sealed class FingerGrip : Grip
 {
-    const float Slowest = 50, Fastest = 420, Haste = 450; // units a second, and how many more after each second
+    const float Slowest = 50, Fastest = 420, Haste = 450; // units per second, and their increase per second
 
     static FingerGrip? held;
     readonly PointerEvent finger = new() { Pointer = PointerEvent.Keys };
     float speed;
 
-    /// <summary>Where the finger comes down, in parts of the element from its lower left corner. None: in the middle.</summary>
+    /// <summary>Where the virtual finger touches, 0 to 1 from the lower left corner of the element. If null, in its middle.</summary>
     public Func<Vector2>? BeginsAt;
 
-    /// <summary>It never leaves the element.</summary>
+    /// <summary>The virtual finger never leaves the element.</summary>
     public bool StaysInside;
 
-    /// <summary>Where it is, in pixels, while one is held.</summary>
+    /// <summary>The position of the virtual finger in pixels, while there is one.</summary>
     internal static Vector2? Finger => held != null && held.IsHeld ? held.finger.Position : null;
 
     protected override void Taken()

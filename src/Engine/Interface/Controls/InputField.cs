@@ -6,7 +6,7 @@ using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>One line of text that the player writes, with caret, selection and clipboard. While it has the focus, the driving keys are dead.</summary>
+/// <summary>An editable line of text, with caret, selection and clipboard. While the player writes in it, the driving keys are off.</summary>
 public sealed class InputField : Control, IPointerDrag, IPointerClick
 {
     const double DoubleClick = 0.4; // seconds
@@ -16,9 +16,9 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     string text = "";
     int caret, anchor;
     double blinkStart, entered;
-    float scroll; // units of text that have left on the left
+    float scroll; // units of text that are hidden beyond the left edge
     bool isWriting;
-    long opened = -1; // the frame in which a key led into the field: what was typed in it is not meant for the text
+    long opened = -1; // the frame in which a key opened the field: what was typed in that frame is not part of the text
 
     /// <summary>Where the text begins and ends inside the element.</summary>
     public Padding Padding = new(12, 0);
@@ -28,24 +28,24 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
     /// <summary>0: any length.</summary>
     public int LongestText;
 
-    /// <summary>Says which characters may be written. None: all but control characters.</summary>
+    /// <summary>Returns whether a character may be written. If null, all but control characters.</summary>
     public Func<char, bool>? Allows;
 
-    /// <summary>Whoever comes back goes on writing. Otherwise what he writes takes the place of what was there.</summary>
+    /// <summary>A player who returns to the field continues at the end of the text. Otherwise the text is selected, and typing replaces it.</summary>
     public bool KeepsText;
 
-    /// <summary>Shows dots.</summary>
+    /// <summary>Shows dots instead of characters.</summary>
     public bool IsSecret;
 
     public event Action<string>? Changed;
 
-    /// <summary>Something was written for which the text has no place.</summary>
+    /// <summary>The player wrote something that is not allowed, or too long.</summary>
     public event Action? Refused;
 
     /// <summary>Enter was pressed.</summary>
     public event Action<string>? Submitted;
 
-    /// <summary>The player has left the field, by whatever way.</summary>
+    /// <summary>The player has left the field, in whatever way.</summary>
     public event Action<string>? Ended;
 
     public string Text
@@ -126,7 +126,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         base.PointerDown(e);
         bool wasWriting = isWriting;
         BeginWriting();
-        if (!KeepsText && (!wasWriting || Clock.UnscaledTime - entered < DoubleClick)) return; // a double click chooses all, as the first of the two did
+        if (!KeepsText && (!wasWriting || Clock.UnscaledTime - entered < DoubleClick)) return; // a double click selects all, like a single one
         PutCaret(CharacterAt(e.Position), Devices.IsModifierHeld(Key.LeftShift));
     }
 
@@ -167,12 +167,12 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
             case Key.Enter:
                 EndWriting();
                 Focus.UseUpKey();
-                Submitted?.Invoke(text); // whoever refuses it may have the player go on writing
+                Submitted?.Invoke(text); // a handler that rejects the text may open the field again
                 break;
             case Key.Escape: EndWriting(); break;
             case Key.Tab: Focus.LeaveFor(this, selects ? -1 : 1); break;
             case Key.A when stroke.WithCtrl: Select(0, text.Length); break;
-            case Key.V when stroke.WithCtrl: Write(Clipboard.Text.Trim('\r', '\n').ReplaceLineEndings(" ")); break; // words of two lines stay two words
+            case Key.V when stroke.WithCtrl: Write(Clipboard.Text.Trim('\r', '\n').ReplaceLineEndings(" ")); break; // keeps the words of two lines apart
             case Key.C or Key.X when stroke.WithCtrl && end > start && !IsSecret:
                 Clipboard.Text = text[start..end];
                 if (key == Key.X) Write("");
@@ -223,7 +223,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         blinkStart = Clock.UnscaledTime;
     }
 
-    /// <summary>The last place up to this one that cuts no emoji or accent from its letter.</summary>
+    /// <summary>The last position up to this one that splits no emoji and no accented letter.</summary>
     static int WholeBefore(string text, int place)
     {
         if (place >= text.Length) return text.Length;
@@ -232,9 +232,9 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
         return whole;
     }
 
-    // ---- for its looks
+    // ---- drawing
 
-    /// <summary>Draws text, selection and caret, moved so that the caret is always seen.</summary>
+    /// <summary>Draws text, selection and caret, scrolled so that the caret is always visible.</summary>
     public void DrawText(Pen pen, SKColor letters, SKColor faint, SKColor selected)
     {
         var block = TextBlock.Of(Shown, Style);
@@ -251,7 +251,7 @@ public sealed class InputField : Control, IPointerDrag, IPointerClick
             pen.Box(new(left + MathF.Min(from, at), middle - half, left + MathF.Max(from, at), middle + half), selected, 2);
         }
         if (text.Length == 0 && !isWriting) pen.Text(Placeholder, Padding.Left, middle, Style, faint);
-        else pen.Text(block, left, middle - block.Height / 2, letters, shadow: false); // as it was written, in no other language
+        else pen.Text(block, left, middle - block.Height / 2, letters, shadow: false); // as the player wrote it: not translated
         if (ShowsCaret) pen.Box(SKRect.Create(left + at - 0.75f, middle - half, 1.5f, half * 2), letters);
         pen.Canvas.Restore();
     }

@@ -2,25 +2,25 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>A value on a line, from left to right.</summary>
+/// <summary>A horizontal slider.</summary>
 public sealed class Slider : Control, IPointerDrag
 {
     float value;
 
     public float Minimum, Maximum = 1;
 
-    /// <summary>Only these steps from the minimum; 0: any value.</summary>
+    /// <summary>The distance between possible values, from the minimum on; 0: any value.</summary>
     public float Step;
 
-    /// <summary>How far an arrow leads; 0: one step, or a twentieth of the line.</summary>
+    /// <summary>How much an arrow key changes the value; 0: one step, or a twentieth of the range.</summary>
     public float KeyStep;
 
-    /// <summary>Units from the left edge to the line, and from its end to the right edge: room for half a knob, and for the value in words.</summary>
+    /// <summary>Units from the left edge to the line, and from its end to the right edge: space for half a knob, and for the value as text.</summary>
     public float Before, Behind;
 
     public event Action<float>? Changed;
 
-    /// <summary>The player has let go.</summary>
+    /// <summary>The player has released the slider.</summary>
     public event Action<float>? Settled;
 
     public float Value

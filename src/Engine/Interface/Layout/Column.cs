@@ -2,10 +2,10 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>One below the other, from top to bottom.</summary>
+/// <summary>Arranges the elements below its own from top to bottom.</summary>
 public sealed class Column : LayoutGroup
 {
-    /// <summary>Where the items stand when there is room left: 0 at the top, 1 at the bottom.</summary>
+    /// <summary>Where the items are placed when there is space left: 0 at the top, 1 at the bottom.</summary>
     public float Align;
     public Across Across = Across.Stretch;
 
@@ -36,7 +36,7 @@ public sealed class Column : LayoutGroup
         }
     }
 
-    /// <summary>Tells each item its size, and returns the sum of their heights.</summary>
+    /// <summary>Sets the size of each item, and returns the sum of their heights.</summary>
     float Measure(float room)
     {
         Gather();

@@ -39,7 +39,7 @@ public sealed class Grid : LayoutGroup
         }
     }
 
-    /// <summary>How many cells stand side by side in so much room.</summary>
+    /// <summary>The number of columns that fit into a width.</summary>
     public int ColumnsAt(float width) => Columns > 0 ? Columns : Math.Max(1, (int)((width - Padding.Across + Gap) / (WidestCell() + Gap)));
 
     (int Columns, float Width, float Height) Measure(float width)

@@ -12,7 +12,7 @@ public record struct Padding(float Left, float Top, float Right, float Bottom)
     public readonly float Down => Top + Bottom;
 }
 
-/// <summary>Gives the elements below its own a place, in their order.</summary>
+/// <summary>Arranges the elements below its own, in their order.</summary>
 public abstract class LayoutGroup : Component, IContent
 {
     public Padding Padding;
@@ -40,5 +40,5 @@ public abstract class LayoutGroup : Component, IContent
         item.Area.TakeFrom(group, new(left, group.Height - top - item.Height), new(item.Width, item.Height));
 }
 
-/// <summary>Where elements stand in the room that a row or column leaves beside them.</summary>
+/// <summary>How elements use the space across a row or column.</summary>
 public enum Across { Stretch, Start, Middle, End }

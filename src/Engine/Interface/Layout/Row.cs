@@ -2,10 +2,10 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>One beside the other, from left to right.</summary>
+/// <summary>Arranges the elements below its own from left to right.</summary>
 public sealed class Row : LayoutGroup
 {
-    /// <summary>Where the items stand when there is room left: 0 at the left, 1 at the right.</summary>
+    /// <summary>Where the items are placed when there is space left: 0 at the left, 1 at the right.</summary>
     public float Align;
     public Across Across = Across.Middle;
 
@@ -40,7 +40,7 @@ public sealed class Row : LayoutGroup
         }
     }
 
-    /// <summary>Tells each item its width, and returns what nobody took.</summary>
+    /// <summary>Sets the width of each item, and returns the space that is left.</summary>
     float ShareWidth(float width)
     {
         Gather();

@@ -4,33 +4,32 @@ using SkiaSharp;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// Letters made by code, as the file of a TrueType font: so whatever draws, measures or shapes text treats them like all others.
-/// They are equally wide.
+/// Turns outlines made in code into a TrueType font file, so that text in them is shaped, measured and drawn like any other. All glyphs have the same width.
 /// </summary>
 sealed class FontFile
 {
     public const int UnitsPerEm = 1000;
     const int MostPoints = 1000, MostParts = 8; // in one letter
-    const string Title = "Kestrava";            // Windows takes no font without one
+    const string Title = "Kestrava";            // Windows rejects fonts without a name
 
     static readonly int[] Titles = [1, 2, 4, 6]; // family, style, both, and for printers
 
     readonly int advance;
     readonly Table outlines = new(), offsets = new(), widths = new();
     readonly List<SKRectI> boxes = [];
-    readonly SortedDictionary<int, int> places = []; // from characters to letters
+    readonly SortedDictionary<int, int> places = []; // from characters to glyphs
 
     /// <param name="advance">From one letter to the next, in units.</param>
     public FontFile(int advance)
     {
         this.advance = advance;
         widths.Add(advance);
-        Begin(0, default); // the first letter stands for what is missing
+        Begin(0, default); // the first glyph is shown for missing characters
     }
 
     public void Place(int character, int letter) => places[character] = letter;
 
-    /// <param name="outline">In units; y runs up from the line on which letters stand.</param>
+    /// <param name="outline">In units; y runs up from the baseline.</param>
     public int Add(SKPath outline)
     {
         const int OnCurve = 1, MayOverlap = 0x40;
@@ -47,7 +46,7 @@ sealed class FontFile
         return letter;
     }
 
-    /// <summary>A letter made of others, each where it was drawn.</summary>
+    /// <summary>Adds a glyph that consists of others, each where it was drawn.</summary>
     public int Join(List<int> parts)
     {
         const int PlacedInUnits = 2, MoreFollow = 0x20, MayOverlap = 0x400;
@@ -118,7 +117,7 @@ sealed class FontFile
         title.Add(0, Titles.Length, 6 + Titles.Length * 12);
         foreach (int kind in Titles) title.Add(3, 1, 0x409, kind, Title.Length * 2, 0);
         foreach (char letter in Title) title.Add(letter);
-        names.Add(3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0); // letters have none
+        names.Add(3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0); // glyphs have no names
         return Bind(
         [
             ("OS/2", style), ("cmap", characters), ("glyf", outlines), ("head", head), ("hhea", lines), ("hmtx", widths), ("loca", offsets), ("maxp", limits),
@@ -164,7 +163,7 @@ sealed class FontFile
             foreach (int number in numbers) Add(number >> 16, number);
         }
 
-        /// <summary>What follows begins at a multiple of four.</summary>
+        /// <summary>Fills up to a multiple of four bytes.</summary>
         public void Align()
         {
             while (Length % 4 != 0) AddByte(0);

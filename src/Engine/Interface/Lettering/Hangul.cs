@@ -3,8 +3,8 @@ using SkiaSharp;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// Korean letters for machines that have none, drawn with a round pen. A syllable is a first consonant, a vowel to its right, below it or both, and
-/// often a last consonant under them. Where much stands above each other, lines come closer and the pen gets finer.
+/// A Korean font for machines that have none, drawn with a round pen. A syllable is a first consonant, a vowel to its right, below it or both, and often a last
+/// consonant under them. The more is stacked, the closer the lines and the finer the pen.
 /// </summary>
 sealed class Hangul
 {
@@ -30,7 +30,7 @@ sealed class Hangul
         ['ㅎ'] = new(2.7f, "M32 0H68M0 29H100M50 55A36 22.5 0 0 1 50 100A36 22.5 0 0 1 50 55z"),
     };
 
-    /// <summary>Two lean when a vowel stands on their right.</summary>
+    /// <summary>Two consonants have another shape when a vowel is on their right.</summary>
     static readonly Dictionary<char, string> beforeStem = new() { ['ㄱ'] = "M4 0H96Q94 68 0 100", ['ㅋ'] = "M4 0H96Q94 68 0 100M0 46H90" };
 
     static readonly Dictionary<char, string> pairs = new()
@@ -40,14 +40,14 @@ sealed class Hangul
         ['ㄻ'] = "ㄹㅁ", ['ㄼ'] = "ㄹㅂ", ['ㄽ'] = "ㄹㅅ", ['ㄾ'] = "ㄹㅌ", ['ㄿ'] = "ㄹㅍ", ['ㅀ'] = "ㄹㅎ", ['ㅄ'] = "ㅂㅅ",
     };
 
-    /// <summary>In the order of the syllables: what lies below the first consonant, what stands to its right.</summary>
+    /// <summary>In the order of the syllables: the flat part below the first consonant, and the upright part to its right.</summary>
     static readonly string[] vowels =
     [
         " ㅏ", " ㅐ", " ㅑ", " ㅒ", " ㅓ", " ㅔ", " ㅕ", " ㅖ",
         "ㅗ ", "ㅗㅏ", "ㅗㅐ", "ㅗㅣ", "ㅛ ", "ㅜ ", "ㅜㅓ", "ㅜㅔ", "ㅜㅣ", "ㅠ ", "ㅡ ", "ㅡㅣ", " ㅣ",
     ];
 
-    /// <summary>What stands: its width, the room on its left, its lines.</summary>
+    /// <summary>Upright vowels: width, space on the left, lines.</summary>
     static readonly Dictionary<char, (float Width, float Room, string Lines)> stems = new()
     {
         ['ㅣ'] = (0, 26, "M0 0V100"), ['ㅏ'] = (18, 20, "M0 0V100M0 46H100"), ['ㅑ'] = (18, 20, "M0 0V100M0 33H100M0 60H100"),
@@ -56,7 +56,7 @@ sealed class Hangul
         ['ㅔ'] = (36, 16, "M100 0V100M40 0V100M0 46H40"), ['ㅖ'] = (36, 16, "M100 0V100M40 0V100M0 33H40M0 60H40"),
     };
 
-    /// <summary>What lies: the room above and below, its height, all in distances between lines, and its lines.</summary>
+    /// <summary>Flat vowels: space above, height and space below, all in distances between lines, and lines.</summary>
     static readonly Dictionary<char, (float Above, float Height, float Below, string Lines)> bars = new()
     {
         [None] = (0, 0, 1, ""), ['ㅡ'] = (1, 0, 1, "M0 0H100"),

@@ -6,8 +6,7 @@ namespace Kestrava.Engine.Interface;
 
 /// <summary>
 /// Tags in texts: <c>&lt;color=#RRGGBB&gt;</c> or a colour's name, <c>&lt;size=30&gt;</c> or <c>&lt;size=250%&gt;</c>, <c>&lt;b&gt;</c>,
-/// <c>&lt;line-height=82%&gt;</c>, <c>&lt;sprite=n&gt;</c>.
-/// Those that are never closed hold until the end; an unknown tag is shown as it stands.
+/// <c>&lt;line-height=82%&gt;</c>, <c>&lt;sprite=n&gt;</c>. A tag that is never closed applies until the end; an unknown one is shown as it was written.
 /// </summary>
 public static class RichText
 {
@@ -21,7 +20,7 @@ public static class RichText
     /// <summary>How a stretch of text differs from the text's own style.</summary>
     internal record struct Span(int Start, float Size, SKColor? Color = null, bool IsBold = false, float LineHeight = 1, TextIcon? Icon = null);
 
-    /// <summary>What the tags so far have said.</summary>
+    /// <summary>The style that the tags so far have set.</summary>
     sealed class State(float size)
     {
         public readonly float OwnSize = size;
@@ -33,7 +32,7 @@ public static class RichText
         public Span SpanAt(int start, TextIcon? icon = null) => new(start, Sizes.Peek(), Colors.Peek(), IsBold, LineHeight, icon);
     }
 
-    /// <summary>Writes the bare text and where its looks change.</summary>
+    /// <summary>Returns the text without tags, and lists where its style changes.</summary>
     internal static string Read(string text, float size, bool isLiteral, List<Span> spans)
     {
         spans.Clear();

@@ -5,8 +5,8 @@ using SkiaSharp;
 namespace Kestrava.Engine.Interface;
 
 /// <summary>
-/// A text that was set once and can be drawn often: split into runs of one font and direction, shaped, broken into lines. The middle of a line is
-/// the middle of its capitals, so that text and icons beside it share one.
+/// A text that is laid out once and drawn often: split into runs of one font and direction, shaped, and broken into lines. The middle of a line is the middle
+/// of its capitals, so that text and icons next to it are aligned.
 /// </summary>
 sealed class TextBlock
 {
@@ -16,7 +16,7 @@ sealed class TextBlock
     static readonly Dictionary<(string, TextStyle), TextBlock> kept = [];
     static readonly Feature[] features = [new(new Tag('t', 'n', 'u', 'm')), new(new Tag('c', 'a', 's', 'e')), new(new Tag('k', 'e', 'r', 'n'))];
 
-    // used while a text is set; the interface lives on one thread
+    // buffers for the layout; shared, because the interface runs on a single thread
     static readonly List<RichText.Span> spans = [];
     static readonly List<Run> runs = [];
     static readonly List<Glyph> glyphs = [];
@@ -28,7 +28,7 @@ sealed class TextBlock
 
     record struct Glyph(ushort Id, int Character, float Advance, SKPoint Offset);
 
-    /// <summary>What is drawn in one go.</summary>
+    /// <summary>Something that is drawn in one call.</summary>
     readonly record struct Piece(SKTextBlob? Blob, TextIcon? Icon, SKColor? Color, SKPoint At, float Size);
 
     readonly List<Piece> pieces = [];
@@ -41,7 +41,7 @@ sealed class TextBlock
     public float LargestSize { get; private set; }
     public int LineCount { get; private set; }
 
-    /// <summary>One line without tags, kept for the next time.</summary>
+    /// <summary>A single line without tags, laid out once and then cached.</summary>
     public static TextBlock Of(string text, TextStyle style)
     {
         if (kept.TryGetValue((text, style), out var block)) return block;
@@ -52,7 +52,7 @@ sealed class TextBlock
     /// <param name="room">Lines end before this width.</param>
     /// <param name="align">0 left, 0.5 middle, 1 right, within the widest line or the room.</param>
     /// <param name="cuts">A line that is too long ends in "…" instead of going on below.</param>
-    /// <param name="outline">Receives the letters of the first line as shapes that stand on y 0.</param>
+    /// <param name="outline">Receives the letters of the first line as shapes, with their baseline at y 0.</param>
     public TextBlock(string text, TextStyle style, bool isLiteral = false, float room = float.PositiveInfinity, float align = 0, bool cuts = false,
         SKPathBuilder? outline = null)
     {
@@ -105,7 +105,7 @@ sealed class TextBlock
             var last = runs.Count > 0 ? runs[^1] : default;
             bool goesOn = runs.Count > 0 && last.Span == spans[span] && last.Level == levels[at] && Bare[at] != '\n' && Bare[last.Start] != '\n'
                 && (isShared || script is null || script == itsScript);
-            // digits are the same in every language, whatever font stands beside them, and a space behind an emoji is as wide as elsewhere
+            // digits look the same in every language, whatever font is next to them, and a space after an emoji has its usual width
             bool isOwn = char.IsAsciiDigit(Bare[at]) || character == ' ' && script is null;
             var typeface = goesOn && isShared && !isOwn && last.Typeface.Has(character) ? last.Typeface
                 : isLetterless ? Typeface.Own(weight) : Typeface.For(character, weight);
@@ -154,7 +154,7 @@ sealed class TextBlock
         for (int i = 1; i < runs.Count; i++) MakeRoom(runs[i - 1], runs[i], style.Lean);
     }
 
-    /// <summary>Large leaning letters reach over small ones behind them.</summary>
+    /// <summary>Adds space where large slanted letters would reach over smaller ones after them.</summary>
     static void MakeRoom(in Run large, in Run small, float lean)
     {
         if (lean == 0 || large.GlyphCount == 0 || large.Span.Size <= small.Span.Size || large.Level != small.Level) return;
@@ -266,7 +266,7 @@ sealed class TextBlock
         return x;
     }
 
-    /// <summary>The runs of a line from left to right: stretches are turned round, the deepest first.</summary>
+    /// <summary>The runs of a line from left to right: stretches are reversed, the most deeply nested ones first.</summary>
     static List<int> InReadingOrder(int start, int end)
     {
         var order = new List<int>();

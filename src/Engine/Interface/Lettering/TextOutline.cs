@@ -2,17 +2,17 @@ using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>Words as a shape, for whatever is cut or painted rather than written.</summary>
+/// <summary>Words as a shape, to be cut out or painted instead of written.</summary>
 public static class TextOutline
 {
     const float Size = 1000; // letters are spaced in whole units
 
     static readonly Dictionary<(SKTypeface Face, ushort Letter), SKPath> emoji = [];
 
-    /// <summary>Arabic, Hebrew, Hindi and others: a word is more than its letters in a row.</summary>
+    /// <summary>Whether letters must be shaped together, as in Arabic, Hebrew or Hindi.</summary>
     public static bool IsJoined(string words) => Writing.IsJoined(words);
 
-    /// <summary>The words stand on y 0 and begin at x 0; y runs down. Capitals have the given height.</summary>
+    /// <summary>The baseline of the words is at y 0, and they begin at x 0; y runs down. Capitals have the given height.</summary>
     public static SKPath Of(string words, Weight weight, float capitals)
     {
         using var whole = new SKPathBuilder();
@@ -53,11 +53,11 @@ public static class TextOutline
         }
     }
 
-    /// <summary>Emoji are pictures in many fonts. Their bright parts are the shape, and of a dark one all of it. It is one unit large.</summary>
+    /// <summary>Turns the picture of an emoji into a shape, one unit large: its bright parts, or all of it when it is mostly dark.</summary>
     static SKPath CutOut(SKTypeface face, ushort letter)
     {
         const int Side = 320, Em = 200, Left = 20, Foot = 240, Bright = 120; // pixels; the last one of 255
-        const float Share = 0.8f; // larger ones reach over the edge of a plate
+        const float Share = 0.8f; // larger ones reach over the edge of a number plate
         using var picture = new SKBitmap(Side, Side, SKColorType.Rgba8888, SKAlphaType.Premul);
         using var canvas = new SKCanvas(picture);
         using var font = new SKFont(face, Em);

@@ -2,19 +2,19 @@ namespace Kestrava.Engine.Interface;
 
 public enum Weight { Regular, Medium, SemiBold, Bold }
 
-/// <summary>A way of setting text.</summary>
+/// <summary>How text is set.</summary>
 /// <param name="Size">In units; capitals are 0.727 of it high.</param>
 /// <param name="Wide">Horizontal stretch: 1.1 looks like a wide cut, 0.9 like a narrow one.</param>
-/// <param name="Lean">Slant of letters that run: 0.14 is 8 degrees.</param>
+/// <param name="Lean">Slant of the letters: 0.14 is 8 degrees.</param>
 /// <param name="Track">Space between letters, in parts of the size.</param>
 public readonly record struct TextStyle(float Size, Weight Weight = Weight.Medium, float Wide = 1, float Lean = 0, float Track = 0)
 {
-    const int SentenceSigns = 8, SentenceCapitals = 5; // "DRIVE 3 KM" is one, "RON 95" and a price are none
+    const int SentenceSigns = 8, SentenceCapitals = 5; // "DRIVE 3 KM" is a sentence; "RON 95" or a price is not
     const float SpacedAlready = 0.03f;
 
     public const float Capitals = 0.727f, LineHeight = 1.36f; // parts of the size
 
-    /// <summary>Sentences in capitals are set smaller and looser, so that they speak and don't shout.</summary>
+    /// <summary>Sentences in capitals are set smaller and with more space, so that they do not seem to shout.</summary>
     internal TextStyle Calmed(string text)
     {
         if (Track >= SpacedAlready) return this;

@@ -6,12 +6,12 @@ using SkiaSharp.HarfBuzz;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>The letters of one font file, for drawing and for shaping. The game's own face comes with it; other scripts come from the system.</summary>
+/// <summary>One font file, for drawing and for shaping. The game ships with its own font; characters of other scripts come from the system.</summary>
 public sealed class Typeface
 {
     const char UsualHangul = '한'; // some fonts hold only the first syllable
 
-    static readonly float[] hangulPens = [0.075f, 0.088f, 0.1f, 0.112f]; // for each weight, in parts of the size; dense letters need finer ones than ours
+    static readonly float[] hangulPens = [0.075f, 0.088f, 0.1f, 0.112f]; // for each weight, in parts of the size; dense letters need finer pens than Latin ones
     static readonly Typeface[] own = ReadOwn(); // all weights at once, since the package that holds them is loaded whole
     static readonly Typeface?[] hangul = new Typeface?[4];
     static readonly Dictionary<(int Character, Weight Weight), Typeface> found = [];
@@ -30,7 +30,7 @@ public sealed class Typeface
         UnitsPerEm = Math.Max(1, face.UnitsPerEm);
     }
 
-    /// <summary>It holds the whole file, so there is none for a face that was only asked what it has.</summary>
+    /// <summary>Loads the whole file, so it is created only for fonts that are really used.</summary>
     public HarfBuzzSharp.Font Shaper => shaper ??= MakeShaper();
 
     HarfBuzzSharp.Font MakeShaper()
@@ -46,7 +46,7 @@ public sealed class Typeface
 
     public static Typeface Own(Weight weight) => own[(int)weight];
 
-    /// <summary>The game's own face, or the system's best one for a character that it lacks. With neither, its box.</summary>
+    /// <summary>The game's own font, or the system's best one for a character that it lacks. Without either, the game's own, which shows a box.</summary>
     public static Typeface For(int character, Weight weight)
     {
         if (found.TryGetValue((character, weight), out var typeface)) return typeface;
@@ -64,7 +64,7 @@ public sealed class Typeface
         return usual;
     }
 
-    /// <summary>The system names its best font even when that lacks the character.</summary>
+    /// <summary>Null when no font has the character: the system returns its best font even then.</summary>
     static Typeface? FromSystem(int character, Weight weight)
     {
         var style = weight == Weight.Bold ? SKFontStyle.Bold : SKFontStyle.Normal;
@@ -75,7 +75,7 @@ public sealed class Typeface
     }
 
     /// <summary>
-    /// The font's package, itself inside this assembly, keeps its files in one resource: an index of path, place and length, then the files.
+    /// The font's package is embedded in this assembly and keeps its files in one resource: an index of path, position and length, then the files.
     /// </summary>
     static Typeface[] ReadOwn()
     {

@@ -5,13 +5,13 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Interface;
 
-/// <summary>Turns mouse and fingers into events of the elements under them. Everything is judged by the layout that the player last saw.</summary>
+/// <summary>Turns mouse and touch input into events for the elements under the pointer, according to the layout that the player last saw.</summary>
 public static class Pointers
 {
     const float DragDistance = 6; // units; below it a press is still a click
-    const float UnsteadyClick = 16; // units that a mouse may move on with which somebody presses a button on a list
-    const float Fingertip = 40; // units between two taps on what seems one place
-    const double SecondClick = 0.3; // seconds in which many people click once more; longer, and it would stop whoever knows his way
+    const float UnsteadyClick = 16; // units that the mouse may move during a click on a button in a list
+    const float Fingertip = 40; // units between two taps that seem to be in the same place
+    const double SecondClick = 0.3; // seconds in which many players accidentally click twice; a longer time would block experienced ones
 
     static readonly PointerEvent mouse = new() { Pointer = PointerEvent.Mouse };
     static readonly List<PointerEvent> fingers = [];
@@ -20,7 +20,7 @@ public static class Pointers
 
     static (SceneObject? On, Vector2 At, double When) Nothing => (null, default, double.NegativeInfinity);
 
-    /// <summary>Where the player points or pulls, in pixels: with keys and pad, a finger or the mouse.</summary>
+    /// <summary>Where the player points or drags, in pixels, be it with keys, a gamepad, a finger or the mouse.</summary>
     public static Vector2 Position => FingerGrip.Finger ?? (Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition);
 
     internal static void Update()
@@ -40,7 +40,7 @@ public static class Pointers
 
         if (Devices.WasPressed(MouseButton.Left)) Press(mouse);
         if (mouse.IsDown && mouse.Move != Vector2.Zero) Drag(mouse);
-        bool isClick = Devices.WasReleased(MouseButton.Left); // and not taken away with the focus
+        bool isClick = Devices.WasReleased(MouseButton.Left); // false when the window has lost the focus
         if (mouse.IsDown && !Devices.IsHeld(MouseButton.Left)) Release(mouse, isClick);
     }
 
@@ -69,7 +69,7 @@ public static class Pointers
         if (IsSecondClick(e)) return;
         bool wasOver = e.Over != null;
         Focus.PointerPressed(e.Over);
-        if (wasOver && e.Over == null) // a field was left, and what hangs on its text was built anew
+        if (wasOver && e.Over == null) // leaving a text field has rebuilt what depends on it
         {
             Canvases.Layout();
             e.Over = Find(e.Position);
@@ -77,7 +77,7 @@ public static class Pointers
         Touch(e);
     }
 
-    /// <summary>The first one changed what stands there, so this one was not meant for it.</summary>
+    /// <summary>Whether this is an accidental second click: the first one changed what is there, so the second was not meant for it.</summary>
     static bool IsSecondClick(PointerEvent e) => Clock.UnscaledTime < clicked.When + SecondClick
         && Vector2.Distance(e.Position, clicked.At) < (e.Pointer == PointerEvent.Mouse ? DragDistance : Fingertip) * MathF.Max(1, Display.Scale)
         && HandlerAbove<IPointerClick>(e.Over) != clicked.On;
@@ -91,7 +91,7 @@ public static class Pointers
         e.Dragged = HandlerAbove<IPointerDrag>(e.Over);
         if (e.Dragged != null && e.Dragged.Get<ScrollView>() is ScrollView list && list.IsFast)
         {
-            list.Stop(); // that was the wish, and none for the card that came under the finger
+            list.Stop(); // the touch was meant to stop the list, not for the item that came under the finger
             e.Clickable = e.Pressed = null;
             return;
         }
@@ -109,7 +109,7 @@ public static class Pointers
             e.IsDragging = true;
             if (e.Dragged != e.Clickable)
             {
-                // a list is pulled, so the button under the finger is let go without a click; a knob is held until the finger leaves
+                // a list is dragged, so the button under the finger is released without a click; a slider's knob is held until the finger leaves
                 if (e.Pressed != e.Dragged) LetGo(e);
                 e.Clickable = null;
             }
@@ -149,7 +149,7 @@ public static class Pointers
         hovered.AddRange(nowHovered);
     }
 
-    // ---- the finger that keys and pad move
+    // ---- the virtual finger that keys and gamepad move
 
     internal static void PutDown(PointerEvent e, SceneObject on)
     {
@@ -166,9 +166,9 @@ public static class Pointers
 
     internal static void LiftUp(PointerEvent e) => Release(e, isClick: false);
 
-    // ---- who hears it
+    // ---- handlers
 
-    /// <summary>Tells the first element from here upwards that has a handler, and returns it.</summary>
+    /// <summary>Notifies the first element from here upwards that has a handler, and returns it.</summary>
     static SceneObject? Tell<T>(SceneObject? from, PointerEvent e, Action<T, PointerEvent> tell) where T : class
     {
         var listener = HandlerAbove<T>(from);
@@ -208,7 +208,7 @@ public static class Pointers
     {
         for (int i = Canvases.All.Count - 1; i >= 0; i--)
             if (Find(Canvases.All[i].Area, pixels) is SceneObject found) return found;
-        // signs in the world overlap, as a seller's name and the price on his car do: the pointer means the one whose middle is nearest
+        // signs in the world may overlap, such as a seller's name and the price on the car: the one whose middle is nearest counts
         SceneObject? meant = null;
         float least = float.MaxValue;
         foreach (var canvas in WorldCanvas.All)
