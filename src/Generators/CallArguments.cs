@@ -2,9 +2,7 @@ using Microsoft.CodeAnalysis;
 
 namespace Kestrava.Generators;
 
-/// <summary>
-/// Code that writes and reads the arguments of remote calls: words, and texts as they are. Structs travel member by member.
-/// </summary>
+/// <summary>Generates code that writes and reads the arguments of remote calls: words, and texts as they are. Structs are written member by member.</summary>
 static class CallArguments
 {
     public static string Write(ITypeSymbol type, string value, out ITypeSymbol? unknown)

@@ -4,12 +4,12 @@ using Microsoft.CodeAnalysis;
 namespace Kestrava.Generators;
 
 /// <summary>
-/// What the values of a car do beyond travelling: a new value is told to its group of listeners, and <c>ReadFrom</c> and <c>CopyTo</c> carry all of
-/// them between the component and the records of its save file, where a field bears the same name.
+/// Generates what a car's values need besides replication: each new value is reported to its group of listeners, and <c>ReadFrom</c> and <c>CopyTo</c> copy all
+/// values between the component and the records of its save file, to and from the fields with the same names.
 /// </summary>
 static class CarValues
 {
-    /// <summary>Statements at the head and the end of the property's setter; empty for any other property.</summary>
+    /// <summary>Statements for the beginning and the end of the property's setter; empty for any other property.</summary>
     public static (string Before, string After) AroundWrite(IPropertySymbol property)
     {
         if (property.Attribute("CarValue") is not { } value) return ("", "");

@@ -6,8 +6,7 @@ using Microsoft.CodeAnalysis.Operations;
 namespace Kestrava.Generators;
 
 /// <summary>
-/// A destroyed engine object equals null, but only <c>==</c> and <c>!=</c> on its own type know that. Refuses whatever looks at the
-/// reference instead.
+/// A destroyed engine object equals null, but only <c>==</c> and <c>!=</c> on its own type know that. Reports code that checks only the reference.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class DestroyedObjects : DiagnosticAnalyzer
@@ -52,7 +51,7 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
             context.ReportDiagnostic(Diagnostic.Create(problem, context.Operation.Syntax.GetLocation(), words));
     }
 
-    /// <summary>It looks at the instance of a type of which there is only one, which is no object any more once that one is destroyed.</summary>
+    /// <summary>Whether the code checks the static Instance of a type that allows only one, which really is null once that one is destroyed.</summary>
     static bool IsTrulyNull(IOperation test) =>
         test switch
         {
@@ -72,7 +71,7 @@ public sealed class DestroyedObjects : DiagnosticAnalyzer
 
     static bool IsNull(IOperation operand) => operand.ConstantValue is { HasValue: true, Value: null };
 
-    /// <summary>The type as written; a cast to object is a way to say that the reference itself is meant.</summary>
+    /// <summary>The type as written. With a cast to object, code can say that it means the reference itself.</summary>
     static ITypeSymbol? TypeOf(IOperation operand)
     {
         while (operand is IConversionOperation { IsImplicit: true } conversion) operand = conversion.Operand;

@@ -3,7 +3,7 @@ using Microsoft.CodeAnalysis;
 
 namespace Kestrava.Generators;
 
-/// <summary>Behind which types an engine object may stand.</summary>
+/// <summary>Finds out whether a type may hide an engine object.</summary>
 sealed class Disguises(Compilation compilation)
 {
     readonly ConcurrentDictionary<ITypeSymbol, bool> engineObjects = new(SymbolEqualityComparer.Default);
@@ -14,7 +14,7 @@ sealed class Disguises(Compilation compilation)
             ? parameter.ConstraintTypes.Any(constraint => constraint.DerivesFrom(Known.EngineObject))
             : type.DerivesFrom(Known.EngineObject));
 
-    /// <summary>An interface that some engine object has, or a type parameter that lets them in.</summary>
+    /// <summary>An interface that some engine object implements, or a type parameter that allows them.</summary>
     public bool MayHideOne(ITypeSymbol type) => type switch
     {
         ITypeParameterSymbol parameter => !parameter.HasValueTypeConstraint && !parameter.HasUnmanagedTypeConstraint

@@ -24,7 +24,7 @@ static class Known
     /// <summary>Namespace, containing types and name, without type arguments.</summary>
     public static string PlainName(this ITypeSymbol type) => type.ToDisplayString(plain);
 
-    /// <summary>As generated code writes it where no null can be.</summary>
+    /// <summary>As generated code writes it where null is not possible.</summary>
     public static string FullName(this ITypeSymbol type) => type.ToDisplayString(SymbolDisplayFormat.FullyQualifiedFormat);
 
     /// <summary>As generated code declares it.</summary>
@@ -40,7 +40,7 @@ static class Known
         return false;
     }
 
-    /// <summary>The type and its bases up to the engine's, the lowest first.</summary>
+    /// <summary>The type and its base types up to the engine's, the most basic one first.</summary>
     public static IReadOnlyCollection<INamedTypeSymbol> Levels(this INamedTypeSymbol type)
     {
         var levels = new Stack<INamedTypeSymbol>();

@@ -6,7 +6,7 @@ using Microsoft.CodeAnalysis.CSharp.Syntax;
 namespace Kestrava.Generators;
 
 /// <summary>
-/// Everything generated for one type with replicated properties or remote calls. Compares by content, so unchanged types cost nothing.
+/// Everything that is generated for one type with replicated properties or remote calls. It is compared by content, so unchanged types cost nothing.
 /// </summary>
 sealed record NetworkedType(string Name, string Source, string Registration, EquatableList<Diagnostic> Problems)
 {
@@ -29,7 +29,7 @@ sealed record NetworkedType(string Name, string Source, string Registration, Equ
     static bool HasNetworkedMember(ITypeSymbol type) =>
         type.GetMembers().Any(member => member.Attribute("RemoteCall") is not null || member.Attribute("Replicated") is not null);
 
-    /// <summary>A line that makes the type known when its library is loaded. Abstract components never stand in a room.</summary>
+    /// <summary>A line that registers the type when its assembly is loaded. Abstract components are never in a room.</summary>
     static string Register(INamedTypeSymbol type, ReplicatedProperties properties, RemoteCalls calls)
     {
         string name = type.PlainName();

@@ -5,9 +5,7 @@ using Microsoft.CodeAnalysis.Text;
 
 namespace Kestrava.Generators;
 
-/// <summary>
-/// Writes the bodies of replicated properties, the senders of remote calls, and one list of all networked types of the library.
-/// </summary>
+/// <summary>Generates the bodies of replicated properties, the senders of remote calls, and one list of all networked types of the assembly.</summary>
 [Generator]
 public sealed class NetworkedTypes : IIncrementalGenerator
 {
@@ -30,7 +28,7 @@ public sealed class NetworkedTypes : IIncrementalGenerator
         });
     }
 
-    /// <summary>A partial class has several declarations; the first speaks for all.</summary>
+    /// <summary>A partial class may have several declarations. Only the first one is used, so that the code is generated once.</summary>
     static NetworkedType? Read(SyntaxNode node, ISymbol? symbol) =>
         symbol is INamedTypeSymbol type && type.DeclaringSyntaxReferences.Select(reference => reference.GetSyntax()).First(MayBeNetworked) == node
             ? NetworkedType.Read(type) : null;

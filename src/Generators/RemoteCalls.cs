@@ -7,13 +7,13 @@ namespace Kestrava.Generators;
 /// <summary>The remote calls of a type: for each a method that sends it, and one switch that runs those that arrive.</summary>
 sealed class RemoteCalls
 {
-    const int ToOnePlayer = 4; // of the receivers
+    const int ToOnePlayer = 4; // the number of Receivers.OnePlayer
 
     readonly ProblemList problems;
     readonly StringBuilder source = new();
     readonly StringBuilder arrivals = new();
 
-    /// <summary>Code that makes the form of each call.</summary>
+    /// <summary>Code that creates the <c>CallForm</c> of each call.</summary>
     public List<string> Forms { get; } = [];
 
     /// <summary>Whether these are calls of a plain class, which belong to no object.</summary>

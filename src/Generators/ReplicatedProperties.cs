@@ -3,7 +3,7 @@ using Microsoft.CodeAnalysis;
 
 namespace Kestrava.Generators;
 
-/// <summary>The replicated properties of a type: their words in a row, those of base classes first, and the bodies of its own.</summary>
+/// <summary>Generates the replicated properties of a type: the form of all their words, those of base classes first, and the bodies of its own.</summary>
 sealed class ReplicatedProperties
 {
     const string ChangeHandlers = "RunChangeHandler";
@@ -12,10 +12,10 @@ sealed class ReplicatedProperties
     readonly StringBuilder source = new();
     readonly StringBuilder handlers = new();
 
-    /// <summary>Code that makes the form of each word.</summary>
+    /// <summary>Code that creates the <c>WordForm</c> of each word.</summary>
     public List<string> Words { get; } = [];
 
-    /// <summary>Code that tells the name and words of each property.</summary>
+    /// <summary>Code that lists the name and words of each property.</summary>
     public List<string> Places { get; } = [];
 
     public string Source => source.ToString();
@@ -31,7 +31,7 @@ sealed class ReplicatedProperties
                 int first = Words.Count;
                 string body = Add(property);
                 Places.Add($"new(\"{property.Name}\", {first}, {Words.Count - first})");
-                if (!SymbolEqualityComparer.Default.Equals(level, type)) continue; // its own class has the body
+                if (!SymbolEqualityComparer.Default.Equals(level, type)) continue; // the class that declares it contains the body
                 source.AppendLine(body);
                 if (replicated.Setting<string>("OnChanged") is { } handler)
                     handlers.AppendLine($"            case \"{property.Name}\": {handler}(); break;");

@@ -25,7 +25,8 @@ static class StructMembers
     }
 
     /// <summary>
-    /// A property of another library does not show its field; then a struct without public fields consists of its properties.
+    /// Whether the struct stores the property's value. A property of another assembly does not show its field; then a struct without public fields is taken to
+    /// consist of its properties.
     /// </summary>
     static bool IsStored(IPropertySymbol property, IFieldSymbol[] fields) => property.DeclaringSyntaxReferences.Length > 0
         ? fields.Any(field => SymbolEqualityComparer.Default.Equals(field.AssociatedSymbol, property))

@@ -12,23 +12,23 @@ sealed class WordMap
     const int DefaultCharacters = 32, CharacterBits = 21;
     const string Rooms = "global::" + Known.Rooms, Bits = "global::System.BitConverter";
 
-    /// <summary>One word: its width on the wire and the expression that makes it of the value.</summary>
+    /// <summary>One word: its width on the network, and the expression that creates it from the value.</summary>
     public sealed record Word(int Bits, bool IsFloat, string Make);
 
     readonly List<Word> words = [];
 
     public IReadOnlyList<Word> Words => words;
 
-    /// <summary>An expression that makes the value of a span called <c>words</c>.</summary>
+    /// <summary>An expression that creates the value from a span called <c>words</c>.</summary>
     public string Read { get; }
 
     /// <summary>Statements that fill a span called <c>words</c>.</summary>
     public string Write => string.Join(" ", words.Select((word, i) => $"words[{i}] = {word.Make};"));
 
-    /// <summary>The first type inside that cannot travel.</summary>
+    /// <summary>The first type inside that cannot be sent.</summary>
     public ITypeSymbol? Unknown { get; private set; }
 
-    /// <summary><paramref name="declared"/> is the property or field whose attributes tell how wide it travels.</summary>
+    /// <summary><paramref name="declared"/> is the property or field whose attributes set how many bits are sent.</summary>
     public WordMap(ITypeSymbol type, ISymbol? declared = null, string value = "value") => Read = Add(type, value, declared);
 
     string Add(ITypeSymbol type, string value, ISymbol? declared)
