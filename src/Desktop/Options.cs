@@ -9,10 +9,10 @@ using Kestrava.Game.Scenes.Workbench;
 
 namespace Kestrava.Desktop;
 
-/// <summary>What can be said behind <c>./play</c>.</summary>
+/// <summary>The options of <c>./play</c>.</summary>
 sealed class Options
 {
-    /// <summary>The scripts read the same file, so they answer a wrong word before they build.</summary>
+    /// <summary>The scripts read the same file, so that they reject unknown options before they build.</summary>
     public static string Help
     {
         get
@@ -51,11 +51,11 @@ sealed class Options
             }
         }
         bool hasFolder = words.Any(static word => word.Split('=')[0] == "--data-folder");
-        bool isLent = OneScreen.Wanted is not null && !hasFolder; // nobody's own game begins with a stranger's cars
+        bool isLent = OneScreen.Wanted is not null && !hasFolder; // it creates cars for a new player, who must not find them in their own game
         return !isLent || TryUseFolder(Path.GetFullPath("artifacts/player"));
     }
 
-    /// <summary>What needs no word behind it.</summary>
+    /// <summary>Options without a value.</summary>
     bool Switch(string name)
     {
         switch (name)

@@ -58,7 +58,7 @@ try
     }
     finally
     {
-        GameLoop.Quit(); // saves, whatever has ended the drive
+        GameLoop.Quit(); // saves, whatever has ended the game
     }
     return 0;
 

@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Kestrava.Desktop;
 
 /// <summary>
-/// The system wants the game to end: the player logs out, shuts down, or presses Ctrl+C in its console. It then ends as if he had closed the window,
-/// with everything saved.
+/// Ends the game when the system asks for it: the player logs out, shuts down, or presses Ctrl+C in its console. Everything is saved, as if the player had
+/// closed the window.
 /// </summary>
 sealed class SystemEnd : IDisposable
 {
@@ -21,10 +21,10 @@ sealed class SystemEnd : IDisposable
     {
         signal.Cancel = true;
         isWanted = true;
-        if (OperatingSystem.IsWindows()) isSaved.Wait(); // which ends the process as soon as this returns
+        if (OperatingSystem.IsWindows()) isSaved.Wait(); // the system ends the process as soon as this returns
     }
 
-    /// <summary>After the last save.</summary>
+    /// <summary>Call this after the last save.</summary>
     public void Dispose()
     {
         isSaved.Set();
