@@ -9,27 +9,27 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;
 
-// events that one drives alone: their instruments, and the list of all of them
+// single-player events: their instruments, and the list of all of them
 public sealed partial class CanvasElementsManager
 {
     public EventInfoHud? eventInfoHud;
     public EventScoreHud? eventScoreHud;
 
-    /// <summary>For whoever drives, and not in an event or over its result: one first leaves that.</summary>
-    /// <param name="sign">into which he has driven: it opens its own page</param>
+    /// <summary>Only opens while driving, outside of events and their result screens.</summary>
+    /// <param name="sign">the sign the player drove into; it opens its own page</param>
     public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null, EventMenuHologram? sign = null)
     {
         var (levels, events) = (OfflineLevelSelectController.Instance, EventStateController.Instance);
         if (levels == null || events == null || events.HasActiveSession || EventUIController.ShowsResult || VehicleManager.UsedInstance == null) return;
         BeginOverlay(GameplayOverlay.OfflineEvents, closePhone, onClosed);
-        levels.MenuClosed -= EndOfflineEventMenu; // whoever turns back to the sign finds it open
+        levels.MenuClosed -= EndOfflineEventMenu; // avoids a double subscription if the menu is open already
         levels.MenuClosed += EndOfflineEventMenu;
         if (sign != null) levels.OpenMenu(sign.TargetMode, sign.Object);
         else levels.OpenDefaultMenu();
-        if (sign != null) Focus.Rest(); // people drift there, and the handbrake would press "Start"
+        if (sign != null) Focus.Rest(); // players drift into the sign, and the handbrake key would press "Start"
     }
 
-    /// <summary>Whoever can't have them hears why.</summary>
+    /// <summary>If the list cannot be opened, the player is told why.</summary>
     public void AskForEvents(Action? onClosed = null)
     {
         OpenOfflineEventMenu(closePhone: true, onClosed);
@@ -41,6 +41,6 @@ public sealed partial class CanvasElementsManager
     {
         OfflineLevelSelectController.Instance?.MenuClosed -= EndOfflineEventMenu;
         EndOverlay(GameplayOverlay.OfflineEvents);
-        if (EventStateController.Instance?.HasActiveSession == true) ClearRoad(); // he is at the start, and needs both hands and the clock
+        if (EventStateController.Instance?.HasActiveSession == true) ClearRoad(); // the player is at the start and needs a clear screen
     }
 }

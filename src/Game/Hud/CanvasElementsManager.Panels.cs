@@ -18,7 +18,7 @@ using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
-// the screens of the lasting interface over the road, the map and the phone
+// the permanent interface over the road, the map and the phone
 public sealed partial class CanvasElementsManager
 {
     const string Back = "BACK";
@@ -31,18 +31,18 @@ public sealed partial class CanvasElementsManager
 
     public bool phoneUIVisible { get; private set; }
 
-    /// <summary>A whole screen is open: keys and pad belong to it, not to the car.</summary>
+    /// <summary>A full screen is open: keyboard and pad control it, not the car.</summary>
     public static bool CoversRoad => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Minimap or >= GameplayOverlay.Friends;
 
-    /// <summary>The open screen has something of its own where things come up over the road.</summary>
+    /// <summary>The open screen has content of its own where messages appear over the road.</summary>
     public static bool HasOwnHead => Instance != null
         && (Instance.droneUIVisible || Instance.ActiveOverlay is GameplayOverlay.Settings or GameplayOverlay.OfflineEvents);
 
-    /// <summary>What is said now would lie beneath a screen. In a workshop one sees it beside the car.</summary>
+    /// <summary>A screen hides new messages. In a workshop they stay visible beside the car.</summary>
     public static bool CoversNews => LoadingScreenSingleton.Instance is { isVisible: true } || OnlineEventUIController.ShowsLobby
         || Instance != null && (Instance.droneUIVisible || !Instance.ShowsRoad && Instance.ActiveOverlay != GameplayOverlay.Suspension);
 
-    /// <summary>Nothing is open that the player would have to close before he drives on. The phone lets him drive.</summary>
+    /// <summary>Nothing is open that the player must close before driving on. The phone does not count.</summary>
     public bool ShowsRoad => ActiveOverlay is GameplayOverlay.None or GameplayOverlay.SpeedCheck;
 
     static PersistentReferenceHolder Holder => PersistentReferenceHolder.Instance!;
@@ -59,7 +59,7 @@ public sealed partial class CanvasElementsManager
         if (driftHud != null) driftHud.OnDriftComboEnded -= HandleDriftComboEnded;
     }
 
-    // ---- keys; fingers have buttons on the driver's screen
+    // ---- keys; touch players have buttons on the driver's screen
 
     protected override void Frame()
     {
@@ -70,7 +70,7 @@ public sealed partial class CanvasElementsManager
         else if (Devices.WasPressed(Key.U)) AskForEvents();
     }
 
-    // ---- whose screen it is
+    // ---- the screens on foot, for drivers and for passengers
 
     static PlayerVehicleStateManager? StateManager => InputManager.Instance?.playerStateManager;
 
@@ -78,7 +78,7 @@ public sealed partial class CanvasElementsManager
     public void ShowVehicleUIForDriver() => Show(isInCar: true, isPassenger: false);
     public void ShowVehicleUIForPassenger() => Show(isInCar: true, isPassenger: true);
 
-    /// <summary>Under a screen it waits until that closes.</summary>
+    /// <summary>Does nothing while a screen hides the interface; closing that screen refreshes it.</summary>
     void Show(bool isInCar, bool isPassenger)
     {
         if (genericUI != null && !genericUI.IsActiveSelf) return;
@@ -89,14 +89,14 @@ public sealed partial class CanvasElementsManager
             foreach (var part in vehicleUI.Children) part.SetActive(part == passengerDriverSharedUI || part == passengerUI == isPassenger);
     }
 
-    /// <summary>A car's door is near, or the player sits in one.</summary>
+    /// <summary>Shows the button for getting in while a car's door is near.</summary>
     public void UpdateGetInOutButton(bool isVisible, bool isInVehicle, string car = "")
     {
         if (getInOutButton != null) getInOutButton.Object.SetActive(isVisible && !isInVehicle);
         if (getInOutCar != null) getInOutCar.Content = car;
     }
 
-    // ---- it makes way, but for what comes up for a moment
+    // ---- hiding the interface behind a screen; short messages stay visible
 
     public void HideGameplayUI()
     {
@@ -209,7 +209,7 @@ public sealed partial class CanvasElementsManager
 
     static bool IsInBuilding => GameBuildingEnterManager.Instance?.IsInsideBuilding == true;
 
-    /// <summary>And every other screen that changes the car.</summary>
+    /// <summary>Also closes every other screen that changes the car.</summary>
     public void CloseSuspensionPanel()
     {
         if (IsInBuilding)
@@ -221,7 +221,7 @@ public sealed partial class CanvasElementsManager
         EndSuspension();
     }
 
-    /// <summary>The panel is gone, also when the car was lost and nobody closed it. The store that lies over it keeps its way back.</summary>
+    /// <summary>Called when the panel has closed, even if only because the car was lost. If the store is open on top of it, its back button stays.</summary>
     public void EndSuspension()
     {
         if (!ShowsRoad && ActiveOverlay != GameplayOverlay.Suspension) return;
@@ -274,7 +274,7 @@ public sealed partial class CanvasElementsManager
         else CloseOverlay(overlay);
     }
 
-    /// <summary>The back button was pressed while this was open.</summary>
+    /// <summary>Called when the back button is pressed while this overlay is open.</summary>
     public void HandleGameplayBack(GameplayOverlay overlay)
     {
         bool isHandled = overlay switch

@@ -10,7 +10,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud;
 
-// the car in which the player sits: its instruments, its switches, and who hears of drifts and jumps
+// the player's current car: its instruments and switches, and the displays for drifts and jumps
 public sealed partial class CanvasElementsManager
 {
     public SpeedometerUIController? speedometerController;
@@ -28,11 +28,11 @@ public sealed partial class CanvasElementsManager
 
     public VehicleManager? currentVehicle { get; private set; }
 
-    /// <summary>The instruments read this car from now on. Nothing: the player walks.</summary>
+    /// <summary>Connects the instruments to a car; null when the player is on foot.</summary>
     public void SetCurrentVehicle(VehicleManager? vehicle)
     {
-        if (vehicle != null && vehicle == currentVehicle) return; // a car that is gone leaves its drift and its jump behind
-        if (vehicle == null) FinishDriftCombo(); // a moment later nobody is left to pay it
+        if (vehicle != null && vehicle == currentVehicle) return; // null continues: a destroyed car must still be unbound
+        if (vehicle == null) FinishDriftCombo(); // while there is still a car to pay it out
         if (currentVehicle != null) currentVehicle.StopHorn();
         currentVehicle = vehicle;
         var car = vehicle != null ? vehicle.carManager : null;
@@ -60,7 +60,7 @@ public sealed partial class CanvasElementsManager
         if (driftHud != null) driftHud.HandleDriftStateChanged(isDrifting);
     }
 
-    /// <summary>The car that began the combo pays it, or else the one in which the player sits by now.</summary>
+    /// <summary>The combo is paid out by the car that began it or, if that is gone, by the current one.</summary>
     void HandleDriftComboEnded(int finalPoints, float totalDriftTime)
     {
         var paying = _driftComboDetector != null ? _driftComboDetector : _driftDetector;
@@ -105,7 +105,7 @@ public sealed partial class CanvasElementsManager
         if (airborneHud != null) airborneHud.HandleJumpDistanceChanged(metres);
     }
 
-    // ---- switches, which are lamps too
+    // ---- switches, which also show the car's state
 
     protected override void LateFrame()
     {
@@ -123,7 +123,7 @@ public sealed partial class CanvasElementsManager
         SetVehicleUI(car);
     }
 
-    /// <summary>Signals blink with the car's own lamps.</summary>
+    /// <summary>The indicators blink in step with the car's own lamps.</summary>
     void SetVehicleUI(CarManager car)
     {
         var state = currentVehicle!.GetVehicleStateForUI();
@@ -151,7 +151,7 @@ public sealed partial class CanvasElementsManager
         _ => "D",
     };
 
-    // ---- what the driver does besides driving
+    // ---- the driver's other actions
 
     public void OnHornDown()
     {
@@ -163,7 +163,7 @@ public sealed partial class CanvasElementsManager
         if (currentVehicle != null) currentVehicle.StopHorn();
     }
 
-    /// <summary>Only who drives puts the car back on its wheels.</summary>
+    /// <summary>Only the driver can put the car back on its wheels.</summary>
     public void SnapRecoverCurrentDriverCar()
     {
         if ((StateManager == null || StateManager.IsDriver) && currentVehicle != null) currentVehicle.carManager.PerformSnapRecovery();

@@ -6,7 +6,7 @@ using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>What is open over the road, one thing at a time.</summary>
+/// <summary>Manages what is open over the road, one overlay at a time.</summary>
 [OnlyOne(Second.TakesOver)]
 public sealed partial class CanvasElementsManager : Component
 {
@@ -44,21 +44,21 @@ public sealed partial class CanvasElementsManager : Component
         closed?.Invoke();
     }
 
-    /// <summary>What comes up now would lie beneath an open screen, and still take its keys.</summary>
+    /// <summary>Closes everything that is open, because whatever comes up next would be hidden beneath it and still take the keys.</summary>
     public void ClearRoad()
     {
         if (droneUIVisible) CloseDroneMode();
         else if (ActiveOverlay == GameplayOverlay.OfflineEvents) OfflineLevelSelectController.Instance?.CloseMenu();
         else if (CoversRoad) ForceCloseOverlay(ActiveOverlay);
         if (phoneUIVisible) SetPhoneUI(false);
-        ChatUIController.Instance?.SetChatVisibility(false); // what was begun there stays written
-        List<FocusPanel> panels = []; // players, a gift for one of them, emoji
+        ChatUIController.Instance?.SetChatVisibility(false); // an unfinished message is kept
+        List<FocusPanel> panels = []; // the player list, gifts, emoji
         if (genericUI != null) genericUI.FindInChildren(panels);
         foreach (var panel in panels)
             if (panel.IsActiveAndEnabled) panel.Object.SetActive(false);
     }
 
-    // ---- the camera flies
+    // ---- drone mode
 
     public void ToggleDroneMode()
     {

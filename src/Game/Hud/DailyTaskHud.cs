@@ -14,8 +14,8 @@ using Kestrava.Game.Progression;
 namespace Kestrava.Game.Hud;
 
 /// <summary>
-/// Keeps the tasks of the day in view on the road: tells new ones, says how far the player has come, and pays on the spot. One message at a time;
-/// what is done comes before what is new, and that before what is on its way.
+/// Shows the daily tasks over the road: introduces new ones, reports progress, and hands out rewards on the spot. One message at a time: completed tasks
+/// come first, then new ones, then progress.
 /// </summary>
 public sealed class DailyTaskHud : HudEntity
 {
@@ -37,7 +37,7 @@ public sealed class DailyTaskHud : HudEntity
     readonly Queue<int> _completedSlotQueue = [], _introSlotQueue = [], _progressSlotQueue = [];
     Routine? _sequenceRoutine, _introDelayRoutine;
     int _introCount, _pendingSlotIndex = -1;
-    int _stepSlotIndex = -1, _introducedSlot = -1; // while the message tells of a step, or of a new task
+    int _stepSlotIndex = -1, _introducedSlot = -1; // the slot whose progress or introduction is shown, or −1
     (float From, float To) _fill;
     string? _pendingTaskId, _rememberedTaskSet;
 
@@ -70,14 +70,14 @@ public sealed class DailyTaskHud : HudEntity
             (hud.contentRoot, hud.part0, hud.part1) = (content.Object, message.Object.Parent!, reward.Object.Parent!);
             (hud.iconImage, hud.statusText, hud.targetText, hud.barFill) = (icon, status, target, bar);
             (hud.AwardIcon, hud.awardText, hud.claimButton) = (awardIcon, award, claim);
-            (hud.zoneId, hud.priority) = ((int)HudZone.Notice, 1); // who writes or invites comes first
+            (hud.zoneId, hud.priority) = ((int)HudZone.Notice, 1); // messages and invitations from players come first
             content.Object.SetActive(false);
         });
     }
 
     protected override void OnCreated() => claimButton.Clicked += ClaimPending;
 
-    /// <summary>Also again, when something stronger has come in between: each time the message has its whole time.</summary>
+    /// <summary>Also called again after a more important message has interrupted this one; it then gets its full time again.</summary>
     protected override void OnShow()
     {
         contentRoot.SetActive(true);
@@ -103,7 +103,7 @@ public sealed class DailyTaskHud : HudEntity
         if (DailyTasksManager.Instance != null) Unfollow(DailyTasksManager.Instance);
         StopRoutine(_introDelayRoutine);
         if (TopHudController.Instance?.HasHeard(this) == true && _pendingSlotIndex >= 0) _completedSlotQueue.Enqueue(_pendingSlotIndex);
-        foreach (int slot in _completedSlotQueue) _slotWasCompleted[slot] = false; // he has not read it, and is told again
+        foreach (int slot in _completedSlotQueue) _slotWasCompleted[slot] = false; // not read yet, so it is shown again
         bool isIntroducing = _introducedSlot >= 0 && TopHudController.Instance?.HasHeard(this) == true;
         var (toIntroduce, all) = (isIntroducing ? [_introducedSlot, .. _introSlotQueue] : _introSlotQueue.ToArray(), _introCount);
         ClearFeedback();
@@ -111,7 +111,7 @@ public sealed class DailyTaskHud : HudEntity
         _introCount = all;
     }
 
-    /// <summary>What is left of the introduction goes with the drive, and begins anew with the next one.</summary>
+    /// <summary>An unfinished introduction starts again with the next drive.</summary>
     protected override void Destroyed()
     {
         if (_introSlotQueue.Count > 0) _lastIntroducedTaskSet = null;
@@ -123,7 +123,7 @@ public sealed class DailyTaskHud : HudEntity
         tasks.OnChanged += HandleChanged;
         tasks.OnTasksRefreshed += HandleRefreshed;
         tasks.OnTaskProgressed += HandleProgressed;
-        if (tasks.TaskSetId == _rememberedTaskSet) HandleChanged(); // the open chat hid this place, and what was done meanwhile is still to be told
+        if (tasks.TaskSetId == _rememberedTaskSet) HandleChanged(); // the open chat hid this display; now show what was completed meanwhile
         else RememberCompleted(tasks);
         ScheduleIntro(tasks);
     }
@@ -172,7 +172,7 @@ public sealed class DailyTaskHud : HudEntity
         Array.Clear(_lastShownFill);
     }
 
-    /// <summary>Of several steps that a task makes while something else is shown, the last one is told.</summary>
+    /// <summary>If a task progresses several times while something else is shown, only the latest progress is reported.</summary>
     void HandleProgressed(DailyTaskProgressUpdate update)
     {
         _latestProgress[update.SlotIndex] = update;
@@ -186,7 +186,7 @@ public sealed class DailyTaskHud : HudEntity
         _progressSlotQueued[slotIndex] = true;
     }
 
-    /// <summary>Each set is introduced once in a run of the game.</summary>
+    /// <summary>Introduces each task set once per run of the game.</summary>
     void ScheduleIntro(DailyTasksManager tasks)
     {
         if (string.IsNullOrEmpty(tasks.TaskSetId) || tasks.TaskSetId == _lastIntroducedTaskSet) return;
@@ -223,7 +223,7 @@ public sealed class DailyTaskHud : HudEntity
             if (TryShowProgress(tasks, slot)) return;
     }
 
-    /// <summary>It still waits for its place, and its figures may be old by now.</summary>
+    /// <summary>Takes back a progress message that is still waiting for its turn, because its figures may be out of date.</summary>
     void WithdrawStep()
     {
         if (TopHudController.Instance?.HasHeard(this) != true) return;
@@ -263,7 +263,7 @@ public sealed class DailyTaskHud : HudEntity
         return true;
     }
 
-    /// <summary>As far as he is when it comes up: it may have waited behind a question while he drove on.</summary>
+    /// <summary>Shows the progress at the moment the message appears; it may have changed while the message was waiting.</summary>
     void TellStep(int slotIndex)
     {
         if (Tasks is not DailyTasksManager tasks || tasks == null || tasks.GetSlot(slotIndex) is not { } slot) return;
@@ -319,11 +319,11 @@ public sealed class DailyTaskHud : HudEntity
         TryShowNextFeedback();
     }
 
-    /// <summary>No screen opens for it: the player is driving, and sees the money arrive.</summary>
+    /// <summary>Opens no screen, because the player is driving; they see the money arrive.</summary>
     void ClaimPending()
     {
         bool isThere = Tasks is DailyTasksManager tasks && tasks != null && tasks.GetSlot(_pendingSlotIndex)?.TaskId == _pendingTaskId;
-        if (!isThere || !Tasks!.TryClaimTask(_pendingSlotIndex)) GoOn(); // a claim goes on by itself
+        if (!isThere || !Tasks!.TryClaimTask(_pendingSlotIndex)) GoOn(); // after a claim, HandleChanged continues
     }
 
     static DailyTaskHud() => Statics.ResetWith(() => _lastIntroducedTaskSet = null);

@@ -7,7 +7,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>The car's switches, below the middle of the screen: for keys and mouse in one row, for fingers as round buttons and pedals.</summary>
+/// <summary>The car's switches at the bottom of the screen: one row for keyboard and mouse, round buttons and pedals for touch.</summary>
 public static class DriversControls
 {
     static readonly (Icon Icon, Hint Key, Action<InputManager> Press)[] lamps =
@@ -63,9 +63,9 @@ public static class DriversControls
         else canvas.OnHornUp();
     }
 
-    // ---- fingers
+    // ---- touch
 
-    /// <summary>The lamp among the round buttons opens all switches.</summary>
+    /// <summary>The headlight button opens the panel with all switches.</summary>
     public static Switchboard AddForFingers(Area screen)
     {
         var around = screen.Row(6, name: "Around the car").Hang(At.TopRight, x: Surfaces.Margin, y: 78);
@@ -84,7 +84,7 @@ public static class DriversControls
         return board;
     }
 
-    // ---- beside the driver
+    // ---- passengers
 
     public static void AddForPassenger(Area screen)
     {
@@ -94,7 +94,7 @@ public static class DriversControls
         FreeWheel.Add(row);
     }
 
-    /// <summary>The driver has got out: who sits beside his seat learns that he may drive on.</summary>
+    /// <summary>Offers the wheel to the passenger in front when the driver has got out.</summary>
     sealed class FreeWheel : Component
     {
         Button offer = null!;

@@ -17,13 +17,13 @@ public readonly record struct CarSwitch(Icon Icon, Hint Key, LampState State = L
 /// <summary>One player in the ranking of a room. Place 0: not placed yet.</summary>
 public sealed record RankedPlayer(int Place, string Name, string Score, bool IsYou = false);
 
-/// <summary>What the driver's screens have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
+/// <summary>Widgets shared by the driving screens, used like those in <see cref="BasicWidgets"/>.</summary>
 public static class DrivingWidgets
 {
     public const float SideWidth = 280, NoticeWidth = 356;
     const float Lean = 0.14f, MostLean = 0.26f; // slant of letters
 
-    // to join the other icons
+    // icons of the driving screens
     public static readonly Icon Phone = new("",
         "M8.6 2.6h6.8a2.2 2.2 0 0 1 2.2 2.2v14.4a2.2 2.2 0 0 1-2.2 2.2H8.6a2.2 2.2 0 0 1-2.2-2.2V4.8a2.2 2.2 0 0 1 2.2-2.2zM11 18h2");
     public static readonly Icon Smile = new("",
@@ -31,10 +31,10 @@ public static class DrivingWidgets
 
     static bool? forFingers;
 
-    /// <summary>Whoever drives with fingers finds the map above and pedals below, and needs no keys.</summary>
+    /// <summary>True for touch players: they see the map at the top, pedals at the bottom, and no key hints.</summary>
     public static bool ForFingers { get => forFingers ?? Devices.LastUsed == DeviceKind.Touch; set => forFingers = value; }
 
-    /// <summary>An element in its place over the road; it is as high as what it holds.</summary>
+    /// <summary>Adds an element to a zone over the road; its height follows its content.</summary>
     public static Area In(this Area screen, HudZone zone, string name) => HudPlaces.Of(screen)[zone].Column(8, name);
 
     /// <summary>Softly darkens the world behind text that has no panel.</summary>
@@ -45,11 +45,11 @@ public static class DrivingWidgets
         dusk.Area.Fill();
     }
 
-    /// <summary>A style that leans further the more haste there is, 0 to 1.</summary>
+    /// <summary>A slanted style; the slant grows with haste, from 0 to 1.</summary>
     public static TextStyle Hasty(this TextStyle style, float haste) =>
         style.Running() with { Lean = Lean + (MostLean - Lean) * Math.Clamp(haste, 0, 1) };
 
-    /// <summary>Text that runs, straight on the world.</summary>
+    /// <summary>Slanted text, drawn directly over the world.</summary>
     public static Text Running(this Area parent, string content, TextStyle style, float haste = 0, SKColor? color = null, float align = 0)
     {
         var text = parent.Text(content, style.Hasty(haste), color, align);
@@ -57,11 +57,11 @@ public static class DrivingWidgets
         return text;
     }
 
-    /// <summary>A game's text such as "Time: 42.3s": the words small, the figure large and leaning.</summary>
+    /// <summary>Shows a text such as "Time: 42.3s" with small words and a large, slanted figure.</summary>
     public static ValueLine Value(this Area parent, string content, float size = 34, SKColor? color = null) =>
         parent.Child<ValueLine>("Value", value => (value.Content, value.Size, value.Color) = (content, size, color ?? Ink.Text));
 
-    /// <summary>Dashes that the number has left behind: full at a change, gone 0.4 s later.</summary>
+    /// <summary>Speed lines beside a number: full when it changes, gone 0.4 s later.</summary>
     public static Streaks Streaks(this Area parent, float strength, float width = 90, float height = 40)
     {
         var streaks = parent.Child<Streaks>("Streaks", streaks => streaks.Strength = strength);
@@ -69,7 +69,7 @@ public static class DrivingWidgets
         return streaks;
     }
 
-    /// <summary>What is left of a time, along the lower edge of a panel.</summary>
+    /// <summary>A line along the lower edge of a panel that shows the time left.</summary>
     public static LaneLine TimeLeft(this Area panel, float part)
     {
         var lane = panel.Lane(part, Ink.Light);
@@ -78,11 +78,11 @@ public static class DrivingWidgets
         return lane;
     }
 
-    /// <summary>Progress with limits that earn stars.</summary>
+    /// <summary>A progress line with marks where stars are earned.</summary>
     public static StarLane StarLane(this Area parent, float part, params float[] limits) =>
         parent.Child<StarLane>("Stars", lane => (lane.Part, lane.Limits) = (part, limits));
 
-    /// <summary>Shows a short ranking instead of what was there.</summary>
+    /// <summary>Replaces the list's content with a short ranking.</summary>
     public static void Ranks(this Area list, IEnumerable<RankedPlayer> players)
     {
         list.Clear();
@@ -95,12 +95,12 @@ public static class DrivingWidgets
             (inside.Grow, inside.Object.Get<Row>()!.Padding) = (1, new(5, 0, 9, 0));
             inside.Child<PlacePlate>("Place", plate => plate.Place = place);
             var player = inside.Text(name, Letters.LabelBold);
-            (player.IsLiteral, player.Cuts, player.Area.Grow) = (!isYou, true, 1); // "You" is the game's own word
+            (player.IsLiteral, player.Cuts, player.Area.Grow) = (!isYou, true, 1); // only the word "You" is translated
             inside.Text(score, Letters.LabelBold, isYou ? null : Ink.Soft);
         }
     }
 
-    /// <summary>A strip of the car's switches. The keys may stand below them.</summary>
+    /// <summary>A strip of the car's switches, with their keys below if wanted.</summary>
     public static Switchboard Switches(this Area parent, IEnumerable<CarSwitch> switches, bool hasKeys = false)
     {
         var row = parent.Panel("Switches", padding: 0).Row(0);
@@ -111,8 +111,8 @@ public static class DrivingWidgets
         });
     }
 
-    /// <summary>The key or pad button that does the same as a button, over its corner.</summary>
-    /// <param name="rests">the key means something else while a screen such as the phone is open</param>
+    /// <summary>Shows a button's key or pad shortcut over its corner.</summary>
+    /// <param name="rests">hides the shortcut while a screen such as the phone is open, because the key does something else there</param>
     public static void Cap(this Area button, Hint hint, bool rests = false)
     {
         if (hint == default) return;
@@ -121,7 +121,7 @@ public static class DrivingWidgets
         cap.Area.Hang(At.BottomRight, 18, 17, -5, -5);
     }
 
-    /// <summary>Where a left thumb rests.</summary>
+    /// <summary>An on-screen joystick for the left thumb.</summary>
     public static Joystick Joystick(this Area screen)
     {
         var stick = screen.Child<Joystick>("Stick");
@@ -129,7 +129,7 @@ public static class DrivingWidgets
         return stick;
     }
 
-    /// <summary>A round button on the world, with the key that does the same.</summary>
+    /// <summary>A round button over the world, with its shortcut.</summary>
     public static Button RoundButton(this Area parent, Icon icon, Hint key = default, float size = 48)
     {
         var button = parent.Pressable("Button", padding: 0);
@@ -143,7 +143,7 @@ public static class DrivingWidgets
     }
 }
 
-/// <summary>Shade without edges, a little larger than its element.</summary>
+/// <summary>A soft shadow without edges, slightly larger than its element.</summary>
 public sealed class Dusk : Graphic
 {
     const float Beyond = 1.5f;
@@ -157,16 +157,16 @@ public sealed class Dusk : Graphic
     }
 }
 
-/// <summary>A key or a pad button on paper, whichever is in the player's hand.</summary>
+/// <summary>A small label with a shortcut, for the keyboard or the pad, whichever the player is using.</summary>
 public sealed class KeyCap : Graphic
 {
     public Hint Hint;
-    public bool Rests; // while a screen is open
+    public bool Rests; // hidden while a screen is open
 
     protected override void Draw(Pen pen)
     {
         string key = Hint.Text;
-        bool rests = Focus.HasPanel ? Rests || Devices.LastUsed == DeviceKind.Pad : Rests && KeyLetters.IsLent(Hint); // its buttons move the focus there
+        bool rests = Focus.HasPanel ? Rests || Devices.LastUsed == DeviceKind.Pad : Rests && KeyLetters.IsLent(Hint); // in panels the pad moves the focus
         if (key.Length == 0 || DrivingWidgets.ForFingers || rests || Hint.IsWritten || !KeyPress.IsNamedOn(Object.Parent!)) return;
         float width = MathF.Max(pen.Width, Pen.WidthOf(key, Letters.Micro) + 10);
         var box = SKRect.Create(pen.Width - width, 0, width, pen.Height);
@@ -176,7 +176,7 @@ public sealed class KeyCap : Graphic
     }
 }
 
-/// <summary>The same, below a switch, whose key works while no screen is open.</summary>
+/// <summary>A shortcut below a switch. It is hidden while a screen is open, because the key does not work then.</summary>
 public sealed class KeyLetters : Graphic, IContent
 {
     const float Gap = 3; // above them
@@ -186,7 +186,7 @@ public sealed class KeyLetters : Graphic, IContent
     public float NaturalWidth => Pen.WidthOf(Hint.Text, Letters.Micro);
     public float HeightAt(float width) => Focus.HasPanel ? 0 : Gap + Letters.Micro.Size;
 
-    /// <summary>The cross of a pad also answers questions, asks for cars, leaves an event and takes a reward. While it does, it switches no lamp.</summary>
+    /// <summary>Pad arrows also answer questions, call cars, leave events and claim rewards. True while one of these replaces the switch.</summary>
     public static bool IsLent(Hint hint) => Devices.LastUsed == DeviceKind.Pad && hint.Pad switch
     {
         "↑" => KeyPress.IsTaken(PadButton.Up) || NotificationPanel.Takes(PadButton.Up) || TagController.AsksByKeys,
@@ -201,7 +201,7 @@ public sealed class KeyLetters : Graphic, IContent
     }
 }
 
-/// <summary>Splits a text of the game round its figure, so that only the figure is large.</summary>
+/// <summary>Splits a text around its number, so that only the number is large.</summary>
 public sealed class ValueLine : Graphic, IContent
 {
     const float Gap = 7, UnitGap = 3;
@@ -234,7 +234,7 @@ public sealed class ValueLine : Graphic, IContent
     }
 }
 
-/// <summary>Leaning dashes that end where a number begins.</summary>
+/// <summary>Slanted speed lines that end where a number begins.</summary>
 public sealed class Streaks : Graphic
 {
     static readonly (float Y, float Length, float Strength)[] dashes =
@@ -244,13 +244,13 @@ public sealed class Streaks : Graphic
 
     double hitAt = double.MinValue;
 
-    /// <summary>0 to 1, while nothing happens.</summary>
+    /// <summary>Strength while the number does not change, 0 to 1.</summary>
     public float Strength = 1;
 
-    /// <summary>The number has just changed.</summary>
+    /// <summary>Call it when the number changes.</summary>
     public void Hit() => hitAt = Clock.UnscaledTime;
 
-    /// <summary>They leave to the right instead.</summary>
+    /// <summary>Draws the lines on the right of the number instead.</summary>
     public bool IsMirrored;
 
     public Streaks() => Color = Ink.Light;
@@ -272,7 +272,7 @@ public sealed class Streaks : Graphic
     }
 }
 
-/// <summary>A lane line of one's own progress; stars stand where they are earned.</summary>
+/// <summary>A line that shows the player's progress, with a star wherever one is earned.</summary>
 public sealed class StarLane : Graphic, IContent
 {
     public float Part;
@@ -280,7 +280,7 @@ public sealed class StarLane : Graphic, IContent
     /// <summary>Where each star is earned, 0 to 1.</summary>
     public float[] Limits = [];
 
-    /// <summary>Time runs out: the line empties, and a star goes out when it is passed.</summary>
+    /// <summary>For time limits: the line empties, and a star goes out when the line has passed it.</summary>
     public bool Falls;
 
     public float NaturalWidth => 200;
@@ -308,7 +308,7 @@ public sealed class PlacePlate : Graphic, IContent
     /// <summary>0: not placed yet.</summary>
     public int Place;
 
-    /// <summary>The metal of the first three.</summary>
+    /// <summary>Gold, silver or bronze for the first three places.</summary>
     public static SKColor? ColorOf(int place) => place is >= 1 and <= 3 ? metals[place - 1] : null;
 
     public float NaturalWidth => 20;

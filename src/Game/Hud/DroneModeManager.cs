@@ -18,7 +18,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Taking photos: the camera leaves the player, flies as its screen says, and comes back.</summary>
+/// <summary>Drone mode, for taking photos: the camera leaves the player, is flown with the drone screen, and returns.</summary>
 public sealed class DroneModeManager : Component
 {
     public enum DroneViewMode { Free, LookAtCar }
@@ -31,7 +31,7 @@ public sealed class DroneModeManager : Component
     [Needed] public Choice targetMode = null!;
     [Needed] public IconSign lockSign = null!;
     [Needed] public Joystick joystick = null!;
-    [Needed] public Group controls = null!;              // unseen they still take taps
+    [Needed] public Group controls = null!;              // takes taps even while invisible
     [Needed] public SceneObject reenableUIButton = null!;
     public DroneViewMode startMode;
     public float enterTransitionTime = 0.15f, exitTransitionTime = 0.15f; // seconds
@@ -45,7 +45,7 @@ public sealed class DroneModeManager : Component
 
     static UnifiedCameraSystem? Host => CameraManager.Instance?.unifiedCameraSystem;
 
-    /// <summary>Whoever has lost his car meanwhile, or sits in another one, looks elsewhere.</summary>
+    /// <summary>False once another camera is active, for example because the player lost or changed their car.</summary>
     bool IsShown => Host is var host && host != null && ReferenceEquals(host.GetActiveMode(), droneCameraMode);
 
     // ---- taking off and coming back
@@ -75,7 +75,7 @@ public sealed class DroneModeManager : Component
         ShowState();
     }
 
-    /// <summary>The screen's own way out; whoever opened it hears of it.</summary>
+    /// <summary>Exits through the overlay, so that whoever opened it is notified.</summary>
     public void ExitDroneMode()
     {
         if (canvasElementsManager != null) canvasElementsManager.CloseDroneMode();
@@ -95,9 +95,9 @@ public sealed class DroneModeManager : Component
         if (canvasElementsManager != null) canvasElementsManager.SetDroneUI(false);
     }
 
-    // ---- the moment that shall be in the picture
+    // ---- freezing time for the photo
 
-    /// <summary>The drone flies on while all else stands still. Whoever plays with others cannot stop the time for them.</summary>
+    /// <summary>Stops everything but the drone. Only in single player, because time cannot be stopped for others.</summary>
     void HoldTime()
     {
         if (NetworkConnectionManager.Instance?.IsSingleplayer != true) return;
@@ -116,10 +116,10 @@ public sealed class DroneModeManager : Component
         if (holdsTime && Host is var host && host != null) host.ManualUpdate(Clock.UnscaledFrameTime);
     }
 
-    /// <summary>The same keys fly the drone.</summary>
+    /// <summary>Locks the driving controls, because the drone uses the same keys.</summary>
     void LockDriver(bool isLocked) => InputManager.Instance?.LockInput(this, isLocked);
 
-    /// <summary>A stick on the screen.</summary>
+    /// <summary>Receives the on-screen joystick's position.</summary>
     internal void HandleJoystick(Vector2 pulled) => stick = pulled;
 
     protected override void Destroyed()
@@ -156,7 +156,7 @@ public sealed class DroneModeManager : Component
             Math.Clamp((Devices.IsHeld(more) ? 1 : 0) - (Devices.IsHeld(less) ? 1 : 0) + pad, -1, 1);
     }
 
-    /// <summary>Fingers and the mouse keep the slider that they hold.</summary>
+    /// <summary>Keys do not move a slider that a finger or the mouse is holding.</summary>
     static void Adjust(CenteredDragSlider slider, float pulled)
     {
         if (!slider.IsHeld && slider.Value != pulled) slider.Pull(pulled);
@@ -220,11 +220,11 @@ public sealed class DroneModeManager : Component
     {
         if (droneCameraMode == null) return;
         targetMode.SetWithoutNotifying((int)droneCameraMode.CurrentViewMode);
-        lockSign.Object.Parent!.SetActive(droneCameraMode.CurrentViewMode == DroneCameraMode.DroneViewMode.Free); // the car holds it already
+        lockSign.Object.Parent!.SetActive(droneCameraMode.CurrentViewMode == DroneCameraMode.DroneViewMode.Free); // otherwise the car is already the target
         (lockSign.Icon, lockSign.Color) = droneCameraMode.IsLockEnabled ? (Icons.Lock, Ink.Success) : (Icons.Unlock, Ink.Text);
     }
 
-    // ---- a clear view
+    // ---- hiding the controls
 
     public void HideUI() => SetUIHidden(true);
     public void ShowUI() => SetUIHidden(false);
@@ -248,8 +248,8 @@ public sealed class DroneModeManager : Component
     {
         try
         {
-            Canvases.AreHidden = true; // news and questions too
-            yield return Wait.NextFrame; // this one may have been laid out already
+            Canvases.AreHidden = true; // including messages and questions
+            yield return Wait.NextFrame; // the current frame may already be laid out
             yield return Wait.EndOfFrame;
             GameLoop.KeepAliveFor(Keep(Renderer.ReadWindow(), FormattableString.Invariant($"Photo_{Clock.ToLocal(Clock.UtcNow):yyyyMMdd_HHmmss_fff}.png")));
         }
@@ -260,7 +260,7 @@ public sealed class DroneModeManager : Component
         }
     }
 
-    /// <summary>A large picture takes longer than a frame, and whoever has it goes on at once: he leaves the drone, or the game.</summary>
+    /// <summary>Runs in the background: encoding a large picture takes longer than a frame, and the player may leave drone mode or the game.</summary>
     static async Task Keep(SKBitmap? picture, string fileName)
     {
         string? folder = null;

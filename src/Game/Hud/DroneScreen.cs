@@ -10,7 +10,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Taking photos with a flying camera. Everything stands at the edges, and one press clears the picture.</summary>
+/// <summary>The photo screen of the flying camera. All controls are at the edges, and one press hides them.</summary>
 public static class DroneScreen
 {
     static readonly Hint hide = new("H", "Y");
@@ -83,19 +83,19 @@ public static class DroneScreen
         button.Object.Add<KeyPress>(press => (press.Button, press.Key, press.Pad) = (button, key, pad));
     }
 
-    /// <summary>Alone in the picture while everything else is hidden.</summary>
+    /// <summary>The only button that stays visible while the controls are hidden.</summary>
     static SceneObject AddWayBack(Area screen, DroneModeManager drone)
     {
         var back = screen.RoundButton(Icons.Eye, hide);
         back.Area.Hang(At.TopRight, 48, 48, Surfaces.Margin, 28);
         back.Object.Add<Group>().Alpha = 0.6f;
-        back.Clicked += drone.ShowUI; // its key is that of the hidden button
+        back.Clicked += drone.ShowUI; // its key still works through the hidden button
         back.Object.SetActive(false);
         return back.Object;
     }
 }
 
-/// <summary>Thirds and corners, as in a viewfinder.</summary>
+/// <summary>Lines at the thirds and marks at the centre, as in a viewfinder.</summary>
 public sealed class Finder : Graphic
 {
     protected override void Draw(Pen pen)
@@ -127,13 +127,13 @@ public sealed class Shutter : Graphic
     }
 }
 
-/// <summary>Pulled aside it goes on changing something, the faster the further; let go, it springs back to the middle.</summary>
+/// <summary>Changes a value continuously while pulled aside, faster the further it is pulled. When released, it springs back to the middle.</summary>
 public sealed class CenteredDragSlider : Graphic, IContent, IPointerDown, IPointerUp, IPointerDrag
 {
     const int Marks = 10;
     const float Knob = 26;
 
-    float grabbedAt; // part of the way, from the middle of the knob
+    float grabbedAt; // offset from the middle of the knob, as a share of the range
 
     /// <summary>−1 to 1.</summary>
     public float Value { get; private set; }
@@ -146,7 +146,7 @@ public sealed class CenteredDragSlider : Graphic, IContent, IPointerDown, IPoint
     public float NaturalWidth => 220;
     public float HeightAt(float width) => 40;
 
-    /// <summary>Whoever takes the knob beside its middle does not move it; a press beside the knob brings it there.</summary>
+    /// <summary>Grabbing the knob off-centre does not move it; a press beside it moves it there.</summary>
     public void PointerDown(PointerEvent e)
     {
         IsHeld = true;
@@ -172,7 +172,7 @@ public sealed class CenteredDragSlider : Graphic, IContent, IPointerDown, IPoint
 
     public void SetValueWithoutNotify(float value) => Value = Math.Clamp(value, -1, 1);
 
-    /// <summary>As a finger does that holds it there.</summary>
+    /// <summary>Moves the knob as a finger would, and notifies listeners.</summary>
     public void Pull(float value)
     {
         SetValueWithoutNotify(value);

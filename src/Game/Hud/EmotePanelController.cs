@@ -11,7 +11,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Gestures of the whole body, for everybody in the room to see. B opens them, 1 to 8 or the focus play them.</summary>
+/// <summary>Whole-body gestures that everybody in the room sees. B opens the panel; 1 to 8 or the focused card play a gesture.</summary>
 public sealed class EmotePanelController : Component
 {
     const string Head = "M9.6 4.4a2.4 2.4 0 1 0 4.8 0 2.4 2.4 0 1 0-4.8 0z ";

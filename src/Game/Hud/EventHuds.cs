@@ -5,10 +5,10 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>What a run is about while it lasts: the start, its time, its score.</summary>
+/// <summary>The displays of a running event: its time and its score.</summary>
 public static class EventHuds
 {
-    /// <summary>The value of the run, and what it still pays.</summary>
+    /// <summary>The run's time, and the reward that it would still earn.</summary>
     internal static (ValueLine Value, StarLane Stars, Text Reward) DrawTime(Area element)
     {
         element.Dim();

@@ -8,14 +8,14 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>
-/// On somebody's first drive, the keys that make it fun and those that save it. Nobody would look for them in the settings. How one drives off stands
+/// <summary>Shows the most useful keys on a player's first drive, because nobody would look for them in the settings. How to drive off is shown until the
+/// player has done it; after that, how to bring back the car's key hints, which soon disappear.
 /// there until he has, and then how the keys of the car come back, for they step back soon.
 /// </summary>
 public sealed class FirstDriveKeys : Component
 {
     const string SeenKey = "first_drive_keys_seen";
-    const float Lasts = 30, LearnsToDrive = 3; // seconds on the move
+    const float Lasts = 30, LearnsToDrive = 3; // seconds of driving
     const float Moving = 2; // metres a second
 
     [Needed] public CanvasElementsManager canvas = null!;
@@ -30,7 +30,7 @@ public sealed class FirstDriveKeys : Component
         row.Dim(0.45f);
         var drive = row.KeyHint(RoadKeys.Drive, "Drive");
         row.KeyHint(RoadKeys.Handbrake, "Handbrake");
-        row.KeyHint(RoadKeys.Drift, "Drift mode"); // no slide is paid or counted without it
+        row.KeyHint(RoadKeys.Drift, "Drift mode"); // without it no drift is counted or paid
         var nitro = row.KeyHint(RoadKeys.Nitro, "Nitro");
         var recover = row.KeyHint(RoadKeys.Recover, "Back on its wheels");
         var again = row.KeyHint(RoadKeys.Keys, "Show keys");

@@ -17,8 +17,8 @@ using Kestrava.Game.Social.Chat;
 namespace Kestrava.Game.Hud;
 
 /// <summary>
-/// The screen over the road. What everybody sees, what the driver, his passengers and somebody on foot have of their own, and the places where things
-/// come up. Keys and fingers each have their own controls; the screen changes when the player does.
+/// The interface over the road: the parts that everybody has, those for drivers, passengers and players on foot, and the zones for messages. Keyboard and
+/// touch each have their own controls; the screen switches when the player does.
 /// </summary>
 public sealed class GameplayScreen : Component
 {
@@ -30,7 +30,7 @@ public sealed class GameplayScreen : Component
 
     bool isForFingers, hasWayBack, hasSheet, hasPhone, hasChat;
 
-    /// <summary>Builds it on an empty canvas. Screens that lie over the road stand in <paramref name="panels"/> of the order.</summary>
+    /// <summary>Builds the interface on an empty canvas. <paramref name="panels"/> is the drawing order of the screens that open over it.</summary>
     public static CanvasElementsManager New(Area screen, int panels)
     {
         CanvasElementsManager canvas = null!;
@@ -38,7 +38,7 @@ public sealed class GameplayScreen : Component
         {
             canvas = new SceneObject("Screens over the road").Add<CanvasElementsManager>();
             var instruments = screen.Child("Instruments").Fill();
-            canvas.gameObjectsToHideForDroneUI = [instruments.Object]; // photos are taken without
+            canvas.gameObjectsToHideForDroneUI = [instruments.Object]; // hidden in drone mode, for photos
             screen.Object.Add<GameplayScreen>(made =>
             {
                 made.canvas = canvas;
@@ -58,22 +58,22 @@ public sealed class GameplayScreen : Component
     {
         if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
             || hasSheet != IsLeftCovered || hasPhone != canvas.phoneUIVisible || hasChat != ChatUIController.IsOpen) Arrange();
-        places[HudZone.Timing].Object.SetActive((canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive) // it goes with what stands below it
-            && places.Right.Object.IsActiveSelf); // and makes room for players
-        news.CatchesTouches = !CanvasElementsManager.HasOwnHead && !CanvasElementsManager.IsProgressPanelVisible; // seen dimly through it
+        places[HudZone.Timing].Object.SetActive((canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive) // hidden together with the gauge below it
+            && places.Right.Object.IsActiveSelf); // and while the player list needs the space
+        news.CatchesTouches = !CanvasElementsManager.HasOwnHead && !CanvasElementsManager.IsProgressPanelVisible; // it would shine through that panel
         news.Alpha = news.CatchesTouches ? 1 : 0;
         LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
     }
 
     protected override void Disabled() => LowerToasts(false);
 
-    /// <summary>Above the car stand points, traps and levels.</summary>
+    /// <summary>Moves toasts down while the road is visible, because points, traps and levels are shown at the top.</summary>
     static void LowerToasts(bool isOverRoad)
     {
         InfoToast.Instance?.IsLow = isOverRoad;
     }
 
-    /// <summary>By the result of an event, or by the tools of a workshop. Those for the suspension stand on the right.</summary>
+    /// <summary>An event's result or the tools of a workshop cover the left side. The suspension tools are on the right.</summary>
     static bool IsLeftCovered => EventUIController.ShowsResult
         || GameBuildingEnterManager.Instance?.IsInsideBuilding == true && !CanvasElementsManager.IsSuspensionPanelVisible;
 
@@ -153,11 +153,11 @@ public sealed class GameplayScreen : Component
         var shifting = canvas.manualKeys = keys.Column(6, "Manual gears")
             .Hang(At.BottomRight, x: 235 + Surfaces.Margin, y: GearPlate.WithOthers + 26 + Surfaces.Margin);
         shifting.Dim(0.45f);
-        shifting.KeyHint(RoadKeys.ManualGears, "Manual gears"); // the same key ends it
+        shifting.KeyHint(RoadKeys.ManualGears, "Manual gears"); // the same key switches back
         shifting.KeyHint(RoadKeys.ShiftUp, "Shift up");
-        shifting.KeyHint(RoadKeys.ShiftDown, "Shift down"); // and, below the first gear, backwards
+        shifting.KeyHint(RoadKeys.ShiftDown, "Shift down"); // below first gear this selects reverse
         StepsBack.Add(shifting, isLearnt: true, namesKeys: true);
-        // what would look out from under the phone
+        // these would stick out from under the phone
         canvas.gameObjectsToHideForPhoneUI =
             [.. canvas.gameObjectsToHideForPhoneUI, gauge.Object, canvas.nitroFillImage.Object, canvas.gearPlate.Object];
         canvas.switches = [DriversControls.AddRow(keys), DriversControls.AddForFingers(fingers)];
@@ -178,14 +178,14 @@ public sealed class GameplayScreen : Component
         var express = screen.Row(12, name: "Express").Hang(At.BottomRight, x: Surfaces.Margin, y: Surfaces.Margin);
         EmotePanelController.New(screen, express);
         var cursor = ForKeys(screen).Row(name: "Cursor").Hang(At.BottomRight, x: Surfaces.Margin, y: 100);
-        cursor.KeyHint(RoadKeys.Cursor, "Show cursor"); // without it nothing can be clicked
+        cursor.KeyHint(RoadKeys.Cursor, "Show cursor"); // nothing can be clicked without the cursor
         canvas.gameObjectsToHideForPhoneUI = [.. canvas.gameObjectsToHideForPhoneUI, express.Object, cursor.Object];
         (canvas.getInOutButton, canvas.getInOutCar) = OnFootHud.AddGetIn(screen);
         WalkersControls.New(ForFingers(screen));
         screen.Object.SetActive(false);
     }
 
-    // ---- what comes up for a while; it has to go on while a menu lies over the road
+    // ---- temporary messages; they keep running while a menu covers the road
 
     void AddNews(Area screen)
     {
@@ -205,7 +205,7 @@ public sealed class GameplayScreen : Component
         DailyTaskHud.Build(screen);
     }
 
-    /// <summary>How many are in the room, or that nothing is heard of them; alone there is nobody to count.</summary>
+    /// <summary>Shows the number of players in the room, or that the connection is down. Hidden in single player.</summary>
     sealed class PlayerCount : Component
     {
         Text playerCountText = null!;

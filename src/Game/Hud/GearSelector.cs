@@ -10,15 +10,15 @@ using SkiaSharp;
 namespace Kestrava.Game.Hud;
 
 /// <summary>
-/// The gear lever for fingers: one plate that opens into a gate when it is held. The knob is pulled along the lanes, or flicked; shifting by hand it
-/// springs back to M.
+/// The gear lever for touch: a single plate that opens into a gate while it is held. The knob is dragged along the lanes, or flicked; in manual mode it
+/// always springs back to M.
 /// </summary>
 public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDrag
 {
     public const float Width = 98, Height = 184;
-    const float Reached = 0.7f; // of the way to a gear: the knob is there
+    const float Reached = 0.7f; // share of the way to a gear at which the knob counts as there
 
-    /// <summary>A place of the lever, in units from the upper left corner of the gate.</summary>
+    /// <summary>A position of the lever, in units from the upper left corner of the gate.</summary>
     public sealed record Gear(string name, Vector2 position);
 
     static readonly Gear[] gears =
@@ -45,16 +45,16 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
     protected override void Enabled()
     {
         Transmission.OnTransmissionModeChanged += OnTransmissionModeChanged;
-        OnTransmissionModeChanged(Mode); // it may have changed behind a map or a menu
+        OnTransmissionModeChanged(Mode); // the mode may have changed while this was hidden
     }
 
     protected override void Disabled()
     {
         Transmission.OnTransmissionModeChanged -= OnTransmissionModeChanged;
-        isDragging = false; // nobody hears the finger leave
+        isDragging = false; // the release is not reported to a disabled lever
     }
 
-    /// <summary>The car changes between forwards and backwards by itself.</summary>
+    /// <summary>Follows the car, which switches between drive and reverse by itself.</summary>
     void OnTransmissionModeChanged(Transmission.TransmissionMode mode)
     {
         if (mode == Transmission.TransmissionMode.Drive) currentGear = Named("D");
@@ -63,11 +63,11 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
 
     protected override void Frame()
     {
-        if (!isDragging && currentGear.name != "D" && Mode == Transmission.TransmissionMode.Drive) currentGear = Named("D"); // another car has come
+        if (!isDragging && currentGear.name != "D" && Mode == Transmission.TransmissionMode.Drive) currentGear = Named("D"); // the player has changed cars
         if (!isDragging) handle = Vector2.Lerp(handle, currentGear.position, Maths.Clamp01(lerpSpeed * Clock.FrameTime));
     }
 
-    // ---- a finger on the lever
+    // ---- touch input
 
     public void PointerDown(PointerEvent e)
     {
@@ -113,7 +113,7 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
         });
     }
 
-    /// <summary>Where the lanes lead from here. Shifting by hand is open only in M.</summary>
+    /// <summary>The gears that can be reached directly from a gear. + and − are open only in manual mode.</summary>
     List<Gear> GetConnectedGears(Gear gear)
     {
         connected.Clear();
@@ -126,7 +126,7 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
         return connected;
     }
 
-    /// <summary>The knob slides along the lane that fits the finger best, and never leaves the lanes.</summary>
+    /// <summary>Moves the knob along the lane that fits the finger's position best; it never leaves the lanes.</summary>
     void UpdateHandlePositionAlongPath(Vector2 finger)
     {
         var best = currentGear.position;
@@ -158,7 +158,7 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
         }
     }
 
-    /// <summary>Where the knob is, and for a quick flick also where it was thrown.</summary>
+    /// <summary>The gear nearest to the knob. After a quick flick, only gears in its direction count.</summary>
     Gear FindGearWithSwipe()
     {
         var swipe = handle - dragStartPosition;
@@ -181,7 +181,7 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
         }
     }
 
-    // ---- drawn
+    // ---- drawing
 
     protected override void Draw(Pen pen)
     {

@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Tells while a button is held down.</summary>
+/// <summary>Reports when a button is pressed and when it is released.</summary>
 public sealed class HeldButton : Component, IPointerDown, IPointerUp
 {
     bool isHeld;

@@ -7,28 +7,28 @@ using Kestrava.Game.Interface.Widgets;
 namespace Kestrava.Game.Hud;
 
 /// <summary>
-/// Something that comes up over the road for a while. It asks for its zone of the screen with <see cref="RequestShow"/>, and the
-/// <see cref="TopHudController"/> decides who gets it. What is seen stands in its <see cref="contentPanel"/>.
+/// An element that appears over the road for a while. It requests its zone of the screen with <see cref="RequestShow"/>, and the
+/// <see cref="TopHudController"/> decides which element gets it. Its visible part is the <see cref="contentPanel"/>.
 /// </summary>
 public abstract class HudEntity : Component
 {
-    /// <summary>The part of the screen that it takes, see <see cref="HudZone"/>.</summary>
+    /// <summary>The zone that it occupies, see <see cref="HudZone"/>.</summary>
     public int zoneId;
 
-    /// <summary>Higher ones win.</summary>
+    /// <summary>The element with the higher priority gets the zone.</summary>
     public int priority;
 
-    /// <summary>Switched on while the element shows.</summary>
+    /// <summary>Active while the element is shown.</summary>
     public SceneObject? contentPanel;
 
     public int ZoneId => zoneId;
     public int Priority => priority;
     public bool IsVisible { get; protected set; }
 
-    /// <summary>It is said once. While a screen lies over the road it waits, and comes up after that.</summary>
+    /// <summary>True for one-time messages. They wait while a screen covers the road, and appear afterwards.</summary>
     public virtual bool IsSaidOnce => false;
 
-    /// <summary>It has its place, and nothing else stands there.</summary>
+    /// <summary>True while the element is shown and its side of the screen is not hidden.</summary>
     protected bool IsSeen => IsVisible && (contentPanel == null || contentPanel.IsActive);
 
     protected virtual void OnCreated() { }
@@ -48,7 +48,8 @@ public abstract class HudEntity : Component
     protected override void Started() => OnStarted();
 
     /// <summary>
-    /// Builds an element in its place over the road. The element itself always stands there, or it could not ask; only its panel comes and goes.
+    /// Builds an element with a panel in a zone over the road. The element itself stays active, because otherwise it could not request the zone; only its
+    /// panel is shown and hidden.
     /// </summary>
     protected static T New<T>(Area screen, HudZone zone, int priority, Action<T, Area> build) where T : HudEntity, new()
     {
@@ -66,10 +67,10 @@ public abstract class HudEntity : Component
         return element;
     }
 
-    /// <summary>Seconds of real time in which it is seen.</summary>
+    /// <summary>Waits until the element has been visible for this long, in seconds of real time.</summary>
     protected Wait Seen(float seconds) => Wait.Until(() => IsSeen && (seconds -= Clock.UnscaledFrameTime) <= 0);
 
-    /// <summary>Shows it whoever else is there. <see cref="RequestShow"/> is the polite way.</summary>
+    /// <summary>Shows the element even if its zone is taken. <see cref="RequestShow"/> waits its turn.</summary>
     public void Show()
     {
         if (IsVisible) return;

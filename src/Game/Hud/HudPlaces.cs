@@ -5,16 +5,16 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Where things come up over the road. Of those that want the same zone, only the strongest shows.</summary>
+/// <summary>The zones for messages over the road. If several elements want the same zone, the one with the highest priority is shown.</summary>
 public enum HudZone
 {
-    /// <summary>Top middle: traps. Drifts and jumps stand there too, but give way to nobody: their points count while they are seen.</summary>
+    /// <summary>Top middle: traps. Drifts and jumps appear there too, but in zones of their own, because their points only count while visible.</summary>
     Skill = 0, Drift = 8, Jump = 9,
     /// <summary>Below it, above the horizon: countdown, level, unlocked items.</summary>
     News = 1,
     /// <summary>Top left: notifications, invitations, tasks of the day.</summary>
     Notice = 2,
-    /// <summary>Below the balances: what was won, and what was found.</summary>
+    /// <summary>Below the balances: rewards and collected items.</summary>
     Won = 3,
     /// <summary>Left: the value of a running event, and below it the score.</summary>
     EventValue = 4, EventScore = 5,
@@ -25,21 +25,21 @@ public enum HudZone
 }
 
 /// <summary>
-/// The places over the road. What stands below another never moves, unless a long text needs more room than its place has.
+/// The positions of the zones. A zone never moves when the one above it changes, unless a long text needs more than the reserved space.
 /// </summary>
 public sealed class HudPlaces : Component
 {
     const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104, NoticeHeight = 98;
-    const float BesidePhone = 370; // from the right
+    const float BesidePhone = 370; // units from the right
     const float BesideSheet = 48; // to the right, while a sheet covers the left
-    const float BelowToasts = 116; // in a workshop, where they come up at the top
+    const float BelowToasts = 116; // in workshops, where toasts appear at the top
 
     readonly Dictionary<HudZone, Area> places = [];
     Area left = null!, middle = null!, right = null!;
 
     public Area this[HudZone zone] => places[zone];
 
-    /// <summary>The sides. Whatever else needs one hides it meanwhile; what stands there goes on.</summary>
+    /// <summary>The columns on both sides. A screen that needs the space hides a column; the elements in it keep running.</summary>
     public Area Left => left;
     public Area Right => right;
 
@@ -53,7 +53,7 @@ public sealed class HudPlaces : Component
         places[HudZone.Drift] = places[HudZone.Jump] = places[HudZone.Skill];
         Add(middle, HudZone.News);
         left = screen.Column(Gap, "Left");
-        Add(left, HudZone.Notice, NoticeHeight).Object.Add<FocusFrame>(); // who reads a result can answer too
+        Add(left, HudZone.Notice, NoticeHeight).Object.Add<FocusFrame>(); // notices can be answered while a result is open
         Add(left, HudZone.EventValue, 108, DrivingWidgets.SideWidth);
         Add(left, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
         right = screen.Column(Gap, "Right");
@@ -71,11 +71,11 @@ public sealed class HudPlaces : Component
         return place;
     }
 
-    /// <summary>Fingers have the map above and the pedals below, so the sides begin lower and the timing joins them.</summary>
-    /// <param name="hasWayBack">a button stands in the corner</param>
-    /// <param name="hasSheet">a sheet covers the left, and notices stand beside it</param>
-    /// <param name="hasPhone">the phone covers the right, and from there the timing is switched on</param>
-    /// <param name="hasChat">the chat covers the left, and notices stand beside it</param>
+    /// <summary>On touch screens the map is at the top and the pedals are at the bottom, so the sides start lower and the timing moves to the right.</summary>
+    /// <param name="hasWayBack">there is a back button in the corner</param>
+    /// <param name="hasSheet">a sheet covers the left side; notices appear beside it</param>
+    /// <param name="hasPhone">the phone covers the right side; the timing, which is opened from there, appears beside it</param>
+    /// <param name="hasChat">the chat covers the left side; notices appear beside it, above the middle column</param>
     public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false, bool hasPhone = false, bool hasChat = false)
     {
         middle.Hang(At.Top, NewsWidth, x: hasSheet ? BesideSheet : 0, y: hasChat ? 20 + NoticeHeight + Gap : 20);
@@ -83,14 +83,14 @@ public sealed class HudPlaces : Component
         if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: hasWayBack ? BelowToasts : 28);
         else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: top);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
-        places[HudZone.Won].Object.SetActive(!hasPhone); // it waits until it can be seen
+        places[HudZone.Won].Object.SetActive(!hasPhone); // wait until the phone is closed
         var timing = places[HudZone.Timing];
         timing.Object.SetParent(forFingers && !hasPhone ? right.Object : Object);
         if (hasPhone) timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: BesidePhone, y: 96);
         else timing.Hang(At.BottomRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: 238);
     }
 
-    /// <summary>Room that stays while nothing is there.</summary>
+    /// <summary>Reserves a minimum height, even for an empty zone.</summary>
     sealed class AtLeast : Component, IContent
     {
         public float Height;

@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>A stick for the thumb: it follows within its ring, and springs back when it is let go.</summary>
+/// <summary>An on-screen joystick: the knob follows the finger within its ring, and springs back when released.</summary>
 public sealed class Joystick : Graphic, IPointerDown, IPointerUp, IPointerDrag
 {
     public const float Size = 156;
@@ -27,7 +27,7 @@ public sealed class Joystick : Graphic, IPointerDown, IPointerUp, IPointerDrag
     public void DragEnded(PointerEvent e) => Set(Vector2.Zero);
     public void PointerUp(PointerEvent e) => Set(Vector2.Zero);
 
-    /// <summary>Hidden under the finger, it hears of no end.</summary>
+    /// <summary>If the joystick is hidden during a touch, it never receives the release.</summary>
     protected override void Disabled() => Set(Vector2.Zero);
 
     void Take(PointerEvent e)

@@ -8,14 +8,14 @@ using SkiaSharp;
 namespace Kestrava.Game.Hud;
 
 /// <summary>A message for the driver.</summary>
-/// <param name="Left">of its time, 0 to 1; below 0 it stays</param>
+/// <param name="Left">share of its time left, 0 to 1; below 0 it has no time limit</param>
 public readonly record struct Notice(
     Icon Icon, SKColor Color, string Main, string Small = "", bool CanAccept = false, bool CanDecline = false, float Left = -1);
 
-/// <summary>What the game or somebody else tells the driver, top left.</summary>
+/// <summary>Messages from the game or from other players, at the top left.</summary>
 public static class NoticeHuds
 {
-    /// <summary>What it is, what it says, and the answers. Y and N do the same.</summary>
+    /// <summary>Adds a message with its answer buttons; the Y and N keys do the same.</summary>
     public static (Area Panel, LaneLine? TimeLeft) AddNotice(Area place, Notice notice, Action<bool> answer)
     {
         var panel = place.Panel("Notice", padding: 12);
@@ -32,7 +32,7 @@ public static class NoticeHuds
         void Answer(Icon icon, Hint key, ButtonKind kind, bool yes)
         {
             var button = row.IconButton(icon, 42, kind);
-            button.IsFirst = false; // it came by itself
+            button.IsFirst = false; // it appears unasked, so it must not take the focus
             button.Area.Cap(key);
             button.Clicked += () => answer(yes);
         }

@@ -5,10 +5,10 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>What somebody who walks has on the screen: the car to get into, and pictures to show others.</summary>
+/// <summary>The interface on foot: the button for getting into a car.</summary>
 public static class OnFootHud
 {
-    /// <summary>There while a car is within reach whose door is open.</summary>
+    /// <summary>Shown while there is a car nearby that the player can get into.</summary>
     public static (Button Button, Text Car) AddGetIn(Area screen)
     {
         var button = screen.Pressable("Get in", padding: 12).AsRow(14);
@@ -17,7 +17,7 @@ public static class OnFootHud
         var words = button.Area.Column(0);
         words.Text("Get in", Letters.BodyBold);
         var car = words.Text("", Letters.Label, Ink.Soft);
-        car.IsLiteral = true; // a player's name may stand in it
+        car.IsLiteral = true; // may contain a player's name
         button.Area.Cap(RoadKeys.InAndOut);
         button.Clicked += InputManager.InOutVehicle;
         button.Object.SetActive(false);

@@ -9,21 +9,21 @@ using Kestrava.Game.World.Viewing;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Finds the island's files. What they hold fits together only when one bake made all of them.</summary>
+/// <summary>Loads the island's baked files. Files from different bakes cannot be mixed.</summary>
 public static class BakedWorld
 {
     const string Folder = "island", ChunkPrefix = Folder + "/chunks/", MiddlePrefix = Folder + "/" + DistantBlock.MiddleFolder;
 
-    static BakedWorld() => ShaderDowngradeRuntime.OnLevelChanged += static _ => Things.FitMaterials(); // they outlast every world
+    static BakedWorld() => ShaderDowngradeRuntime.OnLevelChanged += static _ => Things.FitMaterials(); // the materials outlive every loaded world
 
-    /// <summary>Chunks then load by their address, and so does what one sees of them from some hundred metres away.</summary>
+    /// <summary>Makes chunks and their medium-distance meshes loadable by address.</summary>
     public static void RegisterContent() => Assets.RegisterFinder(static address =>
         address.StartsWith(ChunkPrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadChunk(address) as object)
         : address.StartsWith(MiddlePrefix, StringComparison.Ordinal) ? () => Worker.Run(() => ReadMiddle(address) as object) : null);
 
     public static AssetHandle<Mesh[]> LoadMiddle(DistantBlock block) => Assets.Load<Mesh[]>($"{Folder}/{block.Middle}");
 
-    /// <summary>Reads on worker threads what every scene in this world needs, the first time, and tells the game of it.</summary>
+    /// <summary>Reads the data that every scene of this world shares, on worker threads and only once, and publishes it to the game.</summary>
     public static async Task Load()
     {
         if (RuntimeReferences is null || loadedFrom != Storage.BakedFolder) await Worker.Run(ReadAll);
@@ -52,17 +52,17 @@ public static class BakedWorld
 
     public static FieldMap Fields { get; private set; } = FieldMap.None;
 
-    /// <summary>Read when first asked for; a worker thread may do so.</summary>
+    /// <summary>Loaded on first use, possibly on a worker thread.</summary>
     public static WorldPlacements Placements => placements ??= Read("placements", WorldPlacements.Read);
     static WorldPlacements? placements;
 
-    /// <summary>Places worth a look, and moments along the courses.</summary>
+    /// <summary>Scenic viewpoints, and moments along the courses.</summary>
     public static WorldView[] Views { get; private set; } = [];
 
-    /// <summary>The water around the island, counted from the world's zero.</summary>
+    /// <summary>The water around the island, in world coordinates.</summary>
     public static Mesh OpenSea { get; private set; } = new();
 
-    /// <summary>The whole island as it looks from afar.</summary>
+    /// <summary>Low-detail meshes of the whole island.</summary>
     public static DistantBlock[] Distance { get; private set; } = [];
 
     static T Read<T>(string file, Func<BinaryReader, T> read) => PackedFile.Read(Path.Combine(Storage.BakedFolder, Folder, file), read);
@@ -77,10 +77,10 @@ public static class BakedWorld
         try
         {
             var chunk = PackedFile.Read(Path.Combine(Storage.BakedFolder, address), static file => ChunkData.Read(file, BakeId));
-            chunk.Things.AsSpan().Sort(static (one, other) => one.Kind.CompareTo(other.Kind)); // those of one kind are shown together
+            chunk.Things.AsSpan().Sort(static (one, other) => one.Kind.CompareTo(other.Kind)); // grouped by kind, because each kind is drawn as one batch
             return chunk;
         }
-        catch (Exception fault) // a damaged file can fail in any way
+        catch (Exception fault) // a damaged file can cause any exception
         {
             return ChunkData.Unreadable(fault.Message);
         }

@@ -5,12 +5,12 @@ using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Puts what a chunk holds under its object, in pieces that each take well under a millisecond or two.</summary>
+/// <summary>Builds a chunk's scene objects in small steps that take a millisecond or two at most.</summary>
 static class ChunkAssembly
 {
-    const float TunnelByDay = 2.4f; // times the strength of its lamps at night
+    const float TunnelByDay = 2.4f; // lamp strength by day, as a multiple of the strength at night
 
-    /// <param name="data">whose things are sorted by their kind</param>
+    /// <param name="data">its things must be sorted by kind</param>
     public static IEnumerable<Action<ChunkRuntimeBindings>> Pieces(ChunkData data, InstancedPropLibrary? library)
     {
         yield return chunk => chunk.Object.Add<MeshCollider>(ground => ground.Mesh = data.Solid);
@@ -50,7 +50,7 @@ static class ChunkAssembly
             light.ByDay = TunnelByDay;
         });
         if (!place.IsAlwaysOn) return;
-        lamp.Tag = "Tunnel"; // only there lamps burn by day: under them everything echoes
+        lamp.Tag = "Tunnel"; // only tunnel lamps burn by day; this tag turns on the echo beneath them
         lamp.Add<SphereCollider>(tunnel => (tunnel.Radius, tunnel.IsTrigger) = (place.Range, true));
     }
 }

@@ -4,17 +4,17 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.World;
 
-/// <summary>One square of the world close by, ready to stand in the scene. All places count from the square's south-west corner.</summary>
+/// <summary>The detailed content of one chunk. All positions are relative to the chunk's south-west corner.</summary>
 public sealed class ChunkData
 {
     public Mesh Ground { get; init; } = new();
     public ThingPlace[] Things { get; init; } = [];
     public LampPlace[] Lamps { get; init; } = [];
 
-    /// <summary>What one drives on and bumps into.</summary>
+    /// <summary>The collision mesh of the ground and everything solid.</summary>
     public CollisionMesh? Solid { get; init; }
 
-    /// <summary>Why its file cannot be read, or null.</summary>
+    /// <summary>Why the chunk's file could not be read, or null.</summary>
     public string? Fault { get; private init; }
 
     public static ChunkData Unreadable(string fault) => new() { Fault = fault };
@@ -28,7 +28,7 @@ public sealed class ChunkData
         solid.Write(file);
     }
 
-    /// <summary>Takes some milliseconds: call it on a worker thread.</summary>
+    /// <summary>Takes several milliseconds, so call it on a worker thread.</summary>
     public static ChunkData Read(BinaryReader file, uint bakeId)
     {
         if (file.ReadUInt32() != bakeId) throw new InvalidDataException("it belongs to another bake");

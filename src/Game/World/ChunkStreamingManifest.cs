@@ -1,16 +1,16 @@
 namespace Kestrava.Game.World;
 
-/// <summary>Which squares of the baked world there are, and where to find them.</summary>
+/// <summary>Lists the chunks of the baked world and their addresses.</summary>
 public sealed class ChunkStreamingManifest
 {
-    /// <summary>The coordinates are whole metres of the world, of any point inside the square.</summary>
+    /// <summary>The coordinates are those of any point inside the chunk, in whole metres.</summary>
     public record struct ChunkEntry(int chunkX, int chunkZ, string address);
 
     public string bakeSetName = "Default";
     public float chunkSize = 250; // metres; also the cell of the floating origin
     public List<ChunkEntry> chunks = [];
 
-    /// <summary>Files of another bake do not fit together.</summary>
+    /// <summary>Identifies the bake; files from different bakes cannot be mixed.</summary>
     public uint bakeId;
 
     public void Write(BinaryWriter file)

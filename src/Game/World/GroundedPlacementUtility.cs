@@ -6,7 +6,7 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Finds ground under a place in the scene, and room for an upright capsule on it.</summary>
+/// <summary>Finds the ground below a position, and free space for an upright capsule on it.</summary>
 public static class GroundedPlacementUtility
 {
     const float ProbeRadiusMargin = 0.5f;    // metres beyond a body's width
@@ -18,7 +18,7 @@ public static class GroundedPlacementUtility
     static readonly Collider[] s_overlapBuffer = new Collider[128];
     static readonly int trafficMask = Layers.Mask("Car", "Character");
 
-    /// <summary>What the last search met, for whoever asks why it failed.</summary>
+    /// <summary>What the last search ran into, to explain a failure.</summary>
     public struct ClearPositionSearchDiagnostics
     {
         public int sampleCount, noGroundCount, blockedCount;
@@ -37,7 +37,7 @@ public static class GroundedPlacementUtility
         height = MathF.Max(2 * extents.Y, 2 * radius + CapsuleMinHeight);
     }
 
-    /// <summary>The box round a body in its own axes; false when nothing of it is solid.</summary>
+    /// <summary>The bounding box of a body's solid colliders in its own axes; false if it has none.</summary>
     public static bool TryGetOwnBox(Rigidbody body, out Vector3 middle, out Vector3 half)
     {
         Vector3 low = new(float.MaxValue), high = new(float.MinValue);
@@ -57,8 +57,8 @@ public static class GroundedPlacementUtility
     }
 
     /// <summary>
-    /// The body itself fits there, however narrow it is: between rails, say, where an upright capsule has no room. What is low enough to be ground does
-    /// not count.
+    /// Whether the body's own box fits there. This also finds narrow gaps, between rails for example, where an upright capsule has no room. Anything low
+    /// enough to count as ground is ignored.
     /// </summary>
     public static bool FitsAt(Rigidbody body, Vector3 position, Quaternion rotation, IReadOnlyList<Collider> ignoredColliders)
     {
@@ -69,8 +69,8 @@ public static class GroundedPlacementUtility
     }
 
     /// <summary>
-    /// What the body would touch there, itself included; good until the next question. Cars and people count from the ground up: a low nose below
-    /// another car's tail is stuck in it.
+    /// What the body would touch there, itself included; valid until the next call. Cars and people are checked from the ground up, because a low bonnet
+    /// can be stuck under another car's tail.
     /// </summary>
     public static ReadOnlySpan<Collider> TouchedAt(Rigidbody body, Vector3 position, Quaternion rotation)
     {
@@ -86,7 +86,7 @@ public static class GroundedPlacementUtility
             PhysicsWorld.OverlapBox(position + Vector3.Transform(middle, rotation), half, rotation, into, layers);
     }
 
-    /// <summary>Nothing but the ignored colliders touches an upright capsule that stands there.</summary>
+    /// <summary>Whether an upright capsule there touches nothing but the ignored colliders.</summary>
     public static bool IsAreaClear(Vector3 position, float radius, float height, IReadOnlyList<Collider>? ignoredColliders = null)
     {
         height = MathF.Max(height, 2 * radius + CapsuleMinHeight);
@@ -97,7 +97,7 @@ public static class GroundedPlacementUtility
         return true;
     }
 
-    /// <summary>A little above the ground below the place; without ground, the place itself.</summary>
+    /// <summary>Returns a point just above the ground below a position, or the position itself if there is no ground.</summary>
     public static bool TryProjectToGround(Vector3 position, float probeRadius, out Vector3 grounded)
     {
         float up = probeRadius + GroundProbeUpStart;
@@ -128,8 +128,8 @@ public static class GroundedPlacementUtility
         float searchRadius, out Vector3 clearPos, bool includeCenter, Predicate<Vector3>? isWanted = null) =>
         TryFindClearPositionNear(idealCenter, probeRadius, probeHeight, ignoredColliders, searchRadius, out clearPos, out _, includeCenter, isWanted);
 
-    /// <summary>Looks on rings around the centre, from the inside outwards.</summary>
-    /// <param name="isWanted">asked for each clear spot; all of them will do without</param>
+    /// <summary>Searches in rings around the centre, from the inside outwards.</summary>
+    /// <param name="isWanted">an optional filter; without it any clear spot is accepted</param>
     public static bool TryFindClearPositionNear(Vector3 idealCenter, float probeRadius, float probeHeight,
         IReadOnlyList<Collider>? ignoredColliders,
         float searchRadius, out Vector3 clearPos, out ClearPositionSearchDiagnostics diagnostics, bool includeCenter,
@@ -138,7 +138,7 @@ public static class GroundedPlacementUtility
         diagnostics = default;
         if (includeCenter && TryEvaluateCandidate(idealCenter, probeRadius, probeHeight, ignoredColliders, ref diagnostics, out clearPos)
             && isWanted?.Invoke(clearPos) != false) return true;
-        int rings = Maths.CeilToInt(searchRadius / probeRadius); // an infinite quotient gives none
+        int rings = Maths.CeilToInt(searchRadius / probeRadius); // if the division gives infinity, there are no rings
         for (int ring = 1; ring <= rings; ring++)
         {
             int samples = 6 * ring;
@@ -177,7 +177,7 @@ public static class GroundedPlacementUtility
 
     // ---- the size of a body
 
-    /// <summary>All colliders of an object, and the box round those that are solid.</summary>
+    /// <summary>Finds all colliders of an object, and the bounding box of the solid ones.</summary>
     public static bool TryGetColliderBounds(SceneObject root, out Box bounds, out Collider[] colliders)
     {
         var found = new List<Collider>();
@@ -186,7 +186,7 @@ public static class GroundedPlacementUtility
         return Merge(colliders.Where(IsUsable), root.Transform.Position, out bounds);
     }
 
-    /// <summary>The same, but only solid colliders come into the list.</summary>
+    /// <summary>As above, but lists only the solid colliders.</summary>
     public static bool TryGetColliderBounds(SceneObject? root, List<Collider> colliders, out Box bounds)
     {
         colliders.Clear();

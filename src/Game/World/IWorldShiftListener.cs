@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Keeps positions of its own and must subtract the distance when the world's origin moves.</summary>
+/// <summary>Implemented by everything that stores scene positions: it must subtract the delta when the world's origin moves.</summary>
 public interface IWorldShiftListener
 {
     void OnWorldShifted(Vector3 delta);

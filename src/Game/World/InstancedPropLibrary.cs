@@ -6,7 +6,7 @@ using Kestrava.Game.World.Scenery;
 namespace Kestrava.Game.World;
 
 /// <summary>
-/// The things of which many copies stand in the world: trees, houses, lamps. Places name them by their number in this list.
+/// The things that stand in the world in many copies, such as trees, houses and lamps. Placements refer to them by their index in this list.
 /// </summary>
 public sealed class InstancedPropLibrary
 {
@@ -22,7 +22,7 @@ public sealed class InstancedPropLibrary
 
     public sealed class Lod
     {
-        /// <summary>Share of the picture's height that the thing fills where this level gives way to the next.</summary>
+        /// <summary>The thing's share of the screen height at which this level gives way to the next.</summary>
         public float screenRelativeTransitionHeight;
         public List<Part> parts = [];
     }
@@ -30,7 +30,7 @@ public sealed class InstancedPropLibrary
     public sealed class Part
     {
         public Mesh mesh = new();
-        public Material?[] materials = [];    // none: those that the mesh's surfaces need
+        public Material?[] materials = [];    // empty: the default materials for the mesh's surfaces
         public Vector3 localPosition;
         public Quaternion localRotation = Quaternion.Identity;
         public Vector3 localScale = Vector3.One;
@@ -39,20 +39,20 @@ public sealed class InstancedPropLibrary
     }
 
     /// <summary>
-    /// Height of the picture one metre ahead, with an opening of 60 degrees: it turns heights on the screen into distances.
+    /// Height of the visible area one metre ahead, at a field of view of 60 degrees; converts screen heights into distances.
     /// </summary>
     const float PictureHeight = 1.1547f;
 
     public List<Prototype> prototypes = [];
     MeshLevel[]?[] levels = [];
-    readonly Dictionary<Material?[], Material?[]> own = []; // what a level is made of, by what it wears now
+    readonly Dictionary<Material?[], Material?[]> own = []; // each level's original materials, by the array of those in use
 
     public static float HeightAt(float size, float distance) => size / (PictureHeight * distance);
 
     /// <summary>The levels of a prototype as the renderer draws them.</summary>
     public MeshLevel[] LevelsOf(int kind) => levels[kind] ??= Fitted([.. prototypes[kind].lods.Select(lod => LevelOf(prototypes[kind], lod))]);
 
-    /// <summary>Gives everything the materials of the shader level that holds now. All copies in the world share them.</summary>
+    /// <summary>Swaps in the materials for the current shader level. All copies in the world share them.</summary>
     public void FitMaterials()
     {
         foreach (var known in levels)
@@ -69,7 +69,7 @@ public sealed class InstancedPropLibrary
         return levels;
     }
 
-    /// <summary>By name, or −1.</summary>
+    /// <summary>The prototype's index, or −1.</summary>
     public int Find(string name) => prototypes.FindIndex(prototype => prototype.name == name);
 
     static MeshLevel LevelOf(Prototype prototype, Lod lod)
@@ -98,7 +98,7 @@ public sealed class InstancedPropLibrary
 
     public static InstancedPropLibrary Read(BinaryReader file) => Read(file, Mesh.Read);
 
-    /// <summary>For things whose triangles nobody asks for.</summary>
+    /// <summary>For meshes that are only drawn, so that their triangles need not stay in memory.</summary>
     public static InstancedPropLibrary ReadToDraw(BinaryReader file) => Read(file, Mesh.ReadToDraw);
 
     static InstancedPropLibrary Read(BinaryReader file, Func<BinaryReader, Mesh> readMesh)

@@ -4,9 +4,9 @@ namespace Kestrava.Game.World;
 
 public enum LayoutMarkerCategory { PlayerSpawn, TeleportDestination }
 
-/// <summary>Where players appear. The pose is one of the world, whatever the scene's origin does.</summary>
-/// <param name="StableKey">stays the same when the layout is built anew</param>
-/// <param name="ReferenceId">names what the point was taken from</param>
+/// <summary>A spawn point or travel destination. The pose is in world coordinates, unaffected by shifts of the scene's origin.</summary>
+/// <param name="StableKey">stays the same when the layout is rebuilt</param>
+/// <param name="ReferenceId">names the object that the marker was made from</param>
 public readonly record struct LayoutPoseMarker(string StableKey, LayoutMarkerCategory Category, Vector3 WorldPosition,
     Quaternion WorldRotation, string ReferenceId)
 {
@@ -14,7 +14,7 @@ public readonly record struct LayoutPoseMarker(string StableKey, LayoutMarkerCat
     public string ReferenceId { get; } = ReferenceId ?? "";
 }
 
-/// <summary>A named place to which players can travel at once.</summary>
+/// <summary>A named destination for fast travel.</summary>
 public readonly record struct TeleportDestinationMarker(string DisplayName, string StableKey, Vector3 WorldPosition,
     Quaternion WorldRotation, string ReferenceId)
 {

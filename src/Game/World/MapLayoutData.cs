@@ -11,8 +11,8 @@ using Kestrava.Game.Roadside.Zones;
 namespace Kestrava.Game.World;
 
 /// <summary>
-/// What stands in the world besides the streamed land: where players appear, where they may travel, gifts, traps and services. It lives
-/// in a scene of its own, which it moves when the origin shifts.
+/// Everything in the world besides the streamed land: spawn points, travel destinations, gifts, traps and services. It lives in a scene of its
+/// own, and moves that scene when the origin shifts.
 /// </summary>
 public sealed class MapLayoutData : Component, IWorldShiftListener
 {
@@ -31,7 +31,7 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
     public readonly List<LayoutPoseMarker> PlayerSpawnMarkers = [];
     public readonly List<TeleportDestinationMarker> TeleportDestinationMarkers = [];
 
-    /// <summary>It stands where the present origin wants it.</summary>
+    /// <summary>True once its scene has been moved to fit the current origin.</summary>
     public bool IsReadyForMapRegistry { get; private set; }
 
     protected override void Enabled()
@@ -58,7 +58,7 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
         foreach (var root in Object.Scene.Roots) _shiftRoots.Add(root.Transform);
     }
 
-    /// <summary>Moves the whole scene to where the origin is now, which also makes up for shifts that it missed.</summary>
+    /// <summary>Moves the whole scene to fit the current origin, which also catches up on shifts that it missed.</summary>
     public void OnWorldShifted(Vector3 delta)
     {
         var missing = WorldOriginManager.OriginWorld - _lastAppliedOriginWorld;

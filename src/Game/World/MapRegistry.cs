@@ -5,11 +5,11 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Knows every loaded map layout and names the active one: the usable layout that was registered last.</summary>
+/// <summary>Tracks the loaded map layouts. The active one is the usable layout that was registered last.</summary>
 [OnlyOne(Second.GoesAlone, "[MapRegistry] Duplicate instance detected on '{0}'. Destroying.")]
 public sealed class MapRegistry : Component
 {
-    static readonly List<MapLayoutData> s_pendingLayouts = new(4); // registered while there was no registry
+    static readonly List<MapLayoutData> s_pendingLayouts = new(4); // registered before the registry existed
 
     readonly List<MapLayoutData> _registeredLayouts = new(4);
 
@@ -22,7 +22,6 @@ public sealed class MapRegistry : Component
     /// <summary>Raised after every change, with the new layout or null.</summary>
     public static event Action<MapLayoutData?>? ActiveLayoutChanged;
 
-    /// <summary>Before the first scene of a run.</summary>
     static MapRegistry() => Statics.ResetWith(Reset);
 
     public static void Reset()

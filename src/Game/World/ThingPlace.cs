@@ -5,16 +5,16 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.World;
 
-/// <summary>A copy of a thing: which one of the <see cref="InstancedPropLibrary"/>, where, turned and sized how, and its colour.</summary>
+/// <summary>A placed copy of a prototype in the <see cref="InstancedPropLibrary"/>, with its pose, scale and colour.</summary>
 public record struct ThingPlace(int Kind, Vector3 Position, float Yaw, float Pitch, Vector3 Scale, Vector3 Tint)
 {
     public readonly Matrix4x4 Pose => Matrix4x4.CreateScale(Scale) * Matrix4x4.CreateRotationX(Pitch) * Matrix4x4.CreateRotationY(Yaw)
         * Matrix4x4.CreateTranslation(Position);
 
-    /// <summary>The same place, counted from a corner.</summary>
+    /// <summary>The same placement, relative to a corner.</summary>
     public readonly ThingPlace From(Vector2 corner) => this with { Position = Position - new Vector3(corner.X, 0, corner.Y) };
 
-    /// <summary>Shows all copies under an object, those of each kind together.</summary>
+    /// <summary>Draws all placements under a parent object, one batch for each kind.</summary>
     public static InstancedMesh[] Show(IEnumerable<ThingPlace> places, InstancedPropLibrary library, SceneObject parent) =>
         [.. places.GroupBy(place => place.Kind).Select(kind => parent.Add<InstancedMesh>(copies =>
         {
@@ -23,7 +23,7 @@ public record struct ThingPlace(int Kind, Vector3 Position, float Yaw, float Pit
         }))];
 }
 
-/// <summary>Light that belongs to the world: a street lamp, the roof of a tunnel. Without gaps, so that equal lamps are equal files.</summary>
+/// <summary>A light of the world, such as a street lamp or a tunnel lamp. Packed without padding, so that equal lamps give identical files.</summary>
 [StructLayout(LayoutKind.Sequential, Pack = 1)]
 public record struct LampPlace(Vector3 Position, Vector3 Direction, Vector3 Color, float Range, float Angle, float Falloff, bool IsAlwaysOn)
 {

@@ -5,14 +5,14 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.World;
 
-/// <summary>How high a car must appear so that its wheels touch the ground with the springs nearly at rest.</summary>
+/// <summary>Computes the spawn height at which a car's wheels touch the ground with its springs nearly at rest.</summary>
 public static class VehicleSpawnHeightUtility
 {
     const float SpawnMargin = 0.05f, FallbackOffset = 5; // metres over the ground
     const float GroundRayUp = 2.5f, GroundRayDown = 4;   // metres; enough for the upper wheels on a steep hillside
     const float DefaultWheelRadius = 0.35f;
 
-    /// <summary>With the wheels and springs that the model leaves the factory with.</summary>
+    /// <summary>For the model's standard wheels and springs.</summary>
     public static Vector3 ComputeSpawnPosition(CarScriptableData? modelData, Vector3 desiredXZ, Quaternion rotation)
     {
         if (modelData is null) return Fallback(desiredXZ);
@@ -46,13 +46,13 @@ public static class VehicleSpawnHeightUtility
             highestRest = MathF.Max(highestRest, wheelCentre + travel * (1 - Math.Clamp(compressed, 0, 1)) - offset.Y);
             lowest = MathF.Max(lowest, wheelCentre - offset.Y);
         }
-        // On a slope its lower wheels hang for a moment: with the upper ones in the ground it would fall through.
+        // On a slope the lower wheels hang in the air for a moment: if the upper ones started inside the ground, the car would fall through.
         return desiredXZ with { Y = MathF.Max(MathF.Min(highestRest + SpawnMargin, lowestExtended), lowest) };
     }
 
     static Vector3 Fallback(Vector3 desired) => desired with { Y = GroundAt(desired) + FallbackOffset };
 
-    /// <summary>The ground near the given height; that height itself when there is none.</summary>
+    /// <summary>The ground's height near the given point, or the point's own height if there is no ground.</summary>
     static float GroundAt(Vector3 point) =>
         PhysicsWorld.Raycast(point + Vector3.UnitY * GroundRayUp, -Vector3.UnitY, GroundRayUp + GroundRayDown, out var hit,
             GroundedPlacementUtility.GroundMask)

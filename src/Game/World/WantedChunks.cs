@@ -4,29 +4,29 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Decides which squares of the world the player needs, and how badly: those around him, and those where he is heading.</summary>
+/// <summary>Scores the chunks that the player needs: those around them, and those in their direction of travel.</summary>
 public sealed class WantedChunks
 {
     const float CenterScore = 1000, FirstRingScore = 800, RingFall = 100, LeastRingScore = 600, EdgeScore = 100;
     const float PathScore = 860, PathFall = 90, LeastPathScore = 420, SideScore = 760, BesidePathFall = 80;
-    const float RingCost = 10;        // in the budget
-    const float RingDelay = 25, AheadBonus = 40; // in the order of loading
+    const float RingCost = 10;        // per ring, when chunks are dropped
+    const float RingDelay = 25, AheadBonus = 40; // for the loading order
 
     readonly Dictionary<ChunkCoord, float> scores = new(32);
     readonly List<ChunkCoord> sorted = new(64);
 
-    public int alwaysLoadRadius = 1;              // in chunks; 1 keeps 3 by 3 of them
-    public float edgeLoadPercent = 0.45f;         // of a chunk: from there on the neighbour becomes urgent
+    public int alwaysLoadRadius = 1;              // in chunks; 1 keeps 3 by 3 chunks
+    public float edgeLoadPercent = 0.45f;         // share of a chunk: this close to a border, the neighbour becomes urgent
     public float baseLookAheadMeters = 600, speedLookAheadSeconds = 5;
     public int maxLookAheadChunks = 4;
-    public float predictionSpeedThreshold = 4;    // m/s; slower players look nowhere
+    public float predictionSpeedThreshold = 4;    // m/s; below this speed nothing is loaded ahead
     public int maxLoadedChunks = 16;
 
     public int Radius => Math.Max(alwaysLoadRadius, 1);
     public ChunkCoord Center { get; private set; }
     public IReadOnlyDictionary<ChunkCoord, float> Scores => scores;
 
-    /// <summary>A chunk so near the player never goes.</summary>
+    /// <summary>Chunks this close to the player are never unloaded.</summary>
     public bool IsSafe(ChunkCoord chunk) => chunk.RingAround(Center) <= Radius;
 
     public void Find(Vector3 target, Vector3 velocity, float chunkSize)
@@ -56,7 +56,7 @@ public sealed class WantedChunks
                     * MathF.Max(Demand(dx, inX), Demand(dz, inZ)));
             }
 
-        // how near the border towards a neighbour is
+        // from 0 to 1: how close the player is to the border with that neighbour
         float Demand(int step, float inside)
         {
             float distance = step < 0 ? inside : 1 - inside;
@@ -94,7 +94,7 @@ public sealed class WantedChunks
         }
     }
 
-    /// <summary>Drops what the memory has no room for, the least wanted first. Chunks that are loaded or on their way stay.</summary>
+    /// <summary>Drops the least important chunks beyond the memory limit. Chunks that are loaded or loading stay.</summary>
     public void Trim(Predicate<ChunkCoord> isLoading)
     {
         int excess = scores.Count - Math.Max(maxLoadedChunks, 1);
@@ -109,7 +109,7 @@ public sealed class WantedChunks
         }
     }
 
-    /// <summary>What to load first: the urgent, the near, and what lies ahead.</summary>
+    /// <summary>Sorts chunks for loading: important ones first, then by distance, with a bonus for those ahead.</summary>
     public IReadOnlyList<ChunkCoord> InLoadingOrder(Vector3 target, Vector3 velocity, float size)
     {
         var forward = Maths.SafeNormalize(velocity with { Y = 0 });

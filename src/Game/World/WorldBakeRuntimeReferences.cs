@@ -3,7 +3,7 @@ using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.World;
 
-/// <summary>What belongs together in one baked world.</summary>
+/// <summary>The parts of one baked world.</summary>
 public sealed class WorldBakeRuntimeReferences
 {
     public string bakeSetName = "Default";

@@ -11,8 +11,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.World;
 
 /// <summary>
-/// Keeps the squares of the baked world around the player in the scene. Files are read on worker threads; what they hold joins the scene
-/// piece by piece, so that no frame has much to do. All chunks stand under one root that lies at minus the origin.
+/// Keeps the chunks of the baked world around the player in the scene. Files are read on worker threads; their content is added to the scene
+/// in small steps, so that no frame takes long. All chunks are children of one root object at minus the origin.
 /// </summary>
 public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 {
@@ -26,7 +26,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         public AssetHandle<ChunkData>? Handle;
         public SceneObject? Instance;
         public ChunkRuntimeBindings? Bindings;
-        public bool isUnreadable;       // when it was last tried
+        public bool isUnreadable;       // the last attempt failed
         public double triesAgainAt;     // unscaled seconds
     }
 
@@ -42,14 +42,14 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     double _nextUpdateTime;              // unscaled seconds
     int _inFlightLoads, _inFlightInstantiates;
 
-    /// <summary>The things that stand in many copies.</summary>
+    /// <summary>The prototypes of everything that stands in the world in many copies.</summary>
     public InstancedPropLibrary? propLibrary;
 
     public float updateInterval = 0.05f;     // seconds
     public float unloadGraceSeconds = 10;
     public int maxConcurrentLoads = 4, maxConcurrentInstantiates = 1;
     public float velocitySmoothing = 0.12f;  // share of the new velocity in each tick
-    public float instantiateIntegrationMs = 2; // in any one frame
+    public float instantiateIntegrationMs = 2; // per frame
     public bool verbose;
     public readonly WantedChunks wanted = new();
 
@@ -59,16 +59,16 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public bool IsReady => _manifest is { chunkSize: > 0 };
     float ChunkSize => MathF.Max(_manifest?.chunkSize ?? 1, 1);
 
-    const float TriesAgainAfter = 5; // seconds; chunks that cannot be read would take the turn of all others
-    const float TidyEvery = 40; // seconds; at 120 km/h some 35 MB are left behind meanwhile
+    const float TriesAgainAfter = 5; // seconds; so that unreadable chunks do not hold up the others
+    const float TidyEvery = 40; // seconds; at 120 km/h about 35 MB of unloaded chunks build up in that time
 
-    // ---- what others ask
+    // ---- queries
 
-    /// <summary>Also true where nothing is streamed.</summary>
+    /// <summary>Also true if no world is streamed.</summary>
     public bool IsChunkLoadedWorld(Vector3 worldPosition) =>
         !IsReady || _runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.State == ChunkState.Loaded;
 
-    /// <summary>Roads and bridges reach a little over the border between two chunks: beside it one stands on both.</summary>
+    /// <summary>Whether all ground near a position is loaded. Roads and bridges reach slightly into the next chunk, so near a border both are needed.</summary>
     public bool IsGroundWholeWorld(Vector3 worldPosition)
     {
         const float Reach = 8; // metres
@@ -79,17 +79,17 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
             && (IsChunkLoadedWorld(place) || IsChunkUnreadableWorld(place) || !_manifestChunks.ContainsKey(WorldToChunk(place)));
     }
 
-    /// <summary>There will be no ground, however long one waits.</summary>
+    /// <summary>True if the chunk's file cannot be read, so that waiting for its ground is pointless.</summary>
     public bool IsChunkUnreadableWorld(Vector3 worldPosition) =>
         _runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk) && chunk.isUnreadable;
 
     public bool HasUnreadableChunks => _runtimeChunks.Values.Any(static chunk => chunk.isUnreadable);
 
-    /// <summary>Everything that the player's place asks for stands in the scene.</summary>
+    /// <summary>True when all chunks wanted for the player's position are in the scene.</summary>
     public bool IsSettled =>
         _inFlightLoads == 0 && wanted.Scores.Keys.All(chunk => !_manifestChunks.ContainsKey(chunk) || FindLoaded(chunk) != null);
 
-    /// <summary>What is drawn of a chunk that stands whole in the scene; otherwise null.</summary>
+    /// <summary>The drawable parts of a fully loaded chunk, otherwise null.</summary>
     public ChunkRuntimeBindings? FindLoaded(ChunkCoord coord) =>
         _runtimeChunks.TryGetValue(coord, out var chunk) && chunk.State == ChunkState.Loaded ? chunk.Bindings : null;
 
@@ -108,12 +108,12 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     public void ForceRefresh() => Tick();
 
-    /// <summary>Loads the surroundings of a place where the player will arrive, until <see cref="ClearStartupWarmup"/>.</summary>
+    /// <summary>Loads the chunks around the player's destination instead of those around the player, until <see cref="ClearStartupWarmup"/>.</summary>
     public void BeginStartupWarmupWorld(Vector3 worldPosition)
     {
         _startupWarmupTargetWorld = worldPosition;
         if (_runtimeChunks.TryGetValue(WorldToChunk(worldPosition), out var chunk))
-            (chunk.isUnreadable, chunk.triesAgainAt) = (false, 0); // its file may have been made anew
+            (chunk.isUnreadable, chunk.triesAgainAt) = (false, 0); // its file may have been repaired
         _smoothedVelocity = Vector3.Zero;
         _nextUpdateTime = 0;
     }
@@ -179,8 +179,8 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     }
 
     /// <summary>
-    /// The land left behind goes while everybody drives on. If it were left until there is no room, all would halt for it. They also halt when this begins,
-    /// so it begins when the frame is done and waits for the screen.
+    /// Collects the memory of unloaded chunks in the background. If it were left until memory runs short, a full collection would stop all threads for long.
+    /// Even a background collection pauses them when it starts, so it starts at the end of a frame, during the wait for the screen.
     /// </summary>
     static IEnumerator<Wait> TidyMemory()
     {
@@ -192,7 +192,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         }
     }
 
-    // ---- what is wanted, and what goes
+    // ---- choosing what to load and unload
 
     void Tick()
     {
@@ -243,7 +243,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     // ---- one chunk
 
-    /// <summary>On a machine that takes long for its frames anyway, more may be done in each.</summary>
+    /// <summary>Milliseconds per frame for adding chunks to the scene: more when frames take long anyway.</summary>
     float IntegrationMs => MathF.Max(instantiateIntegrationMs, Clock.UnscaledFrameTime * 100);
 
     IEnumerator<Wait> Load(ChunkCoord coord, RuntimeChunk chunk)
@@ -282,7 +282,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         {
             _inFlightInstantiates--;
             _inFlightLoads--;
-            if (!isWhole && IsActiveAndEnabled) GiveUp(chunk); // one that cannot be put together holds up no other
+            if (!isWhole && IsActiveAndEnabled) GiveUp(chunk); // free the slot, so that other chunks can load
         }
         var ground = instance.Get<MeshRenderer>();
         TerrainShaderQuality.RegisterChunk(instance, ground != null ? [ground] : null);
@@ -297,7 +297,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         Unload(chunk);
     }
 
-    /// <summary>It is tried again and again while it is wanted, but one line is enough.</summary>
+    /// <summary>Loading is retried while the chunk is wanted, but the failure is logged only once.</summary>
     void NameOnce(RuntimeChunk chunk)
     {
         string address = chunk.Entry.address;

@@ -9,18 +9,18 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.World;
 
 /// <summary>
-/// Keeps the scene near the player, because far from zero its numbers are too coarse. A place in the world is its place in the scene plus
-/// the origin, which always lies on a corner of a grid. When the player has gone far enough into another cell, the origin jumps there at
-/// the end of the frame, and everybody who owns positions moves them back by as much: nothing seems to move.
+/// Keeps the scene's coordinates near zero, because floats are too coarse far away from it. A world position is a scene position plus
+/// the origin, which always lies on a corner of a grid. When the player has gone far enough into another cell, the origin moves there at
+/// the end of the frame, and every listener moves its stored positions back by the same amount, so nothing seems to move.
 /// </summary>
 [OnlyOne(Second.GoesAlone, "[WorldOriginManager] Multiple instances detected. Destroying duplicate on '{0}'.")]
 public sealed partial class WorldOriginManager : Component
 {
     public const float DefaultCellSize = 250;
-    // of a cell that one must have gone into it, so that nobody who drives along a border shifts all the time
+    // share of a cell that the player must have entered before the origin moves, so that driving along a border does not shift it all the time
     const float MarginShare = 0.125f;
 
-    static readonly List<IWorldShiftListener> s_pendingListeners = new(64); // those who came before there was a manager
+    static readonly List<IWorldShiftListener> s_pendingListeners = new(64); // subscribed before there was a manager
 
     readonly List<IWorldShiftListener> _listeners = new(64);
     IWorldShiftListener[] _dispatchScratch = new IWorldShiftListener[64];
@@ -30,22 +30,22 @@ public sealed partial class WorldOriginManager : Component
     long _lastShiftEvaluatedFrame = -1;
     Routine? _endOfFrameCoroutine;
 
-    /// <summary>Off: cells are followed, but the origin stays at zero.</summary>
+    /// <summary>If false, the player's cell is still tracked but the origin stays at zero.</summary>
     public bool EnableShifts = true;
 
     public static WorldOriginManager? Instance => Only<WorldOriginManager>.Living;
     public static float CellSize { get; private set; } = DefaultCellSize;
     public static float HysteresisMargin => CellSize * MarginShare;
 
-    /// <summary>Raised once for each shift, when everybody has moved.</summary>
+    /// <summary>Raised once per shift, after all listeners have moved.</summary>
     public static event Action<Vector3>? AfterWorldShifted;
 
     public bool IsOriginInitialized { get; private set; }
     public bool ShiftsEnabled => EnableShifts;
 
-    // ---- places
+    // ---- converting positions
 
-    /// <summary>Zero without a manager: then world and scene are the same.</summary>
+    /// <summary>Zero without a manager; then world and scene positions are the same.</summary>
     public static Vector3 OriginWorld => Instance?.Origin ?? Vector3.Zero;
     public static (int X, int Z) CurrentCell => Instance?._currentCell ?? default;
 
@@ -94,7 +94,7 @@ public sealed partial class WorldOriginManager : Component
     protected override void Destroyed()
     {
         _listeners.Clear();
-        PhysicsWorld.Shift(-Origin, static () => { }); // the next world begins where this one did
+        PhysicsWorld.Shift(-Origin, static () => { }); // puts the physics back to a zero origin for the next world
     }
 
     IEnumerator<Wait> FollowTarget()
@@ -108,7 +108,7 @@ public sealed partial class WorldOriginManager : Component
 
     // ---- moving the origin
 
-    /// <summary>Puts the origin beside the first place of the session.</summary>
+    /// <summary>Sets the origin near the player's first position in the session.</summary>
     public void InitializeOrigin(Vector3 worldPosition)
     {
         if (!References.HasBakedWorld) return;
@@ -128,7 +128,7 @@ public sealed partial class WorldOriginManager : Component
         _lastShiftEvaluatedFrame = Clock.Frame;
     }
 
-    /// <summary>Moves the origin at once. Whoever teleports the player calls this first, so that he arrives in the shifted scene.</summary>
+    /// <summary>Moves the origin at once. Call it before teleporting the player, so that they arrive in the shifted scene.</summary>
     public void SnapOriginToWorldPosition(Vector3 worldPosition)
     {
         if (!References.HasBakedWorld) return;
@@ -159,7 +159,7 @@ public sealed partial class WorldOriginManager : Component
         if (cell != _currentCell) ShiftTo(cell);
     }
 
-    /// <summary>The cell along one axis; it changes only when the target has gone far enough into the next one.</summary>
+    /// <summary>The cell along one axis. It changes only when the target is past the margin.</summary>
     static int Follow(int current, float position)
     {
         int next = Maths.FloorToInt(position / CellSize);
@@ -189,7 +189,7 @@ public sealed partial class WorldOriginManager : Component
         DispatchShift(delta);
     }
 
-    /// <summary>Everybody who listens now hears it once, whoever comes or goes meanwhile.</summary>
+    /// <summary>Notifies every current listener exactly once, even if listeners are added or removed meanwhile.</summary>
     void DispatchShift(Vector3 delta)
     {
         _listeners.RemoveAll(static listener => !Alive.IsAlive(listener));

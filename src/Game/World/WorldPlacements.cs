@@ -3,7 +3,7 @@ using System.Text.Json;
 
 namespace Kestrava.Game.World;
 
-/// <summary>A place on the ground of the world, and the way it faces: 0 is north, 90 east.</summary>
+/// <summary>A position on the ground of the world, and a heading: 0 is north, 90 east.</summary>
 public readonly record struct PlacedPose(Vector3 Position, float Yaw)
 {
     public Quaternion Rotation => Quaternion.CreateFromAxisAngle(Vector3.UnitY, Yaw * MathF.PI / 180);
@@ -12,11 +12,11 @@ public readonly record struct PlacedPose(Vector3 Position, float Yaw)
 /// <param name="Kind">View, Beach, Fuel, Repair and so on</param>
 public sealed record PlacedName(string Name, string Kind, PlacedPose Pose);
 
-/// <summary>A drive that shows much of the island. Pictures and measurements are taken on it; events have courses of their own.</summary>
-/// <param name="ReferenceSeconds">that a good driver needs</param>
+/// <summary>A drive that shows much of the island, used for pictures and measurements. Events have courses of their own.</summary>
+/// <param name="ReferenceSeconds">the time of a good driver</param>
 public sealed record PlacedTour(string Name, float Length, float ReferenceSeconds, Vector3[] Line, PlacedPose Start);
 
-/// <summary>Everything that the island has a place for.</summary>
+/// <summary>Everything that is placed on the island for the game.</summary>
 public sealed record WorldPlacements(PlacedName[] Spawns, PlacedName[] Destinations, PlacedName[] Services, PlacedTour[] Tours,
     PlacedPose[] SpeedTraps, PlacedPose[] Jumps, PlacedPose[] Gifts, PlacedPose[] Nitro)
 {

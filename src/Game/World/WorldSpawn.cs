@@ -3,10 +3,10 @@ using Kestrava.Engine.Rooms;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Spawns objects of the room at places of the world.</summary>
+/// <summary>Spawns networked objects at world positions.</summary>
 public static class WorldSpawn
 {
-    /// <param name="prepare">runs when the object stands at its place, before anybody else sees it</param>
+    /// <param name="prepare">runs when the object is at its position, before other players see it</param>
     public static NetworkedObject SpawnWorld(string template, Vector3 worldPosition, Quaternion rotation,
         PlayerRef inputAuthority = default,
         Action<NetworkedObject>? prepare = null) => RoomRunner.Spawn(template, spawned =>

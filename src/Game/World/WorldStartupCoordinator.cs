@@ -5,7 +5,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Loads the ground under a place before the player arrives there, or he would fall through.</summary>
+/// <summary>Loads the ground at the player's destination before they arrive, so that they do not fall through.</summary>
 public sealed class WorldStartupCoordinator : Component
 {
     public WorldChunkStreamingManager? streamingManager;
@@ -13,8 +13,8 @@ public sealed class WorldStartupCoordinator : Component
 
     int latestWarmup;
 
-    /// <summary>True once one can stand there, or when there is nothing to wait for.</summary>
-    /// <param name="timeout">seconds; 0 or less takes the usual time</param>
+    /// <summary>Returns true once the ground can be stood on, or if there is nothing to wait for.</summary>
+    /// <param name="timeout">seconds; 0 or less uses the default</param>
     public async Task<bool> WarmupAtPositionAsync(Vector3 worldPosition, float timeout)
     {
         var manager = streamingManager;
@@ -34,13 +34,13 @@ public sealed class WorldStartupCoordinator : Component
                 MathF.Max(timeout > 0 ? timeout : defaultWarmupTimeoutSeconds, 0.1f), Lifetime);
             if (!isKnown) GameLog.Warn("[WorldStartupCoordinator] Chunk warmup timed out.");
             if (!manager.IsChunkLoadedWorld(worldPosition)) return false;
-            await Task.Yield(); // from the next frame on one can stand there
+            await Task.Yield(); // the new ground is solid from the next frame on
             Lifetime.ThrowIfCancellationRequested();
             return true;
         }
         finally
         {
-            if (own == latestWarmup && manager != null) manager.ClearStartupWarmup(); // a newer journey keeps its own target
+            if (own == latestWarmup && manager != null) manager.ClearStartupWarmup(); // a newer warmup keeps its own target
         }
     }
 }

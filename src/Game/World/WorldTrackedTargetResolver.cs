@@ -6,21 +6,21 @@ namespace Kestrava.Game.World;
 
 public enum WorldTrackedTargetSource { None, Vehicle, Character }
 
-/// <summary>Whom the world follows: his place in the scene and in the world, and how fast he moves.</summary>
+/// <summary>The target that the world follows: its position in the scene and in the world, and its velocity.</summary>
 public readonly record struct WorldTrackedTarget(WorldTrackedTargetSource Source, Vector3 LocalPosition, Vector3 WorldPosition,
     Vector3 Velocity);
 
-/// <summary>Somebody who travels through the world without a car: the local player's character, or a camera that flies alone.</summary>
+/// <summary>Something that moves through the world without a car: the local player's character, or a free-flying camera.</summary>
 public interface IWorldWalker
 {
     Vector3 Position { get; }
     Vector3 Velocity { get; }
 }
 
-/// <summary>Finds whom the origin and the streaming of the world follow: the local player's car, else himself.</summary>
+/// <summary>Finds the target that the origin and the streaming follow: the local player's car, otherwise their character.</summary>
 public static class WorldTrackedTargetResolver
 {
-    /// <summary>Set by the local player's character while he lives.</summary>
+    /// <summary>Set by the local player's character while it exists.</summary>
     public static IWorldWalker? LocalWalker { get; set; }
 
     public static bool TryGetLocalGameplayTarget(out WorldTrackedTarget target)

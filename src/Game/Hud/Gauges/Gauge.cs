@@ -22,10 +22,10 @@ public sealed class Gauge : Graphic
     const float From = -150, To = 150, Between = 1.6f; // degrees; 0 is up
     const float Sides = 147;                            // degrees of the outer ring for fuel, and as many for heat
 
-    static readonly string[] speeds = [.. Enumerable.Range(0, 1000).Select(number => number.ToString())]; // ready, so that driving makes no garbage
+    static readonly string[] speeds = [.. Enumerable.Range(0, 1000).Select(number => number.ToString())]; // prepared, so that driving creates no garbage
     static readonly SKPath needle = SKPath.ParseSvgPathData("M-3.2 -89L3.2 -89L1.6 -64L-1.6 -64z"); // pointing up, from 8 outside the ring to 17 inside
 
-    /// <summary>In the unit below it.</summary>
+    /// <summary>In <see cref="Unit"/>.</summary>
     public float Speed;
     public string Unit = "KPH";
 
@@ -42,7 +42,7 @@ public sealed class Gauge : Graphic
     public float Heat;
     public bool IsHot, IsElectric;
 
-    /// <summary>−1 while it brakes hard, 1 while it pulls with all it has: the digits lean with the driver.</summary>
+    /// <summary>−1 when braking fully, 1 at full throttle; the digits lean accordingly.</summary>
     public float Pull;
 
     protected override void Draw(Pen pen)

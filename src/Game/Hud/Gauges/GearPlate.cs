@@ -4,14 +4,14 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud.Gauges;
 
-/// <summary>The gear lever at rest: one plate with its letter, and above it where it could go.</summary>
+/// <summary>Shows the selected gear on a plate, and the other positions of the lever above it.</summary>
 public sealed class GearPlate : Graphic
 {
     public const float Size = 34, WithOthers = 82;
 
     static readonly string[] places = ["D", "N", "R"];
 
-    /// <summary>D, N or R; M for shifting by hand.</summary>
+    /// <summary>D, N or R; M for manual shifting.</summary>
     public string Chosen = "D";
 
     protected override void Draw(Pen pen)

@@ -11,10 +11,10 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Hud.Gauges;
 
-/// <summary>Brings what the car tells of itself to the instruments: the round one, and the flat one for fingers. Passengers read the same.</summary>
+/// <summary>Passes the car's values to the instruments: the round gauge, and the flat display for touch. Passengers see the same values.</summary>
 public sealed class SpeedometerUIController : Component
 {
-    const float PullTime = 0.15f; // s in which the digits lean
+    const float PullTime = 0.15f; // seconds until the digits lean fully
 
     public float tempMinCelsius = 60, tempMaxCelsius = 125;
 
@@ -34,7 +34,7 @@ public sealed class SpeedometerUIController : Component
         (carValuesManager, carInternalState) = car != null ? (car.carValuesManager, car.carInternalState) : (null, null);
     }
 
-    /// <summary>The dial ends where the engine does.</summary>
+    /// <summary>Fits the dial to the engine's maximum revolutions.</summary>
     void FitDial(CarManager car)
     {
         gauge.IsElectric = readout.IsElectric = car.engineCalculator is EVTorqueCalculator;
@@ -80,7 +80,7 @@ public sealed class SpeedometerUIController : Component
     void UpdateGear(string gear) => gauge.Gear = readout.Gear = gear;
     void UpdateRpm(float rpm) => (gauge.Revolutions, readout.Revolutions) = (rpm, Share(rpm, gauge.MostRevolutions));
 
-    /// <summary>A battery is always full.</summary>
+    /// <summary>Electric cars always show a full battery.</summary>
     void UpdateFuel(float currentFuelLiters)
     {
         float level = gauge.IsElectric ? 1 : Share(currentFuelLiters, carValuesManager != null ? carValuesManager.FuelTankCapacity : 0);

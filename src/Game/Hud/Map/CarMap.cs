@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>Shows the small map on the car's own screen while one looks from inside.</summary>
+/// <summary>Shows the small map on the car's navigation screen in the interior view.</summary>
 public sealed class CarMap : Component
 {
     const float High = 150; // units

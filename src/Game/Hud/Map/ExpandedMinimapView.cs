@@ -6,22 +6,22 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>Fingers, mouse, keys and pad on the large map: drag, pinch, wheel, and a tap that means a place.</summary>
+/// <summary>Touch, mouse and pad input on the large map: dragging, pinching, the wheel, and taps that pick a place.</summary>
 public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick, IPointerDrag, IPointerScroll
 {
-    const float StickSpeed = 1.4f; // of what is seen, a second
-    const float Glide = 14, Arrived = 0.5f; // of what is left, a second; metres
+    const float StickSpeed = 1.4f; // share of the visible area, per second
+    const float Glide = 14, Arrived = 0.5f; // share of the remaining way, per second; metres
 
     [Needed] public MinimapRuntime runtime = null!;
     public float mouseWheelZoomSpeed = 90; // metres a notch
     public float pinchZoomSpeed = 0.25f;
 
     bool _multiTouchGesture;
-    float _lastPinchDistance; // pixels; 0 while nobody pinches
-    float wheelTo; // field of view to which the wheel leads; 0 while it rests
-    Vector2 wheelAt; // part of the map
+    float _lastPinchDistance; // pixels; 0 without a pinch
+    float wheelTo; // field of view that the wheel is zooming to; 0 when idle
+    Vector2 wheelAt; // pointer position as a part of the map
 
-    /// <summary>A place of the world was tapped.</summary>
+    /// <summary>Raised when the map is tapped, with the position in the world.</summary>
     public event Action<Vector2>? MapClicked;
 
     IslandMap Map => runtime.expandedRenderer;
@@ -40,7 +40,7 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
     public void DragBegan(PointerEvent e) { }
     public void DragEnded(PointerEvent e) { }
 
-    /// <summary>The land stays under the finger.</summary>
+    /// <summary>Moves the map with the finger.</summary>
     public void Dragged(PointerEvent e)
     {
         if (Devices.Touches.Count > 1 || !runtime.IsOpen) return;
@@ -55,7 +55,7 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
         (wheelTo, wheelAt) = (Math.Clamp(from - e.Wheel * mouseWheelZoomSpeed, runtime.minFieldOfView, runtime.maxFieldOfView), Map.Area.PartAt(e.Position));
     }
 
-    /// <summary>What lies under the pointer stays there.</summary>
+    /// <summary>Zooms smoothly, and keeps the place under the pointer where it is.</summary>
     void GlideWithWheel()
     {
         if (wheelTo <= 0) return;

@@ -10,7 +10,7 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>The small round map that goes with the player: what lies ahead is up. Pressing it opens the large one.</summary>
+/// <summary>The small round map around the player, with their heading at the top. Pressing it opens the large map.</summary>
 public sealed class GameplayMinimapBinder : Component
 {
     const float Size = 188, SizeForFingers = 150, Ahead = 90; // units, units, metres
@@ -25,7 +25,7 @@ public sealed class GameplayMinimapBinder : Component
 
     public static GameplayMinimapBinder New(Area screen)
     {
-        _ = IslandChart.Prepare(); // long before the loading screen lifts
+        _ = IslandChart.Prepare(); // started early, while the loading screen is still up
         var round = screen.Pressable("Minimap", PressGround.None, 0);
         round.Get<PressLook>()!.Radius = Size / 2; // the pointer often rests here after a result
         var map = round.Area.Child<IslandMap>("Map");
@@ -39,7 +39,7 @@ public sealed class GameplayMinimapBinder : Component
         return round.Object.Add<GameplayMinimapBinder>(binder => (binder.minimapRenderer, binder.ring) = (map, ring));
     }
 
-    /// <summary>Fingers steer where it would lie.</summary>
+    /// <summary>On touch screens the map is at the top, because the steering controls take the lower corner.</summary>
     public void Arrange(bool forFingers)
     {
         var area = Area.Of(this);
@@ -60,7 +60,7 @@ public sealed class GameplayMinimapBinder : Component
         ring.Distance = PlayerRouteNavigation.Instance is { Follower.HasRoute: true } host ? UnitSettingsUtility.FormatDistance(host.RemainingDistance) : "";
     }
 
-    /// <summary>Who is fast looks further.</summary>
+    /// <summary>Shows a larger area at higher speeds.</summary>
     void FollowSpeed()
     {
         var body = Foundation.References.CurrentVehicle.CarRigidbody;

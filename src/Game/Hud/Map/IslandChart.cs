@@ -7,19 +7,19 @@ using SkiaSharp;
 namespace Kestrava.Game.Hud.Map;
 
 /// <summary>
-/// What every map of the island is drawn from: the baked picture, and the roads as lines, parted into squares so that a small map draws only what it
-/// shows. Reading takes a moment; <see cref="Prepare"/> does it on another thread.
+/// The data for every map of the island: the baked picture, and the roads as lines. The roads are divided into squares, so that a small map draws only
+/// the visible ones. Loading takes a moment; <see cref="Prepare"/> does it on another thread.
 /// </summary>
 public sealed class IslandChart
 {
     public const float West = 1792, South = 1536, Width = 5120, Depth = 3584; // of the picture, in metres
     public const float MinorWidth = 6.6f, MajorWidth = 10.8f; // metres
     public const float FarScale = 0.4f, NearScale = 0.8f; // pixels a metre
-    const float WholeScale = 0.2f, Wider = 1.6f; // so that roads are seen on a picture of the whole island
+    const float WholeScale = 0.2f, Wider = 1.6f; // widens roads on the overview, so that they stay visible
     const float Overlap = 2 / NearScale; // metres by which pictures of squares overlap, so that no seam shows
     const float SquareSize = 640, MajorSpeed = 17; // m, m/s
-    const float Straight = 0.7f; // metres that a point may lie beside the line
-    const int MostLeftOut = 24;  // points in a row
+    const float Straight = 0.7f; // metres by which a skipped point may miss the line
+    const int MostLeftOut = 24;  // points skipped in a row
     const NavEdgeFlags Roads = NavEdgeFlags.Road | NavEdgeFlags.RoundaboutLoop;
     const NavEdgeFlags Turns = NavEdgeFlags.UTurn | NavEdgeFlags.DeadEndTurn | NavEdgeFlags.AuthoredTurnaround;
 
@@ -29,14 +29,14 @@ public sealed class IslandChart
     {
         Task<SKImage>? picture;
 
-        /// <summary>Whether it may lie within a circle.</summary>
+        /// <summary>Whether any part of the square may be inside a circle.</summary>
         public bool Reaches(Vector2 place, float radius) => Vector2.Distance(Middle, place) < radius + SquareSize;
 
-        /// <summary>In metres: the place of its picture on the map.</summary>
+        /// <summary>The area that its picture covers, in metres.</summary>
         public SKRect Place => SKRect.Inflate(
             new(Middle.X - SquareSize / 2, Middle.Y - SquareSize / 2, Middle.X + SquareSize / 2, Middle.Y + SquareSize / 2), Overlap, Overlap);
 
-        /// <summary>Its roads as they look from nearby. Whoever asks first waits: it is drawn on another thread.</summary>
+        /// <summary>A picture of the roads for a close view. The first call starts drawing it on another thread and returns null until it is done.</summary>
         public SKImage? PictureFrom(IslandChart chart)
         {
             picture ??= Worker.Run(() => DrawRoads(Place, NearScale, chart.Squares.Where(other => other.Reaches(Middle, SquareSize))));
@@ -44,7 +44,7 @@ public sealed class IslandChart
         }
     }
 
-    /// <summary>The whole picture, in metres.</summary>
+    /// <summary>The area of the whole map, in metres.</summary>
     public static readonly SKRect All = SKRect.Create(West, South, Width, Depth);
 
     static readonly Lazy<IslandChart> made = new(() => new());
@@ -54,10 +54,10 @@ public sealed class IslandChart
     public readonly SKImage Picture = SKImage.FromEncodedData(PathOf("map.png"));
     public readonly Square[] Squares;
 
-    /// <summary>Land and roads as they look from afar, where drawing thousands of lines would cost more than a picture.</summary>
+    /// <summary>Land and roads for distant views, where one picture is cheaper than drawing thousands of lines.</summary>
     public readonly SKImage FarView;
 
-    /// <summary>The same as small as a postcard, with wider roads.</summary>
+    /// <summary>A small overview of the island, with wider roads.</summary>
     public readonly SKImage WholeView;
 
     public static IslandChart Instance => made.Value;
@@ -90,7 +90,7 @@ public sealed class IslandChart
 
     static string PathOf(string file) => Path.Combine(Storage.BakedFolder, "island", file);
 
-    /// <summary>Middle lines; a crossing belongs to the widest road that meets there.</summary>
+    /// <summary>Sorts the centre lines of the roads into squares. A crossing is drawn like the widest road that meets there.</summary>
     Square[] FindSquares()
     {
         var majorNodes = network.edges.Where(edge => (edge.flags & Roads) != 0 && edge.speedMetersPerSecond > MajorSpeed)
@@ -124,7 +124,7 @@ public sealed class IslandChart
         }
     }
 
-    /// <summary>Whether nobody would miss the points between two others.</summary>
+    /// <summary>Whether the points between two others can be left out without a visible difference.</summary>
     static bool IsStraight(ReadOnlySpan<NavSample> line, int from, int to)
     {
         if (to - from > MostLeftOut) return false;

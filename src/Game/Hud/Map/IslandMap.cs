@@ -5,35 +5,35 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>Something on the map. Places of the world are x (east) and z (north), in metres.</summary>
-/// <param name="Heading">of somebody who moves, in degrees; 0 is north</param>
-/// <param name="Height">of the road on which it lies, for another one may cross above</param>
+/// <summary>A symbol on the map. Positions on the map are x (east) and z (north) in the world, in metres.</summary>
+/// <param name="Heading">of a moving player, in degrees; 0 is north</param>
+/// <param name="Height">of the road that it is on, because another road may cross above it</param>
 public readonly record struct MapPin(Vector2 At, Icon Icon, SKColor Color, string Name = "", float? Heading = null, float? Height = null);
 
-/// <param name="Lookout">where the way there ends, if the nearest road runs through the rock below</param>
+/// <param name="Lookout">destination to navigate to instead, if the nearest road runs through the rock below</param>
 public readonly record struct MapName(Vector2 At, string Name, bool IsTown = true, Vector2? Lookout = null)
 {
     public Vector2 Goal => Lookout ?? At;
 }
 
-/// <summary>The island from above, by night: the baked map, its roads in light, the route in blue, and you.</summary>
+/// <summary>The island from above, at night: the baked map, bright roads, the route in blue, and the player.</summary>
 public sealed class IslandMap : Graphic
 {
     const float Width = IslandChart.Width, Depth = IslandChart.Depth, Shore = 90; // metres
-    const float Stretch = 1.4f;         // so far a picture may be enlarged
+    const float Stretch = 1.4f;         // how far a picture may be enlarged
     const float NamesFrom = 0.42f; // units a metre
-    const float ThinFrom = 1 / 6f; // units a metre; from farther away roads look wider than they are
+    const float ThinFrom = 1 / 6f; // units a metre; at smaller zooms roads are drawn wider than they are
 
-    static readonly SKColor sea = new(0xFF182D65); // as deep as where the chart ends
+    static readonly SKColor sea = new(0xFF182D65); // matches the colour at the edge of the baked picture
     static readonly SKColor routeColor = new(0xFF5B8CFF);
 
-    /// <summary>The place in the middle.</summary>
+    /// <summary>The position in the world at the middle of the map.</summary>
     public Vector2 Centre = new(IslandChart.West + Width / 2, IslandChart.South + Depth / 2);
 
     /// <summary>Units on the screen for a metre.</summary>
     public float Zoom = 0.25f;
 
-    /// <summary>Degrees; what lies in this direction is up.</summary>
+    /// <summary>The direction that is at the top of the map, in degrees.</summary>
     public float Up;
     public bool IsRound;
     public float Radius;
@@ -41,7 +41,7 @@ public sealed class IslandMap : Graphic
     public List<MapPin> Pins = [];
     public MapName[] Names = [];
 
-    /// <summary>Where the route leads, from here to the destination.</summary>
+    /// <summary>The points of the route, from the player to the destination.</summary>
     public Vector2[] Route
     {
         get => route;
@@ -59,17 +59,17 @@ public sealed class IslandMap : Graphic
     Vector2[] route = [];
     SKPath? line; // the route, drawn when it is first needed
 
-    /// <summary>Where you are, and the direction you look in degrees; 0 is north.</summary>
+    /// <summary>The player's position, and their heading in degrees; 0 is north.</summary>
     public Vector2? You;
     public float Heading;
 
     public float PinSize = 26;
     readonly List<SKPoint> taken = [];
-    readonly List<SKRect> covered = []; // by signs and names that stay where they are
+    readonly List<SKRect> covered = []; // areas taken by symbols and names
     readonly List<MapPin> named = [];
-    readonly List<(SKRect Plate, MapPin Pin)> marks = []; // signs, and the names beside them
+    readonly List<(SKRect Plate, MapPin Pin)> marks = []; // symbols and names that can be tapped
 
-    /// <summary>Where a place of the world appears, in units from the upper left corner.</summary>
+    /// <summary>Where a position in the world appears on the map, in units from the upper left corner.</summary>
     public SKPoint Shown(Vector2 place)
     {
         var (sin, cos) = MathF.SinCos(Up * MathF.PI / 180);
@@ -85,7 +85,7 @@ public sealed class IslandMap : Graphic
         return Centre + new Vector2(way.X * cos + way.Y * sin, way.Y * cos - way.X * sin);
     }
 
-    /// <summary>Whoever points at a sign or its name means the place that has it, not the one below.</summary>
+    /// <summary>The pin whose symbol or name covers a position. It takes precedence over the land below.</summary>
     public MapPin? FindPinAt(Vector2 place)
     {
         var at = Shown(place);
@@ -128,7 +128,7 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
-    /// <summary>Only what is seen of it: a picture far larger than the view goes to a wrong place when it is turned by a hundredth of a degree.</summary>
+    /// <summary>Draws only the visible part: a picture much larger than the view ends up in the wrong place when rotated by a hundredth of a degree.</summary>
     void DrawLand(Pen pen, SKImage picture, SKColor tint)
     {
         pen.Canvas.Save();
@@ -137,7 +137,7 @@ public sealed class IslandMap : Graphic
         float x = Centre.X - IslandChart.West, y = IslandChart.South + Depth - Centre.Y, reach = Reach(pen), part = picture.Width / Width;
         var seen = SKRect.Intersect(new(0, 0, Width, Depth), new(x - reach, y - reach, x + reach, y + reach));
         pen.Picture(picture, new(seen.Left * part, seen.Top * part, seen.Right * part, seen.Bottom * part), seen, tint);
-        var clear = sea.WithAlpha(0); // the picture ends in the open sea, where nobody may notice
+        var clear = sea.WithAlpha(0); // fades out the edge of the picture in the open sea
         pen.Box(new(0, 0, Shore, Depth), sea, clear, new(0, 0), new(Shore, 0));
         pen.Box(new(Width - Shore, 0, Width, Depth), clear, sea, new(Width - Shore, 0), new(Width, 0));
         pen.Box(new(0, 0, Width, Shore), sea, clear, new(0, 0), new(0, Shore));
@@ -145,10 +145,10 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
-    /// <summary>Metres from the middle to a corner.</summary>
+    /// <summary>Distance from the middle of the view to a corner, in metres.</summary>
     float Reach(Pen pen) => MathF.Sqrt(pen.Width * pen.Width + pen.Height * pen.Height) / 2 / Zoom;
 
-    /// <summary>Thousands of lines cost more than pictures of them, until one looks closely.</summary>
+    /// <summary>Draws pictures of the roads, which are faster than thousands of lines, except in close views.</summary>
     void DrawRoads(Pen pen, IslandChart chart)
     {
         float scale = Zoom * pen.Scale, reach = Reach(pen);
@@ -172,7 +172,7 @@ public sealed class IslandMap : Graphic
         return hasAll;
     }
 
-    /// <summary>Pictures begin at their upper edge, the land at its southern one.</summary>
+    /// <summary>Flips a picture, because its rows start at the top but the map's coordinates start in the south.</summary>
     static void DrawUpright(Pen pen, SKImage picture, SKRect place)
     {
         pen.Canvas.Save();
@@ -182,7 +182,7 @@ public sealed class IslandMap : Graphic
         pen.Canvas.Restore();
     }
 
-    /// <param name="unit">metres of a thin line</param>
+    /// <param name="unit">width of a thin line in metres</param>
     void DrawRoute(Pen pen, float unit)
     {
         if (route.Length < 2) return;
@@ -199,7 +199,7 @@ public sealed class IslandMap : Graphic
         return line.Detach();
     }
 
-    /// <summary>On its place, or above or below the signs there.</summary>
+    /// <summary>Writes a place's name on its position or, if there are symbols, above or below them.</summary>
     void DrawName(Pen pen, MapName name)
     {
         var (at, line, color) = (Shown(name.At), new SKPoint(0, PinSize * 1.4f), name.IsTown ? Ink.Light : Ink.Soft);
@@ -207,10 +207,10 @@ public sealed class IslandMap : Graphic
         bool hasRoom = TryWrite(pen, name.Name, style, color, at, at - line, at + line);
         var plate = hasRoom ? covered[^1] : PlateAt(at, name.Name, style);
         if (!hasRoom) Write(pen, name.Name, style, color, plate);
-        marks.Insert(0, (plate, new(name.Goal, Icons.Pin, color, name.Name))); // signs under its letters come first
+        marks.Insert(0, (plate, new(name.Goal, Icons.Pin, color, name.Name))); // pins beneath the name take precedence
     }
 
-    /// <summary>Beside its sign, wherever there is room; if there is none, one has to look closer.</summary>
+    /// <summary>Writes a pin's name beside it, wherever there is room. Without room the name only appears at a closer zoom.</summary>
     void DrawNameOf(Pen pen, MapPin pin)
     {
         var (at, style) = (Shown(pin.At), Letters.LabelBold);
@@ -219,7 +219,7 @@ public sealed class IslandMap : Graphic
         if (TryWrite(pen, pin.Name, style, Ink.Light, at + aside, at - aside, at + line, at - line)) marks.Add((covered[^1], pin));
     }
 
-    /// <summary>Centred on the first place where it covers nothing.</summary>
+    /// <summary>Writes a text centred on the first position where it covers nothing.</summary>
     bool TryWrite(Pen pen, string text, TextStyle style, SKColor color, params ReadOnlySpan<SKPoint> places)
     {
         foreach (var at in places)
@@ -239,17 +239,17 @@ public sealed class IslandMap : Graphic
         return SKRect.Create(middle.X - width / 2, middle.Y - height / 2, width, height);
     }
 
-    /// <summary>On shade, for roads are as light as the letters.</summary>
+    /// <summary>Uses a dark plate, because the roads are as light as the letters.</summary>
     static void Write(Pen pen, string text, TextStyle style, SKColor color, SKRect plate)
     {
         pen.Box(plate, Ink.Night.WithAlpha(150), plate.Height / 2);
         pen.Text(text, plate.MidX, plate.MidY, style, color, 0.5f);
     }
 
-    /// <summary>Where two would lie on top of each other, the first one stays, until one looks closer.</summary>
+    /// <summary>If two pins overlap, only the first one is drawn until the player zooms in.</summary>
     void DrawPin(Pen pen, MapPin pin)
     {
-        if (pin.Heading is not null) return; // drawn last, with nothing over his name
+        if (pin.Heading is not null) return; // players are drawn last, so that nothing covers their names
         var at = Shown(pin.At);
         foreach (var other in taken)
             if (SKPoint.Distance(at, other) < PinSize * 0.8f) return;
@@ -276,7 +276,7 @@ public sealed class IslandMap : Graphic
         if (Names.Length == 0 || pin.Name.Length == 0) return;
         float half = PlateAt(at, pin.Name, Letters.LabelBold).Width / 2;
         var plate = PlateAt(at + new SKPoint(14 + half, 0), pin.Name, Letters.LabelBold);
-        while (marks.Exists(mark => mark.Pin.Heading is not null && mark.Plate.IntersectsWith(plate))) plate.Offset(0, plate.Height); // friends in one car
+        while (marks.Exists(mark => mark.Pin.Heading is not null && mark.Plate.IntersectsWith(plate))) plate.Offset(0, plate.Height); // friends in the same car
         Write(pen, pin.Name, Letters.LabelBold, Ink.Light, plate);
         marks.Add((plate, pin));
     }

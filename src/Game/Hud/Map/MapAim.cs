@@ -7,11 +7,11 @@ using Kestrava.Game.Interface.Style;
 namespace Kestrava.Game.Hud.Map;
 
 /// <summary>
-/// A cross on the large map, for who has neither mouse nor fingers: arrows and stick move the land under it, and the cross itself where the land ends.
+/// A crosshair on the large map, for keyboard and pad: arrows and stick move the land beneath it or, at the edge of the land, the cross itself.
 /// </summary>
 public sealed class MapAim : Grip
 {
-    const float Speed = 0.9f; // of half of what is seen, a second
+    const float Speed = 0.9f; // share of half the visible height, per second
 
     [Needed] public MinimapRuntime Map = null!;
 
@@ -29,7 +29,7 @@ public sealed class MapAim : Grip
     }
 }
 
-/// <summary>Seen while it is aimed, and while keys or pad could take it.</summary>
+/// <summary>The crosshair's look. It is visible while in use, and while it has the focus of keyboard or pad.</summary>
 public sealed class MapCross : Graphic
 {
     [Needed] public MapAim Aim = null!;

@@ -22,7 +22,7 @@ namespace Kestrava.Game.Hud.Map;
 /// <param name="Add">puts its pins into the list</param>
 public sealed record PinKind(string Name, Icon Icon, SKColor Color, Action<List<MapPin>> Add, bool IsShownAtFirst = true)
 {
-    readonly string turnedKey = $"map.{Name}"; // there once the player wants it the other way round
+    readonly string turnedKey = $"map.{Name}"; // exists if the player has changed the default
 
     public bool IsShown => IsShownAtFirst != Preferences.Has(turnedKey);
 
@@ -33,7 +33,7 @@ public sealed record PinKind(string Name, Icon Icon, SKColor Color, Action<List<
         Preferences.Flush();
     }
 
-    /// <summary>Places that never move are looked up once.</summary>
+    /// <summary>Creates a kind whose places never move, so that they are looked up only once.</summary>
     public static PinKind Fixed(string name, Icon icon, SKColor color, Func<IEnumerable<MapPin>> find, bool isShown = true)
     {
         MapPin[]? found = null;
@@ -62,7 +62,7 @@ public static class MapPlaces
         PinKind.Fixed("Views", Icons.Eye, view, static () => BakedWorld.Placements.Spawns
             .Where(static place => place.Kind is "View" or "Light" or "Beach" or "Harbour").DistinctBy(static place => place.Name)
             .Select(static place => new MapPin(Flat(place.Pose.Position), Icons.Eye, view, place.Name)), isShown: false),
-        new("Cars", Icons.Garage, Ink.Steel, AddCars), // last: who parks there hides no pump from others
+        new("Cars", Icons.Garage, Ink.Steel, AddCars), // last, so that a parked car does not hide a fuel pump
     ];
 
     public static readonly MapName[] Names =
@@ -74,7 +74,7 @@ public static class MapPlaces
         new(new(2655, 2745), "Badger Hill", false), new(new(4430, 2250), "Corvessa Bay", false),
     ];
 
-    /// <summary>The pins of all kinds that are shown; of two that would lie on top of each other the first one counts.</summary>
+    /// <summary>Lists the pins of all visible kinds. If two overlap on the map, the earlier one is drawn.</summary>
     public static void Show(List<MapPin> pins)
     {
         pins.Clear();
@@ -89,7 +89,7 @@ public static class MapPlaces
 
     static (MapLayoutData? Map, MapPin[] Pins) entrances;
 
-    /// <summary>Where the events of this map begin.</summary>
+    /// <summary>Adds the places where this map's events start.</summary>
     static void AddEvents(List<MapPin> pins)
     {
         var map = MapRegistry.ActiveLayout;
@@ -100,7 +100,7 @@ public static class MapPlaces
         pins.AddRange(entrances.Pins);
     }
 
-    /// <summary>The others in the room, and the way they look.</summary>
+    /// <summary>Adds the other players in the room, with their headings.</summary>
     static void AddPlayers(List<MapPin> pins)
     {
         if (!RoomRunner.IsRunning) return;
@@ -115,7 +115,7 @@ public static class MapPlaces
         }
     }
 
-    /// <summary>Every car but the one in which the player sits and those that are already there as their drivers. The colour tells its tier.</summary>
+    /// <summary>Adds all cars except the player's current one and those already marked by their drivers. The colour shows a car's tier.</summary>
     static void AddCars(List<MapPin> pins)
     {
         var own = References.CurrentVehicle.VehicleManager;
@@ -125,7 +125,7 @@ public static class MapPlaces
             var vehicle = car.Object.Get<VehicleManager>();
             bool isSeenAlready = vehicle != null && (vehicle == own || vehicle.HasDriver && Kinds[0].IsShown);
             if (isSeenAlready) continue;
-            bool isOwn = vehicle != null && vehicle.IsOwnedByLocalPlayer; // which he looks for
+            bool isOwn = vehicle != null && vehicle.IsOwnedByLocalPlayer; // comes first, because the player looks for it
             pins.Insert(isOwn ? 0 : pins.Count, new(PlaceOf(car.Transform), Icons.Garage, ColorSheet.Instance.GetTierColor(car.Tier)));
         }
     }

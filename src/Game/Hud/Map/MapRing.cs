@@ -4,10 +4,10 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>Round the small map: a rim, where north is, and how far the destination.</summary>
+/// <summary>The rim of the small map, with north and the distance to the destination.</summary>
 public sealed class MapRing : Graphic
 {
-    /// <summary>Degrees; what lies in this direction is up.</summary>
+    /// <summary>The direction that is at the top of the map, in degrees.</summary>
     public float Up;
 
     public string Distance = "";
@@ -22,8 +22,8 @@ public sealed class MapRing : Graphic
         pen.Disc(x, y, 10, Ink.Light);
         pen.Text("N", x, y, Letters.Micro, Ink.Dark, 0.5f);
         if (Distance.Length == 0) return;
-        float width = Pen.WidthOf(Distance, Letters.LabelBold) + 16, height = 22, above = pen.Height - 30; // the sign of north may be below
-        pen.Box(SKRect.Create(middle - width / 2, above - height / 2, width, height), Ink.Night.WithAlpha(190), height / 2); // the road behind ends here
+        float width = Pen.WidthOf(Distance, Letters.LabelBold) + 16, height = 22, above = pen.Height - 30; // leaves room for the sign of north
+        pen.Box(SKRect.Create(middle - width / 2, above - height / 2, width, height), Ink.Night.WithAlpha(190), height / 2); // hides the road behind the text
         pen.Text(Distance, middle, above, Letters.LabelBold, Ink.Light, 0.5f);
     }
 }

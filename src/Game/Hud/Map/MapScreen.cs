@@ -7,12 +7,12 @@ using Kestrava.Game.Menus;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>The whole island to look at and to pick a destination on.</summary>
+/// <summary>The large map of the island, for looking around and picking a destination.</summary>
 public static class MapScreen
 {
     const float PanelWidth = 264, ZoomStep = 1.4f;
 
-    /// <summary>Builds it closed. What follows the route lives on, for the small map shows it too.</summary>
+    /// <summary>Builds the map closed. The object that follows the route stays active, because the small map shows the route too.</summary>
     public static MinimapRuntime New(int order, SceneObject parent, IslandMap hudMap)
     {
         var host = new SceneObject("Map", parent);
@@ -60,7 +60,7 @@ public static class MapScreen
         }
     }
 
-    /// <summary>What the map shows; a press hides a kind or brings it back.</summary>
+    /// <summary>Adds the list of pin kinds; pressing one hides or shows it.</summary>
     static void AddKinds(Area screen, IslandMap map)
     {
         var panel = screen.VeilPanel("Kinds", 8, 2).Hang(At.TopLeft, PanelWidth, x: Surfaces.Margin, y: 88);
@@ -100,7 +100,7 @@ public static class MapScreen
         navigation._navigateButton.Area.SizeDelta = new(0, 48);
     }
 
-    /// <summary>Players move while one looks.</summary>
+    /// <summary>Updates the pins while the map is open, because players move.</summary>
     sealed class MapPins : Component
     {
         public IslandMap Map = null!;

@@ -12,7 +12,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>Lets the player pick a destination on the large map, and draws the way there on both maps.</summary>
+/// <summary>Lets the player pick a destination on the large map, and draws the route on both maps.</summary>
 public sealed class MinimapNavigationAdapter : Component
 {
     const int RoutePointCount = 128;
@@ -62,7 +62,7 @@ public sealed class MinimapNavigationAdapter : Component
 
     // ---- picking
 
-    /// <summary>Armed, the next tap on the map is the destination.</summary>
+    /// <summary>Makes the next tap on the map set the destination. Pressed again, it cancels the selection or the route.</summary>
     public void ToggleNavigation()
     {
         if (!CanNavigate) return;
@@ -78,23 +78,23 @@ public sealed class MinimapNavigationAdapter : Component
             _selecting = true;
             if (Focus.IsShown) aim.Take();
         }
-        _navigateButton.Object.Shield(); // it says something else now
+        _navigateButton.Object.Shield(); // its label has changed: ignore a double press
         RefreshButton();
     }
 
     void HandleAimed(Vector2 place)
     {
-        _selecting = CanNavigate; // whoever moves the cross by himself means it too
+        _selecting = CanNavigate; // aiming with the crosshair also counts as picking a destination
         HandleMapClicked(place);
         if (!_selecting) Focus.Set(_navigateButton);
         else
         {
             aim.Take();
-            saysCross = IsByCross; // the refusal stays to be read
+            saysCross = IsByCross; // keeps the message about the missing road on screen
         }
     }
 
-    /// <summary>Where no road leads, the player may tap again.</summary>
+    /// <summary>If no road leads there, the player can tap again.</summary>
     void HandleMapClicked(Vector2 place)
     {
         if (!_selecting || !CanNavigate) return;
@@ -102,7 +102,7 @@ public sealed class MinimapNavigationAdapter : Component
             ? Navigation!.SetDestination(new RoutePointQuery(pin.At.X, pin.At.Y, pin.Height))
             : Navigation!.SetDestinationFromLocalXZ(WorldOriginManager.LocalFromWorld(new(place.X, 0, place.Y)));
         _selecting = !isFound;
-        if (isFound) aim.LetGo(isMeant: false); // he began with keys and took the mouse
+        if (isFound) aim.LetGo(isMeant: false); // the player may have started with keys and then used the mouse
         RefreshLine();
         RefreshButton();
         if (!isFound) says.Content = "No road leads there. Try another place.";
@@ -131,13 +131,13 @@ public sealed class MinimapNavigationAdapter : Component
 
     bool IsByCross => aim.IsHeld && Focus.IsShown;
 
-    /// <summary>Somebody may begin with the mouse and go on with keys or pad, or the other way round.</summary>
+    /// <summary>Switches between crosshair and pointer when the player changes from mouse to keys or pad, or back.</summary>
     void FollowHands()
     {
         if (_selecting && Focus.IsShown && !aim.IsHeld) aim.Take();
         else if (_selecting && !Focus.IsShown && aim.IsHeld)
         {
-            aim.LetGo(isMeant: false); // the mouse has it now
+            aim.LetGo(isMeant: false); // the mouse takes over
             _selecting = true;
             RefreshButton();
         }
@@ -174,8 +174,8 @@ public sealed class MinimapNavigationAdapter : Component
     {
         bool isArmed = _selecting || HasRoute;
         saysCross = IsByCross;
-        _navigateButton.Object.Parent!.SetActive(CanNavigate); // an event shows its own way
-        _navigateButton.IsFirst = !isArmed; // whoever only looks at his way must not lose it by the first key
+        _navigateButton.Object.Parent!.SetActive(CanNavigate); // events have a route of their own
+        _navigateButton.IsFirst = !isArmed; // so that the first key press does not cancel the route
         var look = _navigateButton.Get<ButtonLook>()!;
         (look.Label, look.Icon, look.Kind) = isArmed ? ("Cancel", Icons.Close, ButtonKind.Quiet) : ("Navigate", Icons.Pin, ButtonKind.Main);
         float left = HasRoute && Navigation!.Status.IsFollowing ? Navigation.RemainingDistance : _lastRemainingDistance;

@@ -8,7 +8,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Hud.Map;
 
-/// <summary>The map of the whole island: opened over the road, kept within the land at every zoom.</summary>
+/// <summary>The large map of the island, opened over the road. The view stays within the land at every zoom.</summary>
 public sealed class MinimapRuntime : Component
 {
     [Needed] public SceneObject minimapUIRoot = null!;
@@ -17,10 +17,10 @@ public sealed class MinimapRuntime : Component
     public Vector2 trueWorldMinXZ = new(1792, 1536), trueWorldMaxXZ = new(6912, 5120);
     public bool recenterOnOpen = true;
 
-    // half of what is seen from the lower to the upper edge, in metres
+    // half the height of the visible area, in metres
     public float openedFieldOfView = 500, minFieldOfView = 300, maxFieldOfView = 1800;
 
-    /// <summary>What the player looks at: near the coast a large window shows it beside its middle.</summary>
+    /// <summary>The place that the player looks at. Near the coast it may be off-centre, because the view stays within the land.</summary>
     public Vector2 Wanted { get; private set; }
 
     public bool IsOpen { get; private set; }
@@ -29,7 +29,7 @@ public sealed class MinimapRuntime : Component
 
     public float FieldOfView => expandedRenderer.Area.Height / 2 / expandedRenderer.Zoom;
 
-    /// <summary>Who stands where, and the way he looks in degrees; 0 is north.</summary>
+    /// <summary>The player's position and their heading in degrees; 0 is north.</summary>
     public static (Vector2 Place, float Heading)? FindPlayer()
     {
         var car = References.CurrentVehicle.VehicleManager;
@@ -60,7 +60,7 @@ public sealed class MinimapRuntime : Component
     protected override void Frame()
     {
         if (!IsOpen) return;
-        SetFieldOfView(FieldOfView); // in a window of another size it might leave the land
+        SetFieldOfView(FieldOfView); // keeps the view within the land after the window is resized
         if (FindPlayer() is var (place, heading)) (expandedRenderer.You, expandedRenderer.Heading) = (place, heading);
         if (Focus.Reaches(minimapUIRoot) && (Devices.WasPressed(Key.Q) || Devices.WasPressed(PadButton.LeftStick)))
             CanvasElementsManager.Instance!.CloseMinimap();
@@ -89,7 +89,7 @@ public sealed class MinimapRuntime : Component
         expandedRenderer.Centre = ClampToPanBounds(Wanted);
     }
 
-    /// <summary>The whole land fits in at this zoom.</summary>
+    /// <summary>The largest field of view that stays within the land.</summary>
     float GetMaxFieldOfViewForBounds()
     {
         var land = Vector2.Abs(trueWorldMaxXZ - trueWorldMinXZ);
@@ -105,7 +105,7 @@ public sealed class MinimapRuntime : Component
         return new(ClampCenterAxis(position.X, low.X + half.X, high.X - half.X), ClampCenterAxis(position.Y, low.Y + half.Y, high.Y - half.Y));
     }
 
-    /// <summary>A view that is larger than the land shows its middle.</summary>
+    /// <summary>Centres the view if it is larger than the land.</summary>
     static float ClampCenterAxis(float value, float allowedMin, float allowedMax) =>
         allowedMin > allowedMax ? (allowedMin + allowedMax) / 2 : Math.Clamp(value, allowedMin, allowedMax);
 }

@@ -13,7 +13,7 @@ using Kestrava.Game.Roadside.Finds;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>How many of a set the player has found, and the car that all together win. It stays until the player has asked for it.</summary>
+/// <summary>Shows how many items of a set the player has found, and the car for completing it. A car that was won stays until the player claims it.</summary>
 public sealed class CollectibleHud : HudEntity
 {
     public float progressAutoHideSeconds = 3;
@@ -25,11 +25,11 @@ public sealed class CollectibleHud : HudEntity
     [Needed] public KeyPress claimKey = null!;
 
     Routine? _autoHideRoutine;
-    CarScriptableData? won; // and not yet asked for
+    CarScriptableData? won; // and not claimed yet
 
     public override bool IsSaidOnce => true;
 
-    /// <summary>It gives way to what was won, and comes back after it.</summary>
+    /// <summary>Rewards have priority in this zone; this display returns after them.</summary>
     public static CollectibleHud New(Area screen) => New<CollectibleHud>(screen, HudZone.Won, 2, static (hud, panel) =>
     {
         var row = panel.Panel("Find", padding: 10).Row(10);
@@ -62,18 +62,18 @@ public sealed class CollectibleHud : HudEntity
         CollectibleManager.OnCompleted -= HandleCompleted;
     }
 
-    /// <summary>What asks at the top left has the key first. In the frame in which it is answered, the key is used up.</summary>
+    /// <summary>Notices at the top left have priority for the key. Runs in LateFrame, so that a press that answers one does not also claim the car.</summary>
     protected override void LateFrame()
     {
         bool hasFetchedIt = won is not null && References.OwnedVehicle.CarValuesManager is var own && own != null && own.carScriptableData == won;
-        if (hasFetchedIt) Forget(); // out of the phone, without this button
+        if (hasFetchedIt) Forget(); // fetched with the phone instead of this button
         if (IsVisible) claimKey.IsEnabled = TopHudController.Instance?.IsTaken(HudZone.Notice) != true;
     }
 
     void HandleProgress(CollectibleSet set, int collected, int required)
     {
         statusText.Content = $"{collected}<size=18><color=#B9BFCE>/{required}";
-        if (collected < required) Show(set.completionReward.Due, isComplete: false); // the last one is told together with the prize
+        if (collected < required) Show(set.completionReward.Due, isComplete: false); // the last item is shown together with the prize
     }
 
     void HandleCompleted(CollectibleSet set, RewardGrant prize) => Show(prize, isComplete: true);
@@ -82,8 +82,8 @@ public sealed class CollectibleHud : HudEntity
     {
         ButtonTapSound.Play(isComplete ? ButtonTapSound.Triumph : ButtonTapSound.Earned);
         var car = prize.kind == RewardKind.Car ? prize.car : null;
-        bool asks = isComplete && car is not null; // money is in the wallet already
-        if (won is not null && !asks) return; // a car that was won still waits; the other finds are told with their money
+        bool asks = isComplete && car is not null; // money is paid out already
+        if (won is not null && !asks) return; // a won car is still waiting; RewardHud shows the other finds
         StopRoutine(_autoHideRoutine);
         photo.Clear();
         photo.Object.SetActive(car is not null);
@@ -107,7 +107,7 @@ public sealed class CollectibleHud : HudEntity
         RequestHide();
     }
 
-    /// <summary>A car that was won waits in the phone's garage.</summary>
+    /// <summary>Opens the garage on the phone, where the car is waiting.</summary>
     void OnClaimClicked()
     {
         Forget();

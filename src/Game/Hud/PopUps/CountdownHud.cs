@@ -8,7 +8,7 @@ using Kestrava.Game.Interface.Widgets;
 namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
-/// The start of a run: a number for each second lands large and leaning, and a lamp goes on with it. "GO!" has the colour of what to press: the gas.
+/// The countdown before a start: each second brings a large, slanted number and lights a lamp. "GO!" has the colour of the accelerator.
 /// </summary>
 [OnlyOne]
 public sealed class CountdownHud : HudEntity
@@ -48,9 +48,9 @@ public sealed class CountdownHud : HudEntity
         }
     }
 
-    // ---- what is seen
+    // ---- appearance
 
-    /// <param name="kick">1 when the number has just come, 0 when it rests</param>
+    /// <param name="kick">1 when the number has just appeared, 0 when it is at rest</param>
     public void Pose(string content, float kick)
     {
         bool isGo = !int.TryParse(content, out int seconds);
@@ -75,7 +75,7 @@ public sealed class CountdownHud : HudEntity
         if (IsVisible && since < Settles + 0.1f) Pose(countdownText.Content, MathF.Max(0, 1 - since / Settles));
     }
 
-    // ---- life
+    // ---- lifecycle
 
     protected override void OnCreated()
     {
@@ -94,7 +94,7 @@ public sealed class CountdownHud : HudEntity
         (countdownRoutine, hideAfterGoRoutine) = (null, null);
     }
 
-    // ---- counting by itself
+    // ---- counting on its own
 
     public void StartCountdown(int seconds, Action? onFinished)
     {
@@ -128,7 +128,7 @@ public sealed class CountdownHud : HudEntity
         RequestHide();
     }
 
-    // ---- while somebody else counts
+    // ---- counting driven from outside
 
     public void ConfigureExternalUpdates(bool enabled)
     {

@@ -12,8 +12,8 @@ using Kestrava.Game.Progression;
 namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
-/// Makes a combo of drifts. Points run faster the higher the multiplier is; it climbs while the car slides, and the combo ends when the car has run
-/// straight for a while. Whoever pays for a combo, or scores by it, listens here.
+/// Counts drift combos. Drifting earns points and raises the multiplier, which makes the points grow faster; a combo ends when the car has driven
+/// straight for a while. Code that pays for combos or scores them subscribes to the events here.
 /// </summary>
 public sealed class DriftHud : HudEntity
 {
@@ -26,7 +26,7 @@ public sealed class DriftHud : HudEntity
     public int maxMultiplier = 10;
     public float multiplierFillSlowdown = 1;
 
-    // by how full the line is
+    // speed factors, by how full the multiplier's line is
     public Curve fillSpeedCurve = new(new(0, 1.45f), new(0.65f, 1.1f), new(0.85f, 0.75f), new(0.95f, 0.5f), new(1, 0.25f));
     public Curve decayCurve = new(new(0, 0.4f), new(0.6f, 0.75f), new(0.8f, 1), new(1, 1.35f));
 
@@ -42,13 +42,13 @@ public sealed class DriftHud : HudEntity
 
     public int CurrentComboPoints => (int)_currentDriftPoints;
 
-    /// <summary>Only while the combo is seen.</summary>
+    /// <summary>Raised only while the combo is visible.</summary>
     public event Action<int>? OnDriftPointsChanged;
 
-    /// <summary>The points, and the seconds that the car has slid for them.</summary>
+    /// <summary>Raised with the points and the seconds of drifting.</summary>
     public event Action<int, float>? OnDriftComboEnded;
 
-    /// <summary>Points end where the multiplier begins, so nothing moves while they grow.</summary>
+    /// <summary>The points are aligned with the multiplier on their right, so that nothing moves while they grow.</summary>
     public static DriftHud New(Area screen) => New<DriftHud>(screen, HudZone.Drift, 1, static (hud, panel) =>
     {
         var line = panel.Row();
@@ -132,7 +132,7 @@ public sealed class DriftHud : HudEntity
     float FillRate => timeToIncreaseMultiplier <= 0 ? 0
         : fillSpeedCurve.Evaluate(_multiplierProgress) / timeToIncreaseMultiplier / (multiplierFillSlowdown * (_currentMultiplier - 1) + 1);
 
-    /// <summary>False when it has run straight for too long.</summary>
+    /// <summary>Returns false once the car has driven straight for too long.</summary>
     bool RunStraight(float time)
     {
         _timeSinceDriftEnded += time;
@@ -140,7 +140,7 @@ public sealed class DriftHud : HudEntity
         return _timeSinceDriftEnded < comboGracePeriod;
     }
 
-    /// <summary>Its car is about to go, or the game: what it is worth until now counts.</summary>
+    /// <summary>Ends the combo before its car disappears or the game quits; the points so far count.</summary>
     public void FinishCombo()
     {
         if (_isComboActive) EndDriftCombo();
@@ -154,9 +154,9 @@ public sealed class DriftHud : HudEntity
         OnDriftComboEnded?.Invoke(CurrentComboPoints, _totalDriftTime);
     }
 
-    // ---- what is seen of it
+    // ---- appearance
 
-    /// <summary>The higher it is, the further everything leans.</summary>
+    /// <summary>The higher the multiplier, the more slanted the text.</summary>
     void ShowMultiplier(int multiplier)
     {
         _currentMultiplier = multiplier;

@@ -9,10 +9,10 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>The value of the running event, usually its time, on a line with the stars that it is still good for.</summary>
+/// <summary>Shows the value of the running event, usually its time, on a line with the stars that can still be earned.</summary>
 public sealed class EventInfoHud : HudEntity
 {
-    const float Headroom = 1.5f; // of the line over the time that the best star asks
+    const float Headroom = 1.5f; // length of the line, as a multiple of the value for three stars
 
     [Needed] public ValueLine valueText = null!;
     [Needed] public EventRewardText rewardText = null!;
@@ -101,14 +101,14 @@ public sealed class EventInfoHud : HudEntity
     {
         if (lane != null && threeStarMinValue > 0) lane.Part = Maths.Clamp01(CurrentValue / (threeStarMinValue * Headroom));
         rewardText.SetStars(!hasValue || CurrentValue <= 0 ? 0 : CurrentValue >= threeStarMinValue ? 3 : CurrentValue >= twoStarMinValue ? 2 : 1);
-        int tenths = hasValue ? Maths.FloorToInt(CurrentValue * 10) : -2; // 11.96 s are not the 12 that a star asks for
+        int tenths = hasValue ? Maths.FloorToInt(CurrentValue * 10) : -2; // rounded down, because 11.96 s do not earn a star that needs 12
         if (tenths == shownTenths) return;
         shownTenths = tenths;
         valueText.Content = hasValue ? string.Format(CultureInfo.InvariantCulture, currentFormat, tenths / 10f) : "";
         valueText.Color = hasValue && CurrentValue < warningThreshold ? warningColor : normalColor;
     }
 
-    // ---- something else for a moment
+    // ---- temporary texts
 
     public void Flash(string text, float duration, SKColor? color = null)
     {

@@ -4,7 +4,7 @@ using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>What the stars that one has at this moment would still pay.</summary>
+/// <summary>Shows the reward for the current number of stars, without the stars that were paid in earlier runs.</summary>
 public sealed class EventRewardText : Component
 {
     const string Template = "{inline:plus}";

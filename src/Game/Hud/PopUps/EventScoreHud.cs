@@ -8,7 +8,7 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>The points of the running event, and how many the next star asks for.</summary>
+/// <summary>The score of the running event, and the points needed for the next star.</summary>
 public sealed class EventScoreHud : HudEntity
 {
     const float BonusStaysFor = 1.2f; // s
@@ -49,7 +49,7 @@ public sealed class EventScoreHud : HudEntity
 
     protected override void Disabled() => base.RequestHide();
 
-    /// <summary>No new points may come for a while after the driver has looked at the map.</summary>
+    /// <summary>Shows the score again after the map was open, because the next points may take a while.</summary>
     protected override void Frame()
     {
         if (isWanted && !IsVisible) base.RequestShow();
@@ -96,17 +96,17 @@ public sealed class EventScoreHud : HudEntity
         int earned = hasTargets ? GetEarnedStars() : 0;
         rewardText.SetStars(earned);
         var (next, star) = currentScore < oneStarTarget ? (oneStarTarget, 1) : currentScore < twoStarTarget ? (twoStarTarget, 2) : (threeStarTarget, 3);
-        bool hasStars = threeStarTarget > 0; // against others there are none
+        bool hasStars = threeStarTarget > 0; // races against others have no stars
         fill.Object.SetActive(hasStars);
         stars.Object.SetActive(hasStars);
         scoreText.Content = hasTargets ? $"Score: {currentScore}" : "";
         targetScoreText.Content = hasStars ? $"Next: {next}" : "";
         targetScoreText.Color = currentScore >= next ? Ink.Rising : Ink.Text;
-        (stars.Won, stars.Shown) = (earned, hasTargets ? star : 0); // the one that comes next is there already, but dark
+        (stars.Won, stars.Shown) = (earned, hasTargets ? star : 0); // the next star is shown dark
         fill.Part = hasTargets ? Maths.Clamp01(currentScore / MathF.Max(next, 1)) : 0;
     }
 
-    // ---- a gate has paid
+    // ---- bonus points
 
     public void ShowBonus(int bonusScore)
     {

@@ -9,10 +9,10 @@ using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>The way out of a running event.</summary>
+/// <summary>The button for leaving a running event.</summary>
 public sealed class LeaveEventButton : Component
 {
-    const float Patience = 0.6f; // s; the turn signals and the arrow keys lie beside it
+    const float Patience = 0.6f; // seconds to hold the key, because it is close to the arrows and the indicators
 
     [Needed] public Button eventExitButton = null!;
     [Needed] public KeyPress exitKey = null!;
@@ -38,17 +38,17 @@ public sealed class LeaveEventButton : Component
     protected override void Frame()
     {
         var events = EventStateController.Instance;
-        bool canLeave = events != null && !ChatUIController.IsOpen // its window reaches down to the map
+        bool canLeave = events != null && !ChatUIController.IsOpen // the chat window covers the button
             && (events.HasActiveOfflineSession || events.HasActiveOnlineSession && Events.Online.OnlineRaceEventManager.IsLocalExitButtonAvailable);
         if (eventExitButton.Object.IsActiveSelf != canLeave) eventExitButton.Object.SetActive(canLeave);
         if (exitKey.IsEnabled == IsKeyTaken) GiveKey(!exitKey.IsEnabled);
     }
 
-    /// <summary>The stopwatch closes with the same key, and on a pad the same button refuses what somebody asks.</summary>
+    /// <summary>The stopwatch is closed with the same key, and on a pad the same button declines requests.</summary>
     static bool IsKeyTaken => TopHudController.Instance is { } places
         && (places.IsTaken(HudZone.Timing) || RoadKeys.LeaveEvent.Text == RoadKeys.No.Text && places.IsTaken(HudZone.Notice));
 
-    /// <summary>Whoever still presses for what has just gone does not give up his race.</summary>
+    /// <summary>Ignores presses for a moment after the key becomes free, so that one meant for the stopwatch or a request does not end the event.</summary>
     void GiveKey(bool isFree)
     {
         exitKey.IsEnabled = isFree;

@@ -13,7 +13,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>Experience that runs along its line after a good deed, and over its end into the next level.</summary>
+/// <summary>Shows gained experience on a line that continues into the next level.</summary>
 public sealed class LevelHud : HudEntity
 {
     const float LevelUpStays = 1.5f; // seconds after the shake
@@ -29,11 +29,11 @@ public sealed class LevelHud : HudEntity
     (int Old, int New)? _pendingLevelUp, _unlockSignal;
     float _displayXp;
     int _displayLevel;
-    bool _crossesLevel; // and has not told so
+    bool _crossesLevel; // and the level-up has not been shown yet
 
     public override bool IsSaidOnce => true;
 
-    /// <summary>The levels that have just been shown, the lowest and the highest.</summary>
+    /// <summary>Raised with the lowest and the highest of the levels that were just shown.</summary>
     public static event Action<int, int>? OnLevelUpHudFinished;
 
     public static LevelHud New(Area screen) => New<LevelHud>(screen, HudZone.News, 2, static (hud, panel) =>
@@ -75,7 +75,7 @@ public sealed class LevelHud : HudEntity
         _displayLevel = RefreshDisplay(_displayXp);
     }
 
-    // ---- something was earned
+    // ---- gaining experience
 
     void OnLevelUp(int oldLevel, int newLevel) => _pendingLevelUp = (oldLevel, newLevel);
 
@@ -89,14 +89,14 @@ public sealed class LevelHud : HudEntity
             RegisterUnlockSignal(levels.Old, levels.New);
             (_displayLevel, _displayXp, _crossesLevel) = (levels.Old, oldXp, true);
         }
-        else if (_xpAnimCoroutine is null) _displayXp = oldXp; // small gains before it were not shown
+        else if (_xpAnimCoroutine is null) _displayXp = oldXp; // earlier small gains were not shown
         RefreshDisplay(_displayXp);
         ShowBriefly();
         StopRoutine(_xpAnimCoroutine);
         _xpAnimCoroutine = StartRoutine(AnimateXp(newXp));
     }
 
-    /// <summary>What was crossed while the panel is up is told together.</summary>
+    /// <summary>Combines all level-ups that happen while the panel is shown.</summary>
     public void RegisterUnlockSignal(int oldLevel, int newLevel) =>
         _unlockSignal = _unlockSignal is { } known ? (Math.Min(known.Old, oldLevel), Math.Max(known.New, newLevel)) : (oldLevel, newLevel);
 
@@ -115,7 +115,7 @@ public sealed class LevelHud : HudEntity
         SendUnlockSignalIfNeeded();
     }
 
-    /// <summary>Whoever is in an event by now reads it with the next good deed after that.</summary>
+    /// <summary>During an event, newly unlocked items are held back until experience is gained after it.</summary>
     void SendUnlockSignalIfNeeded()
     {
         if (_unlockSignal is not { } levels || EventStateController.Instance?.HasActiveSession == true) return;
@@ -123,7 +123,7 @@ public sealed class LevelHud : HudEntity
         OnLevelUpHudFinished?.Invoke(levels.Old, levels.New);
     }
 
-    // ---- the line runs
+    // ---- animating the line
 
     IEnumerator<Wait> AnimateXp(int target)
     {
@@ -147,7 +147,7 @@ public sealed class LevelHud : HudEntity
         _xpAnimCoroutine = null;
     }
 
-    /// <summary>Returns the level that this much experience makes.</summary>
+    /// <summary>Shows an amount of experience, and returns its level.</summary>
     int RefreshDisplay(float total)
     {
         int xp = Math.Max(0, (int)total), level = ProgressionManager.GetLevelForXp(xp);
@@ -184,7 +184,7 @@ public sealed class LevelHud : HudEntity
         ShowLevelUpText(false);
     }
 
-    /// <summary>It takes the place of the figures, so that nothing moves.</summary>
+    /// <summary>The text replaces the figures, so that nothing moves.</summary>
     void ShowLevelUpText(bool isShown)
     {
         levelUpText.Object.Parent!.SetActive(isShown);

@@ -19,21 +19,21 @@ using static Kestrava.Game.Hud.CanvasElementsManager;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>Which answers there are, and whether it goes by itself.</summary>
+/// <summary>The possible answers, and whether the notification closes by itself.</summary>
 public enum NotificationType { NotificationYesTime1, NotificationYesNoTime1, NotificationYes1, NotificationTime1 }
 
 public enum NotificationIcon { None, Info, Warning, Error, Fuel, Heat, Money, Player }
 
 /// <summary>What a notification says, and what the player's answer does.</summary>
-/// <param name="IsOpen">false when somebody has answered it elsewhere, or taken it back: then it goes</param>
+/// <param name="IsOpen">returns false once the matter was settled elsewhere or withdrawn; the notification then closes</param>
 public sealed record Notification(NotificationType Type, string Main, string Small, NotificationIcon Icon, float Duration, bool ShowDeclineButton,
     Action? OnAccept, Action? OnDecline, Func<bool>? IsOpen = null);
 
 /// <summary>
-/// One message at a time, in the menu and on the road. A new one takes the place of the old, which comes back if it still has time then. News, and
-/// questions that have all the time, wait for one that would run out beneath them. Y and N answer, and who lets its time run out has said no.
+/// Shows one notification at a time, in the menu and on the road. A new one replaces the old one, which returns afterwards if it still has time left. Plain
+/// messages, and questions without a time limit, wait until a timed question is settled. Y and N answer; a question that times out counts as declined.
 /// </summary>
-[ExecutionOrder(-10)] // before the driver
+[ExecutionOrder(-10)] // reads keys before the car does
 [OnlyOne]
 public sealed class NotificationPanel : HudEntity
 {
@@ -42,7 +42,7 @@ public sealed class NotificationPanel : HudEntity
     public Area? place;
     public Group? group;
 
-    readonly List<(Notification Said, double Until)> waiting = []; // something else came in between; the last one comes back first
+    readonly List<(Notification Said, double Until)> waiting = []; // interrupted or delayed ones; the last one is shown first
     LaneLine? timeFillImage;
     float currentTime; // seconds left
     (Vector2 On, float X, float Y) shownAt;
@@ -51,7 +51,7 @@ public sealed class NotificationPanel : HudEntity
 
     public Notification? Current { get; private set; }
 
-    /// <summary>Somebody waits for the answer.</summary>
+    /// <summary>A question with a time limit is being shown.</summary>
     public bool IsAsking => Current is { Duration: > 0, Type: NotificationType.NotificationYesTime1 or NotificationType.NotificationYesNoTime1 };
 
     public static NotificationPanel Build(Area screen)
@@ -59,14 +59,14 @@ public sealed class NotificationPanel : HudEntity
         var place = screen.Column(name: "Notice");
         place.Object.SetActive(false);
         var group = place.Object.Add<Group>();
-        screen.Object.Add<FocusFrame>(); // in the menu the pad comes to its buttons as to any other
+        screen.Object.Add<FocusFrame>(); // in the menu the pad can focus its buttons like any others
         return screen.Object.Add<NotificationPanel>(panel =>
             (panel.place, panel.group, panel.contentPanel, panel.zoneId, panel.priority) = (place, group, place.Object, (int)HudZone.Notice, 3));
     }
 
-    // ---- said and answered
+    // ---- showing and answering
 
-    /// <returns>for whoever may have to take it back</returns>
+    /// <returns>the notification, to withdraw it with <see cref="TakeBack"/></returns>
     public Notification Show(
         NotificationType type, string main, string small, NotificationIcon icon, float duration = 0, bool showDeclineButton = false,
         Action? onAccept = null, Action? onDecline = null, Func<bool>? isOpen = null)
@@ -76,7 +76,7 @@ public sealed class NotificationPanel : HudEntity
         bool mayWait = duration <= 0 || type is NotificationType.NotificationTime1 or NotificationType.NotificationYesTime1 && currentTime <= duration;
         if (mayWait && IsAsking)
         {
-            // the last one comes first: news before patient questions, and each in the order in which they were said
+            // the list is read from its end: timed messages come before questions without a limit, each in order of arrival
             int place = duration <= 0 ? 0 : waiting.FindLastIndex(static one => one.Said.Duration <= 0) + 1;
             float before = currentTime + waiting.Sum(static one => one.Said.Duration);
             waiting.Insert(place, (said, duration > 0 ? Clock.Time + before + duration : double.MaxValue));
@@ -94,10 +94,10 @@ public sealed class NotificationPanel : HudEntity
         (Current, currentTime) = (said, seconds);
         if (place != null) Draw(place, said);
         if (TopHudController.Instance?.IsActiveAndEnabled == true) RequestShow();
-        else Show(); // in the menu nobody else wants the place
+        else Show(); // in the menu nothing else competes for the place
     }
 
-    /// <summary>Whoever asked for a certain time has stopped waiting by then.</summary>
+    /// <summary>Shows the next waiting notification, unless its time has run out in the meantime.</summary>
     void SayAgain()
     {
         var (said, until) = waiting[^1];
@@ -105,7 +105,7 @@ public sealed class NotificationPanel : HudEntity
         if (until > Clock.Time && said.IsOpen?.Invoke() != false) Say(said, (float)Math.Min(said.Duration, until - Clock.Time));
     }
 
-    /// <summary>It is settled without an answer. Whatever has been said since stays.</summary>
+    /// <summary>Withdraws a notification that no longer needs an answer. Newer ones stay.</summary>
     public void TakeBack(Notification? said)
     {
         if (said is null) return;
@@ -154,10 +154,10 @@ public sealed class NotificationPanel : HudEntity
         if (Current == now && Focus.IsOpenToTouches(contentPanel)) ReadKeys(now);
     }
 
-    /// <summary>Toasts leave it room.</summary>
+    /// <summary>Tells the toasts to leave room for the notification.</summary>
     protected override void LateFrame() => InfoToast.Instance?.TakenTop = IsVisible && shownAt.On == At.Top ? shownAt.Y + place!.Height : 0;
 
-    /// <summary>What was said in the menu comes along onto the road and asks for its place there. What was said on the road ends with it.</summary>
+    /// <summary>A notification from the menu moves along onto the road and requests its zone there. One from the road ends with the session.</summary>
     void GoAlong(Notification said)
     {
         var road = TopHudController.Instance;
@@ -183,18 +183,18 @@ public sealed class NotificationPanel : HudEntity
         else TriggerDecline();
     }
 
-    /// <summary>On a screen the same buttons of the pad turn pages and move the focus, and Ctrl with the key of "yes" is undo or redo.</summary>
+    /// <summary>While a screen is open, the pad's arrow buttons turn pages and move the focus, so only keys answer. Ctrl+Y is undo or redo there.</summary>
     static bool IsPressed(Key key, PadButton button) => Focus.HasPanel
         ? Devices.WasPressed(key) && !Devices.IsModifierHeld(Key.LeftCtrl)
         : Devices.WasPressed(key) || Devices.WasPressed(button);
 
-    /// <summary>Whether this button of the pad's cross answers what somebody asks, before it does anything else.</summary>
+    /// <summary>Whether this pad button answers the current notification, which comes before its other uses.</summary>
     public static bool Takes(PadButton button) => Instance is { } panel && panel.IsVisible && panel.Current is { } now
         && (button == PadButton.Up ? CanAccept(now) : now.ShowDeclineButton);
 
     static bool CanAccept(Notification notification) => notification.Type != NotificationType.NotificationTime1;
 
-    // ---- what is seen
+    // ---- appearance
 
     void Draw(Area place, Notification notification)
     {
@@ -217,7 +217,7 @@ public sealed class NotificationPanel : HudEntity
         place!.Hang(shownAt.On, DrivingWidgets.NoticeWidth, x: shownAt.X, y: shownAt.Y);
     }
 
-    /// <summary>Screens over the road have their lists and tabs on the left; only the suspension and the services stand on the right.</summary>
+    /// <summary>Screens over the road have their lists and tabs on the left; only the suspension and the services use the right side.</summary>
     static (Vector2 On, float X, float Y) FreePlace
     {
         get
@@ -228,7 +228,7 @@ public sealed class NotificationPanel : HudEntity
             if (CanvasElementsManager.Instance?.droneUIVisible == true) return (At.TopLeft, Surfaces.Margin, BelowHead);
             if (PersistentMenuBackButton.IsOverRoad || CanvasElementsManager.HasOwnHead)
                 return (IsRightTaken ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
-            if (OnlineEventUIController.ShowsLobby) return (At.Top, 0, 8); // the middle of its head is free
+            if (OnlineEventUIController.ShowsLobby) return (At.Top, 0, 8); // the middle of the lobby's header is free
             if (EventUIController.ShowsResult) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, 28);
             return ChatUIController.IsOpen ? (At.TopLeft, ChatUIController.RightEdge + 12, 28)
                 : (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : 28);

@@ -12,13 +12,13 @@ using Kestrava.Game.Roadside.Finds;
 namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
-/// Tells what was just earned. Money of one currency from one source adds up while more comes; everything else waits until that has left. What was
-/// found of a set is told the same way, before the money that it brings.
+/// Shows what the player has just earned. Money of one currency from one source is added up while more comes; everything else waits for its turn. Finds of a
+/// set are shown the same way, before the money that they bring.
 /// </summary>
 [OnlyOne]
 public sealed class RewardHud : HudEntity
 {
-    /// <summary>Money, or with the prize of a set how many the player has of it.</summary>
+    /// <summary>An amount of money or, if there is a prize, the number of items found in its set.</summary>
     readonly record struct PendingReward(CurrencyType type, int amount, RewardHudEventType eventType, RewardGrant? prize = null, int total = 0);
 
     const float PhotoWidth = 90;
@@ -28,7 +28,7 @@ public sealed class RewardHud : HudEntity
 
     [Needed] public Counter rewardText = null!;
     [Needed] public IconSign rewardIcon = null!;
-    [Needed] public Area photo = null!; // of the car that a set wins
+    [Needed] public Area photo = null!; // the car for completing a set
     [Needed] public Streaks streaks = null!;
     [Needed] public PanelMotion motion = null!;
 
@@ -37,7 +37,7 @@ public sealed class RewardHud : HudEntity
     RewardHudEventType _currentEventType;
     bool _showingCollectibleProgress;
     double _lastAddTime;
-    float left; // seconds for which it is still to be read
+    float left; // seconds of display time left
     Routine? _hideCoroutine;
 
     public static RewardHud? Instance => Only<RewardHud>.Living;
@@ -78,7 +78,7 @@ public sealed class RewardHud : HudEntity
     void HandleCurrencyAdded(CurrencyType type, int amount, RewardHudEventType eventType)
     {
         bool isTold = eventType == RewardHudEventType.Default && CanvasElementsManager.CoversRoad
-            && !CanvasElementsManager.Instance!.IsMinimapVisible; // by the store, say, or whoever sends it
+            && !CanvasElementsManager.Instance!.IsMinimapVisible; // the open screen, for example the store, shows it itself
         if (amount < 1 || isTold) return;
         if (CanMergeIntoCurrentReward(type, eventType)) AddToCurrentReward(type, amount, eventType);
         else
@@ -88,12 +88,12 @@ public sealed class RewardHud : HudEntity
         }
     }
 
-    /// <summary>What waits behind something stronger must not mix either: gold is not cash.</summary>
+    /// <summary>This also applies while the display waits for its zone, because different currencies must not be added up.</summary>
     bool CanMergeIntoCurrentReward(CurrencyType type, RewardHudEventType eventType)
     {
         if (_showingCollectibleProgress) return false;
         if (CurrentTotal == 0) return true;
-        bool isRead = _hideCoroutine is not null || left < displayDuration; // or he would read a part of it twice
+        bool isRead = _hideCoroutine is not null || left < displayDuration; // otherwise the player would read a part of it twice
         if (isRead || type != _currentType || eventType != _currentEventType) return false;
         return !IsVisible || !MergeWindowExpired;
     }
@@ -127,11 +127,11 @@ public sealed class RewardHud : HudEntity
         _ => null,
     };
 
-    // ---- finds
+    // ---- collectibles
 
     public void ShowCollectibleProgress(CollectibleSet set, int collected, int total)
     {
-        var prize = set.completionReward.Due; // as long as he has not won it
+        var prize = set.completionReward.Due; // read before it is paid: afterwards the car counts as owned
         if (IsVisible || _showingCollectibleProgress || CurrentTotal > 0) _queuedRewards.Add(new(default, collected, default, prize, total));
         else ShowProgressNow(prize, collected, total);
     }
@@ -150,7 +150,7 @@ public sealed class RewardHud : HudEntity
         RequestShow();
     }
 
-    // ---- leaving
+    // ---- hiding
 
     protected override void Frame()
     {

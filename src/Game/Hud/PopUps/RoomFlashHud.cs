@@ -16,13 +16,13 @@ using static Kestrava.Game.Roadside.Challenge.RoomFlash;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>
+/// <summary>Shows the room's challenge: its objective, the time left and the leaders. It is hidden during events and inside buildings.
 /// The room's challenge: what it is about, how long it lasts, who leads. It makes way for events and for the panels of buildings.
 /// It also pays the local player's prize, once for each round.
 /// </summary>
 public sealed class RoomFlashHud : HudEntity
 {
-    static readonly HashSet<(string Room, int RoundId, float EndTime)> settled = []; // whoever comes back into the room is not paid again
+    static readonly HashSet<(string Room, int RoundId, float EndTime)> settled = []; // so that nobody is paid again after rejoining the room
 
     public float toastDisplayTime = 5; // seconds
 
@@ -100,10 +100,10 @@ public sealed class RoomFlashHud : HudEntity
         _lastTimerSeconds = seconds;
         timerText.Content = $"{seconds / 60}:{seconds % 60:00}";
         timerText.Color = seconds <= 10 ? Ink.Falling : Ink.Text;
-        ShowRanks(now.Objective); // a score behind the first three changes without a word
+        ShowRanks(now.Objective); // changes behind the first three raise no event
     }
 
-    // ---- the best, and always oneself
+    // ---- the leaders, and always the local player
 
     void ShowRanks(FlashObjective objective)
     {
@@ -125,7 +125,7 @@ public sealed class RoomFlashHud : HudEntity
         return shown;
     }
 
-    /// <summary>Speeds are counted in km/h, and seconds by tenths.</summary>
+    /// <summary>Formats a score. Speeds are stored in km/h, times in tenths of a second.</summary>
     static string Tell(int score, FlashObjective objective) => objective switch
     {
         FlashObjective.TopSpeed => UnitSettingsUtility.FormatSpeed(score / UnitSettingsUtility.MsToKph, "0"),

@@ -14,14 +14,14 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>A stopwatch for the standing start: it begins when the car pulls away, and takes each time as it is driven.</summary>
+/// <summary>A stopwatch for standing starts: it starts when the car pulls away, and records the time for each target speed and distance.</summary>
 public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
 {
     public enum TimingState { Idle, WaitingForStop, WaitingForLaunch, Running, Completed }
 
     const float HalfMileMeters = 804.672f, KphPerMs = 3.6f, MphPerMs = 2.2369363f;
 
-    /// <summary>One time to take: until a speed in m/s, or until a distance in metres.</summary>
+    /// <summary>One measurement: the time to a speed in m/s, or to a distance in metres.</summary>
     sealed class SpeedCheckMeasurement(Text label, Text value, bool isDistance)
     {
         float result = -1; // seconds
@@ -68,7 +68,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         head.Spring();
         hud.startResetButton = head.Button("Reset");
         hud.startResetButton.Area.SizeDelta = new(70, 36);
-        hud.startResetButton.Object.Add<FocusFrame>(); // keys and pad come to it from the phone
+        hud.startResetButton.Object.Add<FocusFrame>(); // reachable by keys and pad from the phone
         hud.exitButton = head.IconButton(Icons.Close, 36);
         hud.exitKey = hud.exitButton.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (hud.exitButton, Key.Delete, PadButton.Down));
         hud.exitButton.Area.Cap(RoadKeys.LeaveEvent);
@@ -110,7 +110,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         TeleportManager.VehicleTeleported -= EndRun;
     }
 
-    /// <summary>Whoever is put elsewhere has not driven there. What he reached before that stays to be read.</summary>
+    /// <summary>A teleport ends the run, because the distance was not driven. Times recorded before it stay visible.</summary>
     void EndRun(VehicleManager vehicle, VehicleTeleportContext context)
     {
         if (_state != TimingState.Running || vehicle.vehicleRigidbody != _currentRigidbody) return;
@@ -118,7 +118,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         else HandleStartResetButton();
     }
 
-    /// <summary>Nobody has timed the new limits that a run has passed already: the next one takes them.</summary>
+    /// <summary>New units change the targets. A running car may have passed some of them already, so the measurement starts again.</summary>
     void OnSettingsChanged(GeneralSettingsRuntime.SettingsChange change)
     {
         if (!change.SpeedUnitChanged) return;
@@ -147,7 +147,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         ShowButton();
     }
 
-    /// <summary>The results stay.</summary>
+    /// <summary>Keeps the results.</summary>
     public void ClosePopup()
     {
         _state = TimingState.Idle;
@@ -202,7 +202,7 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
             (_state, _runStartTime, _lastPosition) = (TimingState.Running, Clock.Time, _currentRigidbody!.Position);
             _distanceTravelled = 0;
         }
-        else if (_state == TimingState.Running && IsStopped && !HasResults) _state = TimingState.WaitingForLaunch; // it only settled on its wheels
+        else if (_state == TimingState.Running && IsStopped && !HasResults) _state = TimingState.WaitingForLaunch; // the car had only settled on its wheels
         if (_state == TimingState.Running && _currentRigidbody != null) Measure(_currentRigidbody.Position);
     }
 
@@ -218,13 +218,13 @@ public sealed class SpeedCheckHud : HudEntity, IWorldShiftListener
         ShowButton();
     }
 
-    /// <summary>The world moved, not the car.</summary>
+    /// <summary>Adjusts the last position, because the world has moved and not the car.</summary>
     public void OnWorldShifted(Vector3 delta)
     {
         if (_state == TimingState.Running) _lastPosition -= delta;
     }
 
-    // ---- what is seen
+    // ---- appearance
 
     void ShowSpeed()
     {

@@ -5,7 +5,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.World.Daytime;
 
-/// <summary>Knows the shining materials of the loaded world, with the colours that they have at night. The last registration wins.</summary>
+/// <summary>Holds the loaded world's emissive materials and their colours at night. The last registration wins.</summary>
 public static class AssetAddressRuntimeRegistry
 {
     static AssetAddressRuntimeRegistry() => Statics.ResetWith(static () =>
@@ -32,7 +32,7 @@ public static class AssetAddressRuntimeRegistry
     }
 }
 
-/// <summary>Names the materials of a piece of the world that light up at dusk.</summary>
+/// <summary>Registers the emissive materials of a piece of the world, which light up at dusk.</summary>
 public sealed class AssetAddressReference : Component
 {
     public static readonly PropertyId EmissionColorId = "_EmissionColor";

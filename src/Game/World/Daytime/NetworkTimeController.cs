@@ -4,7 +4,7 @@ using Kestrava.Engine.Rooms;
 namespace Kestrava.Game.World.Daytime;
 
 /// <summary>
-/// The time of day. It follows from the room's clock alone: everybody sees the same one, however long the evening, and nobody can turn it for others.
+/// The time of day, derived from the room's clock alone: all players see the same time, and no player can change it for the others.
 /// </summary>
 [OnlyOne]
 public sealed class NetworkTimeController : Component

@@ -7,8 +7,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Daytime;
 
 /// <summary>
-/// Makes the time of day visible: it moves the sun, and at dusk it lights lamps, windows and signs one after another. Without a clock in
-/// the room it shows a fixed hour.
+/// Shows the time of day: moves the sun, and at dusk switches on lamps, windows and signs one after another. Without a running room
+/// clock it shows a fixed hour.
 /// </summary>
 public sealed class TimeVisualApplier : Component
 {
@@ -37,7 +37,7 @@ public sealed class TimeVisualApplier : Component
     public float NightReflectionWeight => ReflectionBlend;
     public float EmissionWeight { get; private set; }
 
-    /// <summary>Every stretch between two hours is a soft step.</summary>
+    /// <summary>Builds a curve that eases smoothly between the given hours.</summary>
     static Curve Ease(params ReadOnlySpan<(float Hour, float Value)> keys)
     {
         var points = new CurveKey[keys.Length];
@@ -93,7 +93,7 @@ public sealed class TimeVisualApplier : Component
         ApplyEmissionMaterials();
     }
 
-    // ---- shining materials: each has an hour of its own
+    // ---- emissive materials: each switches on at a different time
 
     public void ApplyAssetAddressReference(object source, Material[]? materials, Vector4[]? authoredColors)
     {
@@ -132,7 +132,7 @@ public sealed class TimeVisualApplier : Component
         }
     }
 
-    /// <summary>The same material at the same place always lights up at the same darkness.</summary>
+    /// <summary>A fixed pseudo-random threshold from 0 to 1, so that a material always lights up at the same degree of darkness.</summary>
     internal static float GetDeterministic01(Material? material, int index)
     {
         uint hash = 2166136261;

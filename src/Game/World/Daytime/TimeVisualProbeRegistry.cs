@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.World.Daytime;
 
-/// <summary>Knows where paint mirrors its surroundings from, and ready pictures of them for day and night. The last registration wins.</summary>
+/// <summary>Holds the reflection probe of the loaded world and its prepared cubemaps for day and night. The last registration wins.</summary>
 public static class TimeVisualProbeRegistry
 {
     static object? owner;
@@ -29,7 +29,7 @@ public static class TimeVisualProbeRegistry
     }
 }
 
-/// <summary>Registers what stands on its object while it is enabled.</summary>
+/// <summary>Registers its object's reflection probe and cubemaps while it is enabled.</summary>
 public sealed class TimeVisualProbeSet : Component
 {
     public ReflectionProbe? targetReflectionProbe;

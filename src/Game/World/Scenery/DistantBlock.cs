@@ -5,14 +5,14 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// Several chunks that one mesh shows at the horizon, and the things on them that are seen from afar. Nearer, each chunk has a mesh of its own; those
-/// lie in a file of their own until somebody comes near.
+/// A mesh that shows several chunks on the horizon, with the things on them that are visible from afar. The meshes for the single chunks, which
+/// replace it at medium distance, are in a separate file that is loaded only when the camera comes near.
 /// </summary>
 public sealed record DistantBlock(Vector3 Corner, Mesh Mesh, ThingPlace[] Things, Vector3[] Chunks)
 {
     public const string MiddleFolder = "middle/";
 
-    /// <summary>The file with the chunks' meshes.</summary>
+    /// <summary>The file with the single chunks' meshes.</summary>
     public string Middle => $"{MiddleFolder}{Corner.X}-{Corner.Z}";
 
     public void Write(BinaryWriter file)

@@ -8,15 +8,15 @@ using Kestrava.Game.Settings.Quality;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// The island as far as one can see. A chunk close by shows itself; further away it is a plain mesh, and at the horizon several chunks
-/// are one. Each level dissolves into the next.
+/// The island up to the horizon, in three levels of detail: the full chunk nearby, a plain mesh for each chunk further away, and one mesh for
+/// several chunks on the horizon. Each level dissolves into the next.
 /// </summary>
 public sealed class DistantWorld : Component, IWorldShiftListener
 {
-    const float NearReach = 1.45f;      // chunks from their middle: within it the player's surroundings are always loaded
+    const float NearReach = 1.45f;      // in chunk sizes, from the chunk's middle; the chunks around the player are always loaded within this distance
     const float MiddleReach = 1000;     // metres from a block's middle
-    const float Ahead = 150;            // metres before they are seen, the meshes of a block's chunks are read
-    const float Margin = 25;            // metres by which one must come back before a level changes back
+    const float Ahead = 150;            // metres: a block's chunk meshes are loaded this long before they become visible
+    const float Margin = 25;            // metres; hysteresis, so that a level does not flicker at its limit
     const float DissolveTime = 0.7f;    // seconds
 
     sealed class Block(DistantBlock data, Vector3 middle, MeshRenderer far, Chunk[] chunks)

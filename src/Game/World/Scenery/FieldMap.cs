@@ -4,15 +4,15 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.World.Scenery;
 
-/// <summary>What grows on a field: its colour, the height of the plants, metres between rows, and how much of the soil they hide.</summary>
+/// <summary>A field's crop: its colour, the height of the plants, metres between rows, and the share of the soil that it hides.</summary>
 public readonly record struct Crop(Vector3 Colour, float Height, float Rows, float Cover);
 
-/// <summary>From a door to the street, in the world.</summary>
+/// <summary>A garden path from a house's door to the street, in world coordinates.</summary>
 public readonly record struct GardenPath(Vector2 Door, Vector2 Street)
 {
-    public const float Half = 0.7f; // metres, with its kerb
+    public const float Half = 0.7f; // metres; half its width, kerb included
 
-    /// <summary>Metres from its middle.</summary>
+    /// <summary>Distance from the path's centre line, in metres.</summary>
     public float DistanceTo(Vector2 place)
     {
         var way = Street - Door;
@@ -20,18 +20,18 @@ public readonly record struct GardenPath(Vector2 Door, Vector2 Street)
     }
 }
 
-/// <summary>Which crop stands where, in squares, and on which paths nothing grows. The meadow grows it from the same blades as its grass.</summary>
-/// <param name="corner">of the first square, in the world</param>
-/// <param name="cell">metres to a side</param>
-/// <param name="squares">0 for no field, else the crop's number, counted from 1</param>
+/// <summary>A grid that tells which crop grows where, and the garden paths that stay bare. The meadow draws crops with the same blades as its grass.</summary>
+/// <param name="corner">of the first square, in world coordinates</param>
+/// <param name="cell">side length of a square in metres</param>
+/// <param name="squares">0 for no field, otherwise the crop's number, counted from 1</param>
 public sealed class FieldMap(Vector2 corner, float cell, int columns, Crop[] crops, byte[] squares, GardenPath[] paths)
 {
-    /// <summary>From one row of plants to the next, on every field of the island.</summary>
+    /// <summary>The direction across the rows of plants, the same on every field of the island.</summary>
     public static readonly Vector2 AcrossRows = new(0.3420201f, -0.9396926f);
 
     public static readonly FieldMap None = new(default, 1, 1, [], [], []);
 
-    /// <summary>From here rows are counted.</summary>
+    /// <summary>The point from which rows are counted.</summary>
     public Vector2 Corner => corner;
 
     public bool IsField(Vector2 world, out Crop crop)
@@ -42,7 +42,7 @@ public sealed class FieldMap(Vector2 corner, float cell, int columns, Crop[] cro
         return isField;
     }
 
-    /// <summary>Lists the paths that come within a distance of a place.</summary>
+    /// <summary>Lists the paths within a distance of a position.</summary>
     public void FindPaths(Vector2 world, float within, List<GardenPath> into)
     {
         into.Clear();

@@ -8,32 +8,32 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// Blades of grass around the camera, and the corn on the fields. What stands in a place depends on the place alone, so it stays put
-/// when the camera moves; beyond the small blades, fewer and larger clumps keep the meadow from turning into paint.
+/// Draws blades of grass around the camera, and the crops on the fields. Each plant is computed from its position alone, so it stays put when the
+/// camera moves. Beyond the range of the small blades, fewer and larger clumps keep the meadow from looking painted.
 /// </summary>
 public sealed class Meadow : Component, IWorldShiftListener
 {
-    const float Lowest = 2.8f, Steepest = 0.84f; // metres above the sea; the least that the ground may face up
-    const float Above = 60;                      // metres over the camera from where the ground is looked for
-    const float FrameShare = 0.05f;              // of a frame's time in which new tiles may grow; one of each ring grows in any case
+    const float Lowest = 2.8f, Steepest = 0.84f; // metres above the sea; smallest upward part of the ground's normal
+    const float Above = 60;                      // metres above the camera where the rays that look for ground start
+    const float FrameShare = 0.05f;              // of the frame time may be spent on new tiles; each ring grows at least one tile per frame
 
     [Needed] public InstancedPropLibrary Library = null!;
     [Needed] public FieldMap Fields = null!;
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
-    const float BladesApart = 0.46f, Thinnest = 1.2f; // metres, at the usual distance of sight and at the shortest
-    const float ClumpsApart = 2.3f; // metres; closer for who sees far
+    const float BladesApart = 0.46f, Thinnest = 1.2f; // metres, at the normal draw distance and at the shortest
+    const float ClumpsApart = 2.3f; // metres; less at long draw distances
     const float BladeReach = 0.1f; // metres that a blade leans over a path
-    const float TallestBlade = 0.21f, TallestClump = 0.46f; // metres, as they were modelled
-    const int Probes = 8; // to a side of a tile: between them the ground is taken as even
+    const float TallestBlade = 0.21f, TallestClump = 0.46f; // metres, the heights of the models
+    const int Probes = 8; // per side of a tile; between them the ground height is interpolated
 
     readonly List<Ring> rings = [];
-    readonly float[,] heights = new float[Probes + 1, Probes + 1]; // of the ground under the tile that grows; not a number where no grass grows
-    readonly List<GardenPath> paths = []; // through that tile
-    readonly Vector3[,] colours = new Vector3[Probes + 1, Probes + 1]; // they change slowly
-    float reach; // for which the rings were made
+    readonly float[,] heights = new float[Probes + 1, Probes + 1]; // ground heights under the tile that is being filled; NaN where no grass grows
+    readonly List<GardenPath> paths = []; // those that cross the tile being filled
+    readonly Vector3[,] colours = new Vector3[Probes + 1, Probes + 1]; // sampled at the probes only, because the colour changes slowly
+    float reach; // the draw distance for which the rings were built
 
-    /// <summary>Everything around the camera has its grass.</summary>
+    /// <summary>True when every tile around the camera has been filled.</summary>
     public bool IsGrown { get; private set; }
 
     protected override void Enabled()
@@ -57,7 +57,7 @@ public sealed class Meadow : Component, IWorldShiftListener
         foreach (var ring in rings) IsGrown &= ring.Follow(eye, until);
     }
 
-    /// <summary>Who sees far has a wide meadow, and close by a thick one.</summary>
+    /// <summary>A longer draw distance gives a wider meadow that is also denser nearby.</summary>
     void Plant(float reach)
     {
         foreach (var ring in rings) ring.Clear();
@@ -68,7 +68,7 @@ public sealed class Meadow : Component, IWorldShiftListener
         int Odd(int usual) => Maths.FloorToInt(usual * reach / 2) * 2 + 1;
     }
 
-    /// <summary>Square tiles that part a chunk evenly, each used again for another place when it is left behind.</summary>
+    /// <summary>A grid of square tiles around the camera. Tiles left behind are reused ahead. Their size divides a chunk evenly.</summary>
     sealed class Ring
     {
         readonly Meadow meadow;
@@ -87,7 +87,7 @@ public sealed class Meadow : Component, IWorldShiftListener
             foreach (var tile in tiles) tile.Clear();
         }
 
-        /// <summary>False when there was not enough time for all of it.</summary>
+        /// <summary>Fills tiles that have come into range; false if time ran out before all were done.</summary>
         public bool Follow(Vector3 eye, double until)
         {
             int middleX = Maths.FloorToInt(eye.X / tileSize), middleZ = Maths.FloorToInt(eye.Z / tileSize), half = across / 2;
@@ -142,7 +142,7 @@ public sealed class Meadow : Component, IWorldShiftListener
                     }
             }
 
-            /// <summary>Asks for every second place first; those between are asked only where grass begins or ends.</summary>
+            /// <summary>Probes every second point first, and the points between them only at the edges of grass and on steep steps.</summary>
             void Probe(Vector3 corner, Vector2 world, float apart, float from)
             {
                 for (int step = 2; step > 0; step--)
@@ -159,8 +159,8 @@ public sealed class Meadow : Component, IWorldShiftListener
             }
 
             /// <summary>
-            /// The height between four probes, not a number where they met no grass. False when only some of them did, or when they lie at the
-            /// foot and on the top of a wall: then one has to ask.
+            /// Interpolates the height between four probes, NaN if none of them met grass. Returns false if only some of them did, or if they lie at the top
+            /// and the foot of a wall: then the ground itself must be probed.
             /// </summary>
             bool FindBetween(int i, int k, int nextI, int nextK, float x, float z, float apart, out float height)
             {
@@ -171,7 +171,7 @@ public sealed class Meadow : Component, IWorldShiftListener
                 return rise < apart || float.IsNaN(a) && float.IsNaN(b) && float.IsNaN(c) && float.IsNaN(d);
             }
 
-            /// <summary>False where no grass grows.</summary>
+            /// <summary>Returns false where no grass grows.</summary>
             static bool FindGround(Vector3 at, float from, out float height)
             {
                 bool isFound = PhysicsWorld.Raycast(at with { Y = from }, -Vector3.UnitY, from, out var ground, 1 << Layers.Default);
@@ -181,7 +181,7 @@ public sealed class Meadow : Component, IWorldShiftListener
 
             void Sow(uint hash, Vector2 inTile, Vector2 world, Vector3 corner, float apart, float wide, float from)
             {
-                var ragged = new Vector2((hash >> 6 & 63) - 31.5f, (hash >> 12 & 63) - 31.5f) / 18; // metres: no field ends like a carpet
+                var ragged = new Vector2((hash >> 6 & 63) - 31.5f, (hash >> 12 & 63) - 31.5f) / 18; // metres; gives fields an irregular edge
                 foreach (var path in meadow.paths)
                     if (path.DistanceTo(world) < GardenPath.Half + BladeReach * wide) return;
                 bool isField = meadow.Fields.IsField(world + ragged, out var crop);
@@ -214,7 +214,7 @@ public sealed class Meadow : Component, IWorldShiftListener
         }
     }
 
-    /// <summary>Cosine and sine of the ways in which a plant may be turned.</summary>
+    /// <summary>Cosine and sine of the possible rotations of a plant.</summary>
     static readonly Vector2[] Turns = [.. Enumerable.Range(0, 64)
         .Select(static i => new Vector2(MathF.Cos(i * MathF.Tau / 64), MathF.Sin(i * MathF.Tau / 64)))];
 }

@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// The wide colour of the grass, linear: lush in hollows, dry on knolls. The ground and the blades that stand on it agree.
+/// The grass colour over large areas, linear: lush in hollows, dry on knolls. Used for both the ground and the blades, so that they match.
 /// </summary>
 public static class MeadowColour
 {

@@ -6,7 +6,7 @@ using Kestrava.Game.CarLooks;
 namespace Kestrava.Game.World.Scenery;
 
 /// <summary>
-/// Cars that stand at kerbs and nobody drives: the island names them like its other things, their looks come from the cars of the game.
+/// Parked cars that nobody drives. The island places them like its other things, but their meshes are made from the game's own cars.
 /// </summary>
 static class ParkedCars
 {
@@ -15,7 +15,7 @@ static class ParkedCars
 
     public static bool Knows(string thing) => thing.StartsWith(Prefix, StringComparison.Ordinal);
 
-    /// <summary>The dark under a car that stands there, so that it does not float at night.</summary>
+    /// <summary>Adds a contact shadow below a parked car, so that it does not seem to float at night.</summary>
     public static void AddShadow(in ThingPlace place, Box car, SceneObject parent)
     {
         var ground = new SceneObject("parked", parent);
@@ -23,7 +23,7 @@ static class ParkedCars
         ground.Add<ContactShadow>(shadow => (shadow.HalfWidth, shadow.HalfLength) = (car.Max.X * 0.9f, car.Size.Z / 2));
     }
 
-    /// <summary>Reads and joins a whole car: call it on a worker thread.</summary>
+    /// <summary>Reads and merges a whole car, so call it on a worker thread.</summary>
     public static MeshLevel[] LevelsOf(string thing)
     {
         var levels = ShowCar.Levels(thing[Prefix.Length..], reaches);

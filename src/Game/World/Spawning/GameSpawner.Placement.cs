@@ -5,7 +5,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.World.Spawning;
 
-// Looks for a place to stand: each spawn point itself, then a free spot beside one, then any of them.
+// Chooses a spawn position: first the exact spawn points, then a free spot beside one of them, then any of them.
 public sealed partial class GameSpawner
 {
     /// <param name="PositionWorld">on the ground</param>
@@ -14,18 +14,18 @@ public sealed partial class GameSpawner
         public SpawnPlacement(Vector3 positionWorld, Quaternion rotation) : this(true, positionWorld, rotation) { }
     }
 
-    /// <param name="Order">in which the points are tried</param>
+    /// <param name="Order">the order in which the points are tried</param>
     public readonly record struct SpawnPlacementAttempt(IReadOnlyList<LayoutPoseMarker>? SpawnPoints, int[]? Order, Vector3 FirstSpawnWorld)
     {
         public bool IsValid => SpawnPoints is not null && Order is { Length: > 0 };
     }
 
-    const float Together = 200; // metres between the points where everybody begins
+    const float Together = 200; // metres; spawn points this close to the first one form the main group
     const float CarLength = 5; // metres
 
     readonly List<int> _spawnOrderBuildBuffer = new(32);
 
-    /// <summary>At once, on the ground that is loaded already.</summary>
+    /// <summary>Chooses a position at once, using only ground that is already loaded.</summary>
     public bool TryResolveRespawnPlacementNow(out Vector3 positionWorld, out Quaternion rotation)
     {
         var placement = TryPrepareSpawnPlacementAttempt(out var attempt) ? ResolveSpawnPlacementInLoadedPhysics(attempt) : default;
@@ -33,7 +33,7 @@ public sealed partial class GameSpawner
         return placement.IsValid;
     }
 
-    /// <summary>The first point also seeds the origin of a world that has none yet.</summary>
+    /// <summary>Also sets the world's origin to the first point if it has none yet.</summary>
     public bool TryPrepareSpawnPlacementAttempt(out SpawnPlacementAttempt attempt)
     {
         attempt = default;
@@ -50,9 +50,11 @@ public sealed partial class GameSpawner
     bool TryBuildSpawnOrder(List<LayoutPoseMarker> spawnPoints, List<int> order)
     {
         order.Clear();
-        int before = RoomRunner.Players.Count(static player => player.Number < RoomRunner.LocalPlayer.Number); // who come together see each other too late
+        // players who join together do not see each other yet, so each starts at a different point
+        int before = RoomRunner.Players.Count(static player => player.Number < RoomRunner.LocalPlayer.Number);
         int together = spawnPoints.TakeWhile(point => Vector3.Distance(point.WorldPosition, spawnPoints[0].WorldPosition) < Together).Count();
-        for (int i = 0; i < spawnPoints.Count; i++) order.Add(i < together ? (i + before) % together : i); // far from the others only when all those are taken
+        // points outside the main group are tried last
+        for (int i = 0; i < spawnPoints.Count; i++) order.Add(i < together ? (i + before) % together : i);
         if (randomizeSpawnOrder) Random.Shared.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(order));
         return order.Count > 0;
     }
@@ -90,7 +92,7 @@ public sealed partial class GameSpawner
     {
         bool isFree = GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(pointWorld), vehicleSpawnRadius, out var grounded)
             && GroundedPlacementUtility.IsAreaClear(grounded, vehicleSpawnRadius, vehicleSpawnHeight)
-            && !VehicleManager.All.Any(car => !car.IsOwnedByLocalPlayer // its body may still load
+            && !VehicleManager.All.Any(car => !car.IsOwnedByLocalPlayer // its colliders may still be loading
                 && Vector3.Distance(car.Transform.Position, grounded) < CarLength);
         placement = isFree ? new(WorldOriginManager.WorldFromLocal(grounded), rotation) : default;
         return isFree;
@@ -108,7 +110,7 @@ public sealed partial class GameSpawner
         return candidates.Count == 0 ? default : ResolveFallbackSpawnPlacement(attempt, candidates);
     }
 
-    /// <summary>Everything is full: better in somebody's way than not at all.</summary>
+    /// <summary>When every point is blocked, a spawn in somebody's way is better than none.</summary>
     SpawnPlacement ResolveFallbackSpawnPlacement(SpawnPlacementAttempt attempt, IReadOnlyList<int> candidates)
     {
         MapLayoutData.GetWorldPose(attempt.SpawnPoints![candidates[Random.Shared.Next(candidates.Count)]], out var point, out var rotation);

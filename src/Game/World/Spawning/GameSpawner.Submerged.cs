@@ -14,24 +14,24 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.World.Spawning;
 
-// Whoever sinks is brought back to land, onto the nearest road.
+// Brings players and cars that sank into the water back to land, onto the nearest road.
 public sealed partial class GameSpawner
 {
     const float CarGhostSeconds = 3, WalkerGhostSeconds = 0.5f, ToastSeconds = 3;
     const float RoadWithin = 1500; // m
-    const float SwimsWithin = 800, ClimbsWithin = 7; // m; to a road by the water, not onto the bridge over it
+    const float SwimsWithin = 800, ClimbsWithin = 7; // metres: a swimmer is brought to a road near the water, not onto the bridge above it
 
     bool _submergedRespawnInProgress;
 
     public static bool BringsToLand => Instance != null && Instance._submergedRespawnInProgress;
 
-    /// <summary>With whether it succeeded.</summary>
+    /// <summary>The argument tells whether it succeeded.</summary>
     public event Action<bool>? OnSubmergedRespawnFinished;
 
     public void RespawnLocalPlayerFromSubmerged(CharacterManager? character, VehicleManager? vehicle) =>
         TryStartSubmergedRespawn(character, vehicle);
 
-    /// <summary>Only for the local player and a car that he drives; one at a time. An empty car just comes to him.</summary>
+    /// <summary>Only for the local player and the car they drive, one respawn at a time. An empty car is brought to the player instead.</summary>
     public bool TryStartSubmergedRespawn(CharacterManager? character, VehicleManager? vehicle)
     {
         if (vehicle != null && vehicle.PassengerCount == 0)
@@ -45,7 +45,7 @@ public sealed partial class GameSpawner
         return true;
     }
 
-    /// <summary>One that was called, say, and rolled into the sea before he sat in it.</summary>
+    /// <summary>For example a car that the player called, and that rolled into the sea before they got in.</summary>
     static void FetchEmptyCar(VehicleManager vehicle)
     {
         if (!WorldTrackedTargetResolver.TryGetLocalGameplayTarget(out var player)) return;
@@ -65,7 +65,7 @@ public sealed partial class GameSpawner
     async Task BringToLand(CharacterManager? character, VehicleManager? vehicle)
     {
         bool succeeded = false;
-        bool saysWhy = vehicle == null || EventStateController.WhyBusy is null or OnlineRaceEventManager.Waits; // else an event's result does
+        bool saysWhy = vehicle == null || EventStateController.WhyBusy is null or OnlineRaceEventManager.Waits; // otherwise the event shows its own result
         try
         {
             var placement = await FindRoadAsync(vehicle != null ? vehicle.Transform : character!.Transform, swims: vehicle == null);
@@ -90,7 +90,7 @@ public sealed partial class GameSpawner
         OnSubmergedRespawnFinished?.Invoke(succeeded);
     }
 
-    /// <summary>Ashore, or for a car also on the bridge from which it fell; the journey itself looks for room there.</summary>
+    /// <summary>Finds a road on the shore or, for a car, also the bridge from which it fell. The teleport then looks for free space there.</summary>
     static async Task<SpawnPlacement> FindRoadAsync(Transform lost, bool swims)
     {
         var (from, forward) = (WorldOriginManager.WorldFromLocal(lost.Position), lost.Forward with { Y = 0 });
@@ -104,10 +104,10 @@ public sealed partial class GameSpawner
     static async Task<bool> HasGroundAsync(Vector3 lane) =>
         await WarmSpawnChunkAsync(lane) && GroundedPlacementUtility.TryProjectToGround(WorldOriginManager.LocalFromWorld(lane), 0, out _);
 
-    /// <summary>On neither side is there land at its height. A road along a cliff has some on one side.</summary>
+    /// <summary>True if there is no land at the road's height on either side. A road along a cliff has land on one side.</summary>
     static bool IsBridge(Vector3 lane, Vector3 way)
     {
-        const float Beside = 16, MostAbove = 40; // m; to where no deck reaches, and how much higher a slope may be there
+        const float Beside = 16, MostAbove = 40; // metres; beyond the edge of any bridge deck, and how far a slope may rise above the road there
         var right = Vector3.Cross(Vector3.UnitY, Maths.SafeNormalize(way with { Y = 0 }, Vector3.UnitZ)) * Beside;
         return !HasLand(lane + right) && !HasLand(lane - right);
 
@@ -115,7 +115,7 @@ public sealed partial class GameSpawner
             && WorldOriginManager.WorldFromLocal(land).Y > lane.Y - ClimbsWithin;
     }
 
-    /// <summary>Where players arrive.</summary>
+    /// <summary>Finds a regular spawn point.</summary>
     public async Task<SpawnPlacement> PrepareSpawnPlacementAsync()
     {
         if (!TryPrepareSpawnPlacementAttempt(out var attempt))

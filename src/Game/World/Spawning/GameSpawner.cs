@@ -16,15 +16,15 @@ using Kestrava.Game.Vehicles.OwnedCars;
 namespace Kestrava.Game.World.Spawning;
 
 /// <summary>
-/// Brings the local player into the world, once: at a free spawn point, in the driver's seat of the chosen car or on foot, and a ghost for
-/// the first seconds. If that cannot be done, the game goes back to the menu.
+/// Spawns the local player, once per session: at a free spawn point, in the driver's seat of the selected car or on foot, and intangible for
+/// the first seconds. If that fails, the game returns to the menu.
 /// </summary>
 [OnlyOne(Second.Rests, "[GameSpawner] Duplicate instance found. Keeping the first instance.")]
 public sealed partial class GameSpawner : Component
 {
     const float GhostGrace = 0.15f; // s
 
-    /// <summary>Who arrives, and in which of his cars; without one he walks.</summary>
+    /// <summary>The player to spawn and the key of the car they start in; with an empty key they start on foot.</summary>
     public readonly record struct SpawnRequest(UserDetails? UserDetails, int CharacterModelId, string SelectedOwnedCarKey)
     {
         public bool StartsInVehicle => SelectedOwnedCarKey.Length > 0;
@@ -40,7 +40,7 @@ public sealed partial class GameSpawner : Component
 
     public static GameSpawner? Instance => Only<GameSpawner>.Living;
 
-    /// <summary>The player cannot be brought into the world, for this reason: whoever runs the session takes him back to the menu.</summary>
+    /// <summary>Raised with the reason when the player cannot be spawned. The session then returns to the menu.</summary>
     public static event Action<string>? AbortedToMenu;
 
     public static void AbortToMenu(string reason)
@@ -51,7 +51,7 @@ public sealed partial class GameSpawner : Component
 
     // ---- the flow
 
-    /// <summary>Asked again while it runs, it answers with the same task.</summary>
+    /// <summary>While a spawn is running, further calls return the same task.</summary>
     public Task SpawnLocalPlayerIfNeeded()
     {
         if (!IsEnabled) return Task.CompletedTask;
@@ -85,7 +85,7 @@ public sealed partial class GameSpawner : Component
         }
         var request = BuildSpawnRequest();
         var reading = request.StartsInVehicle
-            ? OwnedCarSpawnService.PreloadOwnedCarAsync(request.SelectedOwnedCarKey) // while the ground is looked for
+            ? OwnedCarSpawnService.PreloadOwnedCarAsync(request.SelectedOwnedCarKey) // loads while a spawn point is being chosen
             : Task.FromResult(false);
         var placement = await ResolveSpawnPlacementAsync(attempt);
         await reading;
@@ -114,7 +114,7 @@ public sealed partial class GameSpawner : Component
         return new(details, Math.Max(details?.SelectedCharacterModelId ?? 1, 1), details?.SelectedOwnedCarKey ?? "");
     }
 
-    /// <summary>Nobody sees him before he has settled down.</summary>
+    /// <summary>The character stays invisible until the spawn is complete.</summary>
     static CharacterManager? SpawnCharacter(Vector3 positionWorld, Quaternion rotation, SpawnRequest request)
     {
         try
@@ -130,7 +130,7 @@ public sealed partial class GameSpawner : Component
         }
     }
 
-    /// <summary>False when he has to walk instead.</summary>
+    /// <summary>Returns false if the player has to start on foot instead.</summary>
     async Task<bool> TrySpawnInVehicleAsync(CharacterManager character, Vector3 positionWorld, Quaternion rotation, string key)
     {
         var standing = OwnedCarSpawnService.ComputeSpawnPositionForWorld(key, positionWorld, rotation);
@@ -148,7 +148,7 @@ public sealed partial class GameSpawner : Component
             return false;
         }
         if (vehicleSpawnIntangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(car, vehicleSpawnIntangibleSeconds, GhostGrace);
-        if (!await WaitForCharacter(character)) return true; // on the way to the menu
+        if (!await WaitForCharacter(character)) return true; // the game is already returning to the menu
         if (await WaitForSeatAndCar(character, car))
         {
             RevealSpawnedCharacter(character);
@@ -161,7 +161,7 @@ public sealed partial class GameSpawner : Component
         return false;
     }
 
-    /// <summary>He may look round first: his time to drive clear of whoever stands before him begins when he sets off.</summary>
+    /// <summary>Keeps the car intangible until it first moves; only then does the time to drive clear of other cars begin.</summary>
     IEnumerator<Wait> StayGhostUntilAway(VehicleManager car)
     {
         IntangibilityUtility.AddIntangibilitySource(car, this);
@@ -198,7 +198,7 @@ public sealed partial class GameSpawner : Component
 
     // ---- waiting
 
-    /// <summary>Without a body there is nobody to play: then the game goes back to the menu.</summary>
+    /// <summary>Without a loaded character there is nothing to play, so the game returns to the menu.</summary>
     async Task<bool> WaitForCharacter(CharacterManager character)
     {
         if (await WaitUntilAsync(() => character.characterVisualSwapper!.IsContentLoaded, spawnReadyTimeoutSeconds)) return true;
@@ -206,7 +206,7 @@ public sealed partial class GameSpawner : Component
         return false;
     }
 
-    /// <summary>The seat decides; a car that takes longer to dress is entered all the same.</summary>
+    /// <summary>Only the seat is required; if the car's visuals take too long, the player is shown anyway.</summary>
     async Task<bool> WaitForSeatAndCar(CharacterManager character, VehicleManager car)
     {
         var seated = WaitUntilAsync(() => character.HasAppliedVehicleSeatPresentation(car, VehicleManager.DriverSeatIndex), spawnReadyTimeoutSeconds);

@@ -8,14 +8,14 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.World.Spawning;
 
-/// <summary>Notices when a car or a walker is under water, and asks for his return to land.</summary>
+/// <summary>Detects when a car or a character on foot is under water, and requests a respawn on land.</summary>
 public sealed class SubmergedRespawnDetector : Component
 {
     const float OutOfWaterCheckInterval = 0.3f, NearWaterCheckInterval = 0.05f, FailedRespawnRetrySeconds = 1;
 
-    public VehicleManager? vehicleManager;     // watched with its body's box,
-    public CharacterManager? characterManager; // or a walker
-    public float submergeFraction = 0.75f;     // of the body's height that the water must reach
+    public VehicleManager? vehicleManager;     // set for a car, which is measured by its body's box
+    public CharacterManager? characterManager; // set for a character on foot
+    public float submergeFraction = 0.75f;     // share of the body's height that must be under water
 
     GameSpawner? _subscribedSpawner;
     bool _waitingForRespawnFinish;
@@ -62,10 +62,10 @@ public sealed class SubmergedRespawnDetector : Component
         var (bottom, line) = vehicleManager != null ? MeasureCar() : MeasureWalker();
         if (References.WaterLevelY < bottom) return;
         _nextCheckTime = Clock.FixedTime + NearWaterCheckInterval;
-        if (!(References.WaterLevelY < line)) AskForRespawn(); // a height that is no number counts as sunk
+        if (!(References.WaterLevelY < line)) AskForRespawn(); // written so that NaN counts as sunk
     }
 
-    /// <summary>Where the body begins, and up to where the water may stand, however it lies.</summary>
+    /// <summary>The lowest point of the car, and the water level at which it counts as submerged, whatever its orientation.</summary>
     (float Bottom, float Line) MeasureCar()
     {
         var body = vehicleManager!.vehicleRigidbody!;

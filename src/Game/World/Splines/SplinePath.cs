@@ -3,13 +3,13 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.World.Splines;
 
-/// <summary>A smooth way through the knots of a spline, in its container's own space. Places on it are counted from 0 to 1.</summary>
+/// <summary>A smooth curve through the knots of a spline, in the container's local space. Positions along it run from 0 to 1.</summary>
 public sealed class SplinePath
 {
     const int StepsPerKnot = 24;
 
     readonly Vector3[] points;
-    readonly float[] distances; // from the beginning to each point
+    readonly float[] distances; // from the start to each point
 
     public SplinePath(SplineContainer spline)
     {

@@ -8,7 +8,7 @@ using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.World.Teleports;
 
-// Cars are set down on their wheels, where there is room for them.
+// Cars are placed on their wheels, where there is room for them.
 public sealed partial class TeleportManager
 {
     const int Attempts = 2;
@@ -19,7 +19,7 @@ public sealed partial class TeleportManager
     readonly Dictionary<VehicleManager, int> _pendingGroundedTeleportRequests = [];
     int _nextGroundedTeleportRequestId = 1;
 
-    /// <summary>The same without waiting for the arrival; false when this peer may not move the car.</summary>
+    /// <summary>As below, without waiting for the arrival; false if this peer has no authority over the car.</summary>
     public static bool RequestVehicleToGroundedPoseWorld(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation,
         MotionSync.TeleportMotionPolicy motionPolicy = MotionSync.TeleportMotionPolicy.Zero, float intangibleSeconds = 3, bool lockXZ = true)
     {
@@ -28,9 +28,9 @@ public sealed partial class TeleportManager
         return true;
     }
 
-    /// <param name="lockXZ">exactly there, whoever stands in the way; otherwise at the nearest free spot</param>
-    /// <param name="isWanted">asked again when the land there has loaded</param>
-    /// <param name="toWorld">where somebody is to whom the car comes: it stays on his road</param>
+    /// <param name="lockXZ">true: exactly there, even if something is in the way; false: at the nearest free spot</param>
+    /// <param name="isWanted">checked again once the ground there has loaded; false cancels the teleport</param>
+    /// <param name="toWorld">position of the player to whom the car is brought; it is placed on the same road</param>
     public static async Task<bool> TeleportVehicleToGroundedPoseWorldAsync(VehicleManager? vehicle, Vector3 desiredWorldXZ, Quaternion rotation,
         MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds, bool lockXZ, Vector3? toWorld = null,
         VehicleTeleportContext context = VehicleTeleportContext.Default, Func<bool>? isWanted = null)
@@ -57,7 +57,7 @@ public sealed partial class TeleportManager
         }
         catch (OperationCanceledException)
         {
-            // the world was left meanwhile
+            // the player left the world in the meantime
         }
         finally
         {
@@ -67,19 +67,19 @@ public sealed partial class TeleportManager
         return false;
     }
 
-    // ---- of several journeys of one car only the last one counts
+    // ---- if a car is sent to several places, only the latest request counts
 
-    /// <summary>It is still here, and goes as soon as the land there has loaded.</summary>
+    /// <summary>True while the car waits for the ground at its destination to load.</summary>
     public static bool IsAboutToLeave(VehicleManager vehicle) =>
         Instance?._pendingGroundedTeleportRequests.ContainsKey(vehicle) == true;
 
     int BeginGroundedWorldTeleport(VehicleManager vehicle)
     {
-        if (vehicle == CurrentCar) journeys++; // an event takes him elsewhere than he wished
+        if (vehicle == CurrentCar) journeys++; // replaces the player's own journey, whose failure then needs no message
         return _pendingGroundedTeleportRequests[vehicle] = _nextGroundedTeleportRequestId++;
     }
 
-    /// <param name="isDriven">when it set out; nobody's car leaves without him</param>
+    /// <param name="isDriven">whether the local player was driving at the start; if they get out, the car stays</param>
     static bool IsStillWanted(VehicleManager? vehicle, int request, bool isDriven)
     {
         if (!HasVehicleStateAuthority(vehicle) || isDriven && !vehicle!.isUsedByLocalPlayer) return false;
@@ -87,7 +87,7 @@ public sealed partial class TeleportManager
             || live._pendingGroundedTeleportRequests.TryGetValue(vehicle!, out int latest) && latest == request;
     }
 
-    /// <summary>The origin moves first, so that ground and obstacles are looked for with small numbers.</summary>
+    /// <summary>Moves the origin first, so that the search for ground and obstacles works with small, precise coordinates.</summary>
     static bool TryPreAlignOriginForLocalTrackedVehicle(VehicleManager vehicle, Vector3 world)
     {
         var origin = WorldOriginManager.Instance;
@@ -98,7 +98,7 @@ public sealed partial class TeleportManager
         return true;
     }
 
-    // ---- where it will stand
+    // ---- choosing the final position
 
     static float SearchRadius => Instance?.clearanceSearchRadius ?? UsualSearchRadius;
 
@@ -106,18 +106,18 @@ public sealed partial class TeleportManager
         VehicleManager vehicle, Vector3 world, Quaternion rotation, float searchRadius, bool lockXZ, Vector3? toWorld = null)
     {
         var desired = WorldOriginManager.LocalFromWorld(world);
-        GroundedPlacementUtility.TryProjectToGround(desired, 0, out var ground); // wheels look for it from close by only
+        GroundedPlacementUtility.TryProjectToGround(desired, 0, out var ground); // the wheels search for ground only over a short distance
         var place = ComputeGroundedLocalPosition(vehicle, ground, rotation);
         Vector3? person = toWorld is { } met ? WorldOriginManager.LocalFromWorld(met) : null;
         if (!lockXZ && GroundedPlacementUtility.TryGetColliderBounds(vehicle.Object, s_vehicleColliderBoundsBuffer, out var bounds))
         {
             if (TryFindClearGroundedVehiclePositionNear(vehicle, desired, rotation, bounds, searchRadius, person, out var clear)) place = clear;
-            else if (person is { } here) place = ComputeGroundedLocalPosition(vehicle, here, rotation); // on a hillside the ground is only sure below him
+            else if (person is { } here) place = ComputeGroundedLocalPosition(vehicle, here, rotation); // on a hillside only the ground below them is certain
         }
         return WorldOriginManager.WorldFromLocal(place);
     }
 
-    /// <summary>As high as its wheels want it.</summary>
+    /// <summary>Raises the car to the height at which its wheels touch the ground.</summary>
     static Vector3 ComputeGroundedLocalPosition(VehicleManager vehicle, Vector3 desired, Quaternion rotation)
     {
         var values = vehicle.carManager != null ? vehicle.carManager.carValuesManager : null;
@@ -127,7 +127,7 @@ public sealed partial class TeleportManager
         return VehicleSpawnHeightUtility.ComputeSpawnPosition(model, values.SuspensionSettings, front, rear, desired, rotation);
     }
 
-    /// <param name="person">to whom it comes: if there is no room at the centre, it stands close to him</param>
+    /// <param name="person">the player to whom the car is brought; if the centre is taken, the search goes around them</param>
     static bool TryFindClearGroundedVehiclePositionNear(VehicleManager vehicle, Vector3 centre, Quaternion rotation, Engine.Drawing.Box bounds,
         float searchRadius, Vector3? person, out Vector3 clear)
     {
@@ -156,7 +156,7 @@ public sealed partial class TeleportManager
         }
     }
 
-    /// <summary>Neither in the house beside it nor on a roof, beyond the rail, down the slope or in the sea.</summary>
+    /// <summary>Rejects spots that are inside a building, on a roof, behind a rail, down a slope or in the sea.</summary>
     static bool IsOnSameRoad(Vector3 here, Vector3 there)
     {
         const float RailHeight = 0.6f, Step = 0.5f, Steepest = 0.2f; // m, m, m for each metre
@@ -166,7 +166,7 @@ public sealed partial class TeleportManager
             && (away < Step || !PhysicsWorld.Raycast(here + Vector3.UnitY * RailHeight, way, way.Length(), out _, GroundedPlacementUtility.GroundMask));
     }
 
-    /// <summary>A slope, but neither the bonnet of a parked car nor a table: between opposite corners the ground is as high as in the middle.</summary>
+    /// <summary>Accepts slopes, but not objects such as a parked car's bonnet or a table: opposite corners must average the height of the middle.</summary>
     static bool IsEven(Rigidbody body, Vector3 ground, Quaternion rotation)
     {
         const float Bump = 0.25f; // m

@@ -7,16 +7,16 @@ using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.World.Teleports;
 
-// Who comes to a place in the same moment as somebody else sees him there too late to look for a spot beside him.
+// Players who arrive at the same spot at the same moment see each other too late to choose a free spot beforehand.
 public sealed partial class TeleportManager
 {
-    const float NewcomerLooksFor = 2; // s; by then everybody is seen who came with him
+    const float NewcomerLooksFor = 2; // seconds; by then everyone who arrived at the same moment is visible
     const float HasDrivenOff = 0.5f;  // m
     const float Still = 1;            // m/s
 
     /// <summary>
-    /// For a moment after his arrival a newcomer makes way for whoever stands in the same spot and has the older right to it: who was there before, and of
-    /// two newcomers the one who has been in the room for longer.
+    /// Checks for a moment after a car's arrival whether another car stands in the same spot, and moves this one if the other has priority: a car that was
+    /// there before or, of two new arrivals, the one whose player joined the room first.
     /// </summary>
     public static void MakeWayIfTaken(VehicleManager car) => car.StartRoutine(MakeWay(car));
 
@@ -31,7 +31,7 @@ public sealed partial class TeleportManager
             if (!IsTaken(car, isFirstLook)) continue;
             var rotation = car.Transform.Rotation;
             var free = ResolveClearGroundedWorldPosition(car, spot, rotation, SearchRadius, lockXZ: false);
-            if (!IsElsewhere(free)) yield break; // there is none
+            if (!IsElsewhere(free)) yield break; // there is no free spot
             (spot, until) = (free, Clock.Time + NewcomerLooksFor);
             TeleportVehicleWorld(car, free, rotation, MotionSync.TeleportMotionPolicy.Zero, TravelGhostSeconds, VehicleTeleportContext.MakesWay);
         }
@@ -39,7 +39,7 @@ public sealed partial class TeleportManager
         bool IsElsewhere(Vector3 place) => ((place - spot) with { Y = 0 }).Length() > HasDrivenOff;
     }
 
-    /// <summary>A car that was brought for somebody on foot stands where he can get in, whatever he looks at.</summary>
+    /// <summary>Places a car that was brought to a player on foot where they can get in, whichever way they are looking.</summary>
     public static void SetDownBeside(VehicleManager car, CharacterManager person)
     {
         var (brought, rotation) = (WorldOriginManager.WorldFromLocal(car.Transform.Position), car.Transform.Rotation);
@@ -50,7 +50,7 @@ public sealed partial class TeleportManager
         MakeWayIfTaken(car);
     }
 
-    /// <param name="isFirstLook">whoever is seen at once was there before, also as a ghost: before a workshop everybody is one</param>
+    /// <param name="isFirstLook">a car seen on the first check was there before, even if it is intangible: in front of a workshop every car is</param>
     static bool IsTaken(VehicleManager car, bool isFirstLook)
     {
         foreach (var touched in GroundedPlacementUtility.TouchedAt(car.vehicleRigidbody, car.Transform.Position, car.Transform.Rotation))

@@ -7,13 +7,13 @@ using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.World.Teleports;
 
-// People stand on the ground below the place.
+// Characters are placed on the ground below the position.
 public sealed partial class TeleportManager
 {
-    const float LeastReach = 2; // m above and below the place in which the ground must lie
+    const float LeastReach = 2; // metres above and below the position that are searched for ground
     const float StandingLift = 0.05f; // m
 
-    static int walks; // the latest journey on foot is the one that counts
+    static int walks; // number of the latest teleport on foot, which cancels earlier ones
 
     public static event Action<CharacterManager>? CharacterTeleported;
 
@@ -22,14 +22,14 @@ public sealed partial class TeleportManager
 
     public static bool HasCharacterStateAuthority(CharacterManager? character) => character != null && character.HasStateAuthority;
 
-    /// <summary>False for somebody who sits in a car by now: he goes where it goes.</summary>
+    /// <summary>Returns false if the character is in a car by now, because it moves with the car.</summary>
     public static bool TeleportCharacterToPose(CharacterManager? character, Vector3 localPosition, Quaternion rotation,
         MotionSync.TeleportMotionPolicy motionPolicy, float intangibleSeconds)
     {
         if (!HasCharacterStateAuthority(character) || character!.IsInVehicle) return false;
         character.motionSync.Teleport(WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy);
         character.localCharacterController.SetRotation(Maths.ToEuler(rotation).Y);
-        character.characterCameraMode.SetPlayer(character.Transform, character.localCharacterController); // or he would turn back to where it looked
+        character.characterCameraMode.SetPlayer(character.Transform, character.localCharacterController); // or they would turn back to the old view
         character.localCharacterController.ResetMovementState();
         if (intangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(character, intangibleSeconds, GhostGrace);
         CharacterTeleported?.Invoke(character);

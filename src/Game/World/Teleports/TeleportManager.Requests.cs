@@ -18,24 +18,24 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.World.Teleports;
 
-// One player asks another whether he may come; the answer brings the place.
+// A player asks another one for permission to teleport to them; the answer contains the position.
 public sealed partial class TeleportManager
 {
     readonly record struct OutgoingRequest(int requestId, PlayerRef target, string name, float sideOffset, float backOffset, float intangibleSeconds);
 
     const string NotDriving = "You must be driving to teleport.";
 
-    public float defaultSideOffset = 5, defaultBackOffset; // m beside and before the other player
+    public float defaultSideOffset = 5, defaultBackOffset; // metres beside and in front of the other player
     public float defaultIntangibleSeconds = 3;
-    public float responseTimeoutSeconds = 5;      // for which the other player is asked
-    public float responseNetworkSlackSeconds = 2; // that the answer may take on its way
+    public float responseTimeoutSeconds = 5;      // how long the other player has to answer
+    public float responseNetworkSlackSeconds = 2; // added for the time that the messages travel
 
-    readonly RateLimit requests = new(5, seconds: 600); // who has asked so often has his answer
+    readonly RateLimit requests = new(5, seconds: 600); // per player; further requests are ignored
 
     OutgoingRequest? _activeOutgoing;
     double _outgoingDeadline;
     int _nextRequestId = 1;
-    (PlayerRef Player, Action Refuse)? asker; // until he has his answer
+    (PlayerRef Player, Action Refuse)? asker; // the player whose request is on screen
 
     // ---- asking
 
@@ -44,7 +44,7 @@ public sealed partial class TeleportManager
     public void RequestTeleportTo(PlayerRef targetPlayer, float sideOffset, float backOffset) =>
         RequestTeleportTo(targetPlayer, sideOffset, backOffset, defaultIntangibleSeconds);
 
-    /// <summary>Offsets of 0 or less take the usual ones.</summary>
+    /// <summary>Offsets of 0 or less are replaced by the defaults.</summary>
     public void RequestTeleportTo(PlayerRef targetPlayer, float sideOffset, float backOffset, float intangibleSeconds)
     {
         if (!RoomRunner.IsRunning)
@@ -66,7 +66,7 @@ public sealed partial class TeleportManager
 
     void AwaitResponse() => _outgoingDeadline = Clock.Time + responseTimeoutSeconds + responseNetworkSlackSeconds;
 
-    /// <summary>Null when he may go.</summary>
+    /// <summary>Why the player cannot teleport now, or null if they can.</summary>
     static string? WhyStay => !TryGetMyDrivenCar(out _) ? NotDriving : EventStateController.WhyBusy;
 
     public static bool MayGo => WhyStay is null;
@@ -74,7 +74,7 @@ public sealed partial class TeleportManager
     protected override void Frame()
     {
         if (_activeOutgoing is not { } asked) return;
-        if (RoomRunner.IsCutOff) AwaitResponse(); // the other one may be asked only when the line is back
+        if (RoomRunner.IsCutOff) AwaitResponse(); // the request may reach the other player only after reconnecting
         if (!TryGetMyDrivenCar(out _)) GiveUp("Teleport request cancelled.");
         else if (Clock.Time >= _outgoingDeadline || !RoomRunner.IsHere(asked.target)) GiveUp($"No response from {asked.name}.");
     }
@@ -99,7 +99,7 @@ public sealed partial class TeleportManager
     {
         var panel = NotificationPanel.Instance;
         if (panel == null) return;
-        if (asker is { } other && other.Player != senderRef) other.Refuse(); // there is room for one question
+        if (asker is { } other && other.Player != senderRef) other.Refuse(); // only one request fits on the screen
         asker = (senderRef, Decline);
         panel.Show(NotificationType.NotificationYesNoTime1, ResolvePlayerName(senderRef), "wants to teleport to you.", NotificationIcon.Player,
             MathF.Max(responseTimeoutSeconds, 0.1f), showDeclineButton: true, onAccept: Accept, onDecline: Decline,
@@ -133,7 +133,7 @@ public sealed partial class TeleportManager
     {
         var live = Instance;
         if (call.Sender != responder || live == null || live._activeOutgoing is not { } asked || asked.target != responder) return;
-        if (requestId != asked.requestId) return; // an answer to an older question
+        if (requestId != asked.requestId) return; // an answer to an earlier request
         live._activeOutgoing = null;
         if (!approved) InfoToast.Show($"{ResolvePlayerName(responder)} declined your teleport request.");
         else if (IsPose(responderWorldPosition, responderRotation))
@@ -141,13 +141,13 @@ public sealed partial class TeleportManager
         else InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
-    /// <summary>What comes from another peer must be a place.</summary>
+    /// <summary>Rejects invalid values sent by another peer.</summary>
     static bool IsPose(Vector3 place, Quaternion rotation) =>
         float.IsFinite(place.LengthSquared()) && float.IsFinite(rotation.LengthSquared()) && rotation.LengthSquared() > 0.5f;
 
     // ---- going there
 
-    /// <summary>Without asking, as to a friend.</summary>
+    /// <summary>Teleports without asking, for example to a friend.</summary>
     public void TeleportToPlayerNow(CharacterManager? targetCharacter)
     {
         if (targetCharacter == null) return;
@@ -159,12 +159,12 @@ public sealed partial class TeleportManager
     static Task TeleportMyVehicleNextTo(
         PlayerRef player, Vector3 targetWorldPos, Quaternion targetRot, float sideOffset, float backOffset, float intangibleSeconds)
     {
-        if (WhyStay is { } reason) // an event may have begun since he asked
+        if (WhyStay is { } reason) // an event may have begun since the request
         {
             InfoToast.Show(reason);
             return Task.CompletedTask;
         }
-        if (CanvasElementsManager.Instance is { droneUIVisible: true } road) road.CloseDroneMode(); // it would hover where he no longer is
+        if (CanvasElementsManager.Instance is { droneUIVisible: true } road) road.CloseDroneMode(); // the drone would stay behind at the old position
         TryGetMyDrivenCar(out var car);
         if (player.Number < RoomRunner.LocalPlayer.Number)
             car!.StartRoutine(GoAfter(player, WorldOriginManager.WorldFromLocal(car.Transform.Position), targetWorldPos));
@@ -173,17 +173,17 @@ public sealed partial class TeleportManager
             car, place, targetRot, MotionSync.TeleportMotionPolicy.Zero, intangibleSeconds, lockXZ: false, toWorld: targetWorldPos));
     }
 
-    /// <summary>Two who set out to each other at once would only change places: the one who came into the room later goes after the other.</summary>
+    /// <summary>If two players teleport to each other at once, they would only swap places. The one who joined the room later then follows the other.</summary>
     static IEnumerator<Wait> GoAfter(PlayerRef player, Vector3 home, Vector3 lastSeen)
     {
-        const double Underway = 8; // s that either journey may take
+        const double Underway = 8; // seconds that either teleport may take
         const float Beside = 20;   // m
         for (double until = Clock.Time + Underway; Clock.Time < until;)
         {
             var other = CharacterManager.FindByPlayerRef(player);
             if (other == null || Instance is not TeleportManager live || live == null || WhyStay is not null) yield break;
             GetWorldPose(other, out var place, out _);
-            if (Vector3.Distance(place, home) < Beside && Vector3.Distance(place, lastSeen) > 2 * Beside) // nobody drives so far in a frame
+            if (Vector3.Distance(place, home) < Beside && Vector3.Distance(place, lastSeen) > 2 * Beside) // too far for one frame of driving
             {
                 live.TeleportToPlayerNow(other);
                 yield break;
@@ -200,7 +200,7 @@ public sealed partial class TeleportManager
         return myCar != null;
     }
 
-    /// <summary>Where somebody is, on foot or in his car, and the way he faces.</summary>
+    /// <summary>The position of a player, on foot or in a car, and the direction they face.</summary>
     static void GetWorldPose(CharacterManager character, out Vector3 worldPosition, out Quaternion rotation)
     {
         var at = character.IsInVehicle && character.currentVehicle != null ? character.currentVehicle.Transform : character.Transform;

@@ -9,23 +9,23 @@ using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.World.Teleports;
 
-/// <summary>Why a car was put elsewhere.</summary>
+/// <summary>Why a car was teleported.</summary>
 public enum VehicleTeleportContext { Default, RolloverRecovery, MakesWay, TakesStart, HasSunk }
 
 /// <summary>
-/// Puts cars and people elsewhere in the world: the ground there is loaded first, a free spot looked for, and whoever arrives is a ghost
-/// for a moment. Only the peer that simulates somebody may move him.
+/// Teleports cars and characters: loads the ground at the destination, looks for a free spot, and makes the arrival intangible for a
+/// moment. Only the peer with authority over a car or character may move it.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
 public sealed partial class TeleportManager : Component
 {
-    const float GhostGrace = 0.15f;       // s without touching anybody before a ghost is solid again
-    const float TravelGhostSeconds = 3;   // for a player who travels on his own wish
+    const float GhostGrace = 0.15f;       // seconds without contact before an intangible body becomes solid again
+    const float TravelGhostSeconds = 3;   // when players travel by their own choice
 
     public float clearanceSearchRadius = 10;                 // m
     public float groundedTeleportWarmupTimeoutSeconds = 5;
 
-    /// <summary>The car or the character stands at its new place.</summary>
+    /// <summary>Raised when the car or character is at its new position.</summary>
     public static event Action<VehicleManager, VehicleTeleportContext>? VehicleTeleported;
 
     public static TeleportManager? Instance => Only<TeleportManager>.Living;
@@ -59,7 +59,7 @@ public sealed partial class TeleportManager : Component
         return true;
     }
 
-    // ---- the local player, on his own wish
+    // ---- the local player, by their own choice
 
     static VehicleManager? CurrentCar => References.CurrentVehicle.VehicleManager;
 
@@ -76,9 +76,9 @@ public sealed partial class TeleportManager : Component
         return true;
     }
 
-    static int journeys; // of the player; he waits for the latest only
+    static int journeys; // number of the player's latest journey
 
-    /// <summary>Whoever waits for a journey must know when there will be none. One who has chosen another place meanwhile waits for that.</summary>
+    /// <summary>Tells the player if their teleport fails, unless they have chosen another destination in the meantime.</summary>
     static async Task TellIfFailed(Task<bool> journey)
     {
         int latest = ++journeys;
@@ -107,9 +107,9 @@ public sealed partial class TeleportManager : Component
         return TeleportCurrentPlayerToWorldPoseAsync(place, rotation);
     }
 
-    // ---- the ground there
+    // ---- the ground at the destination
 
-    /// <summary>False when it does not come in time: nobody is sent where he would fall.</summary>
+    /// <summary>Returns false if the ground does not load in time, because the player would fall through.</summary>
     static Task<bool> WarmupDestinationAsync(Vector3 world)
     {
         var coordinator = References.WorldStartupCoordinator;

@@ -9,8 +9,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.World.Viewing;
 
 /// <summary>
-/// A camera that flies by itself: WASD, E up and Q down, Shift for haste; the arrows or the right mouse button turn it. The world streams
-/// around it as around a player.
+/// A free-flying camera: WASD to move, E up, Q down, Shift for speed; the arrow keys or the right mouse button turn it. The world streams
+/// around it as it does around a player.
 /// </summary>
 public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
 {
@@ -22,16 +22,16 @@ public sealed class FlightCamera : Component, IWorldShiftListener, IWorldWalker
     public float Speed = 60; // m/s
     public float Yaw, Pitch; // degrees
 
-    /// <summary>Name of the view in which the next flight begins.</summary>
+    /// <summary>The name of the view where the next flight starts.</summary>
     public static string? StartsAt { get; set; }
 
-    /// <summary>Views for a <see cref="TourSheet"/> instead of a flight, and the file that it goes to.</summary>
+    /// <summary>Views to draw on a <see cref="TourSheet"/> instead of flying, and the file to write.</summary>
     public static (string[] Views, string File)? Tour { get; set; }
 
     public Vector3 Position => Transform.Position;
     public Vector3 Velocity { get; private set; }
 
-    /// <summary>Goes to a view by its name or the beginning of it; false when there is none.</summary>
+    /// <summary>Moves to the view whose name begins with the given text; false if there is none.</summary>
     public bool Visit(string name)
     {
         var view = BakedWorld.Views.OrderBy(view => view.Name.Length).FirstOrDefault(view => view.Name.StartsWith(name,

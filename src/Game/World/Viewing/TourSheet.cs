@@ -7,21 +7,21 @@ using SkiaSharp;
 namespace Kestrava.Game.World.Viewing;
 
 /// <summary>
-/// Visits several views of the island, one after the other, and draws all of them on one sheet: the quickest way to see what a change
-/// did.
+/// Visits several views of the island and draws them all on one sheet: the quickest way to see the effect of a change to the
+/// world.
 /// </summary>
 public sealed class TourSheet : Component
 {
     const int Across = 4;       // pictures in a row
-    const float Settling = 1;   // seconds until every level of detail has faded in
+    const float Settling = 1;   // seconds for all levels of detail to fade in
 
     [Needed] public FlightCamera Flight = null!;
     [Needed] public WorldChunkStreamingManager Streaming = null!;
 
-    /// <summary>Names of views, or the name of a course, which stands for all its moments.</summary>
+    /// <summary>Names of views, or the name of a course, which stands for all views along it.</summary>
     public string[] Views = [];
 
-    /// <summary>Where the sheet goes. The game quits when it is written.</summary>
+    /// <summary>The picture file to write. The game quits afterwards.</summary>
     public string File = "artifacts/tour.png";
 
     protected override void Started() => StartRoutine(Visit());
@@ -41,7 +41,7 @@ public sealed class TourSheet : Component
             yield return Wait.RealSeconds(Settling);
             yield return Wait.EndOfFrame;
             using var picture = Renderer.ReadWindow();
-            if (picture is null) break; // no screen
+            if (picture is null) break; // there is no window to read
             canvas.DrawBitmap(picture, new SKPoint(i % Across * width, i / Across * height), SKSamplingOptions.Default);
             Log.Info($"{names[i]}: {Renderer.DrawCalls} draw calls, {Renderer.Triangles:N0} triangles");
         }

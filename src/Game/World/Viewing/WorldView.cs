@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.World.Viewing;
 
-/// <summary>A place in the world from where there is something to see.</summary>
+/// <summary>A scenic viewpoint in the world.</summary>
 /// <param name="Yaw">degrees; 0 looks north</param>
 public record struct WorldView(string Name, Vector3 Position, float Yaw, float Pitch)
 {
