@@ -5,21 +5,21 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>The speed for screens without the gauge: fingers and passengers. The digits lean with the pedal.</summary>
+/// <summary>The speed display for touch screens, where there is no room for the gauge. The digits lean with the pedal.</summary>
 public sealed class SpeedReadout : Graphic
 {
     public const float Width = 196, Height = 92;
     const int Dashes = 10;
 
-    /// <summary>In the unit beside it.</summary>
+    /// <summary>In <see cref="Unit"/>.</summary>
     public int Speed;
     public string Unit = "KPH", Gear = "N";
 
-    /// <summary>All from 0 to 1. Red are the last two tenths of the revolutions.</summary>
+    /// <summary>All from 0 to 1. The last two tenths of the revolutions are red.</summary>
     public float Revolutions, Fuel = 1, Heat;
     public bool IsLow, IsHot, IsElectric;
 
-    /// <summary>−1 while it brakes hard, 1 while it pulls with all it has.</summary>
+    /// <summary>−1 when braking fully, 1 at full throttle.</summary>
     public float Pull;
 
     protected override void Draw(Pen pen)

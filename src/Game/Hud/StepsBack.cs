@@ -9,8 +9,8 @@ using Kestrava.Game.Events.Screens;
 namespace Kestrava.Game.Hud;
 
 /// <summary>
-/// Leaves the picture to the road: behind the wheel, where the car has dials of its own, and, for what one learns once, after two minutes.
-/// Holding Alt brings it back, and so does a screen from which keys and pad come to it. Fingers need their buttons always.
+/// Fades out parts of the interface that hide the road: in the interior view, where the car has dials of its own, and after two minutes for things that are
+/// learnt only once. They return while Alt is held, or when keys or pad can reach them from an open screen. Touch players always see them.
 /// </summary>
 public sealed class StepsBack : Component
 {
@@ -22,11 +22,11 @@ public sealed class StepsBack : Component
     float shownFor;
     Group group = null!;
 
-    /// <param name="namesKeys">of the road, which mean something else in an open screen such as the phone</param>
+    /// <param name="namesKeys">whether it shows keys for driving, which do something else while a screen such as the phone is open</param>
     public static StepsBack Add(Area part, bool isLearnt = false, bool namesKeys = false) =>
         part.Object.Add<StepsBack>(steps => (steps.group, steps.isLearnt, steps.namesKeys) = (part.Object.Add<Group>(), isLearnt, namesKeys));
 
-    /// <summary>Something changed there: whoever pressed a key sees for a moment what it did.</summary>
+    /// <summary>Shows the part again for a moment after a change, so that players see what their key press did.</summary>
     public void Recall() => shownFor = MathF.Min(shownFor, Learnt - Recalled);
 
     protected override void Frame()
@@ -34,7 +34,7 @@ public sealed class StepsBack : Component
         if (isLearnt) shownFor += Clock.FrameTime;
         var cameras = CameraManager.Instance;
         bool isInside = cameras != null && cameras.IsInside;
-        bool isShown = !EventUIController.ShowsResult // its sheet would cut them in two
+        bool isShown = !EventUIController.ShowsResult // the result's sheet would cover half of it
             && !(namesKeys && Focus.HasPanel)
             && (DrivingWidgets.ForFingers || Devices.IsModifierHeld(Key.LeftAlt) || Focus.HasPanel && Focus.IsOnTop(Object)
                 || !isInside && !(isLearnt && shownFor > Learnt));

@@ -9,7 +9,7 @@ namespace Kestrava.Game.Hud;
 
 public enum LampState { Off, On, Locked }
 
-/// <summary>The car's switches are lamps too: green is on, red is locked.</summary>
+/// <summary>The car's switches, which also show their state: green is on, red is locked.</summary>
 public sealed class Switchboard : Component
 {
     readonly Dictionary<Icon, IconSign> signs = [];
@@ -17,7 +17,7 @@ public sealed class Switchboard : Component
     public event Action<Icon>? Pressed;
     public event Action<Icon, bool>? Held;
 
-    /// <summary>A lamp has gone on or off.</summary>
+    /// <summary>Raised when a switch has changed its state.</summary>
     public event Action? Changed;
 
     public LampState this[Icon icon]
@@ -31,7 +31,7 @@ public sealed class Switchboard : Component
                 LampState.Locked => Ink.Falling,
                 _ => Ink.Light.WithAlpha(185),
             };
-            if (icon == Icons.Lock) signs[icon].Icon = value == LampState.Locked ? Icons.Lock : Icons.Unlock; // not everybody tells green from red
+            if (icon == Icons.Lock) signs[icon].Icon = value == LampState.Locked ? Icons.Lock : Icons.Unlock; // for players who cannot tell green from red
             if (signs[icon].Color != before) Changed?.Invoke();
         }
     }

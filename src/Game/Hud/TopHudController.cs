@@ -2,11 +2,11 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Decides which of the elements that ask for the same zone of the screen is seen: the strongest, and among equals the one that is there.</summary>
+/// <summary>Decides which element is shown if several request the same zone: the one with the highest priority; among equals, the one already shown.</summary>
 [OnlyOne]
 public sealed class TopHudController : Component
 {
-    // a place in this list is a slot: a newcomer takes the one left last, and the lowest slot wins among waiting equals
+    // an index in this list is a slot: a new element takes the slot vacated last, and among waiting equals the lowest slot wins
     readonly List<HudEntity?> requestedEntities = [];
     readonly Stack<int> vacatedSlots = [];
     readonly Dictionary<int, HudEntity> activeZones = [];
@@ -48,7 +48,7 @@ public sealed class TopHudController : Component
         if (IsActiveAndEnabled) ResolveZone(entity.ZoneId);
     }
 
-    /// <summary>It shows, or waits for its zone.</summary>
+    /// <summary>True while the element is shown, or waits for its zone.</summary>
     public bool HasHeard(HudEntity entity) => requestedEntities.Contains(entity);
 
     public bool IsTaken(HudZone zone) => Shown((int)zone) is var shown && shown != null && shown.IsVisible;
@@ -80,7 +80,7 @@ public sealed class TopHudController : Component
 
     bool CanShow(HudEntity entity) => !isCovered || !entity.IsSaidOnce;
 
-    /// <summary>Forgets who was destroyed or switched off. Their zones stay empty until somebody new asks.</summary>
+    /// <summary>Removes elements that were destroyed or disabled. Their zones stay empty until another element requests them.</summary>
     void PruneInactiveEntities()
     {
         emptiedZones.Clear();

@@ -9,10 +9,10 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Pedals and steering for fingers. What steers is chosen in the settings.</summary>
+/// <summary>Pedals and steering for touch screens. The steering method is chosen in the settings.</summary>
 public static class TouchControls
 {
-    /// <returns>the key for nitro, which not every car has</returns>
+    /// <returns>the nitro button, which not every car needs</returns>
     public static TouchPad New(Area screen)
     {
         var hands = screen.Child("Hands").Fill(Surfaces.Margin, 0, Surfaces.Margin, Surfaces.Margin);
@@ -37,7 +37,7 @@ public static class TouchControls
         stick.Moved += pulled => VirtualControls.SetAxis("Horizontal", stick, pulled.X);
         var input = InputManager.Instance;
         if (input == null) return;
-        input.controlMethodUIs = [buttons.Object, wheel.Object, stick.Object, null]; // tilting needs nothing on the screen
+        input.controlMethodUIs = [buttons.Object, wheel.Object, stick.Object, null]; // steering by tilting needs no controls
         InputManager.SetControlMethod(input.CurrentControlMethod);
     }
 
@@ -48,7 +48,7 @@ public static class TouchControls
         return pad;
     }
 
-    /// <summary>Holds down a key that only exists on the screen.</summary>
+    /// <summary>Connects a pad to a virtual control.</summary>
     internal static void Feed(this TouchPad pad, string control, bool isAxis = false) => pad.Held += isHeld =>
     {
         if (isAxis) VirtualControls.SetAxis(control, pad, isHeld ? 1 : 0);
@@ -61,7 +61,7 @@ public static class TouchControls
     };
 }
 
-/// <summary>A stick and a button to jump, for fingers on foot.</summary>
+/// <summary>A joystick and a jump button, for touch players on foot.</summary>
 public static class WalkersControls
 {
     public static void New(Area screen)
@@ -78,11 +78,11 @@ public static class WalkersControls
     }
 }
 
-/// <summary>A steering wheel to turn with one finger. It springs back when it is let go.</summary>
+/// <summary>A steering wheel for one finger. It springs back when released.</summary>
 public sealed class TouchWheel : Graphic, IPointerDown, IPointerUp, IPointerDrag
 {
     public const float Size = 190;
-    const float MostTurn = 130, SpringsBack = 500; // degrees; a second
+    const float MostTurn = 130, SpringsBack = 500; // degrees; degrees a second
 
     float turn, heldAt;
     bool isHeld;
@@ -92,7 +92,7 @@ public sealed class TouchWheel : Graphic, IPointerDown, IPointerUp, IPointerDrag
     protected override void Disabled()
     {
         isHeld = false;
-        Turn(0); // whoever is gone steers nobody
+        Turn(0); // otherwise the car would keep turning
     }
 
     float AngleOf(PointerEvent e)

@@ -3,14 +3,14 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Something to hold down with a finger; it turns to paper meanwhile.</summary>
+/// <summary>A button to hold down on a touch screen; it turns white while held.</summary>
 public sealed class TouchPad : Graphic, IPointerDown, IPointerUp
 {
     public Icon Icon = Icons.Throttle;
     public float Radius;
     public bool IsHeld;
 
-    /// <summary>How much is left, as a ring round the pad. Below 0: no ring.</summary>
+    /// <summary>The remaining amount, as a ring around the button. Below 0 there is no ring.</summary>
     public float Left = -1;
 
     public event Action<bool>? Held;

@@ -10,21 +10,21 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Interface;
 
 /// <summary>
-/// The language in which the game speaks to the player. Whether there is a choice is decided from afar; what was chosen is kept with the player.
+/// The language of the game's texts. Whether players can choose one is set in the live configuration; their choice is saved with their profile.
 /// </summary>
 [OnlyOne(Second.Rests)]
 public sealed class LanguageManager : Component
 {
     const string English = "en", LastSpoken = "language";
 
-    /// <summary>Two letters each, in the order in which they are offered.</summary>
+    /// <summary>Two-letter codes, in the order in which they are offered.</summary>
     public static readonly List<string> AvailableLocales = [English, "de", "es", "fr", "pt", "tr", "ar", "hi", "zh", "ja", "ko"];
 
     public string defaultLocaleCode = English;
 
     static string selectedLocale = English, spoken = English;
 
-    /// <summary>With the two letters of the language now in use, after it was saved.</summary>
+    /// <summary>Raised after a new language was saved, with its two-letter code.</summary>
     public static event Action<string>? OnLanguageChanged;
     public static event Action<bool>? OnLocalizationAvailabilityChanged;
 
@@ -43,7 +43,7 @@ public sealed class LanguageManager : Component
         Apply(IsLocalizationEnabled && !string.IsNullOrEmpty(saved) ? saved : defaultLocaleCode);
         if (wasEnabled != IsLocalizationEnabled) OnLocalizationAvailabilityChanged?.Invoke(IsLocalizationEnabled);
         if (!IsLocalizationEnabled) OnLanguageChanged?.Invoke(defaultLocaleCode);
-        foreach (string code in AvailableLocales) // their letters are found one a frame, before the settings ask for all of them at once
+        foreach (string code in AvailableLocales) // find one font per frame, because the settings need all of them at once
         {
             yield return Wait.NextFrame;
             Wording.CanWrite(CultureOf(code).NativeName);
@@ -74,7 +74,7 @@ public sealed class LanguageManager : Component
         OnLanguageChanged?.Invoke(code);
     }
 
-    /// <summary>As at last, or as the device does: the first screen is read before the saves are, and before it is known whether there is a choice.</summary>
+    /// <summary>Uses the language of the last run or of the device, because the first screen appears before profile and configuration are loaded.</summary>
     public static void GoOnSpeaking() => Speak(Preferences.GetText(LastSpoken, GetPhoneLanguageCode()));
 
     static void Speak(string code)
@@ -98,17 +98,17 @@ public sealed class LanguageManager : Component
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    /// <summary>The Portuguese is that of Portugal.</summary>
+    /// <summary>Portuguese is the European variant.</summary>
     public static CultureInfo CultureOf(string code) => CultureInfo.GetCultureInfo(code == "pt" ? "pt-PT" : code);
 
-    /// <summary>"pt-BR" becomes "pt"; what is no language becomes the other.</summary>
+    /// <summary>Turns "pt-BR" into "pt", and anything that is not a language code into the fallback.</summary>
     public static string NormalizeIso6391(string? code, string fallback)
     {
         string language = (code ?? "").Trim().Split('-', '_')[0].ToLowerInvariant();
         return language.Length == 2 && language.All(char.IsLetter) ? language : fallback;
     }
 
-    /// <summary>What the device speaks, as far as the game does.</summary>
+    /// <summary>The device's language if the game supports it, otherwise English.</summary>
     public static string GetPhoneLanguageCode()
     {
         string code = CultureInfo.CurrentUICulture.TwoLetterISOLanguageName;

@@ -3,23 +3,23 @@ using Kestrava.Engine.Interface;
 
 namespace Kestrava.Game.Interface;
 
-/// <summary>Names and lines that players wrote, for places where tags work.</summary>
+/// <summary>Makes names and messages from players safe for texts that support tags.</summary>
 public static partial class PlayerText
 {
     const string Unseen = Wording.Quote;
-    const string Spoiler = "<" + Unseen; // after which nothing is a tag
+    const string Spoiler = "<" + Unseen; // a bracket that cannot start a tag
 
-    /// <summary>Only the currencies' signs may work in a message; every other tag stays a word, and a line stays one line.</summary>
+    /// <summary>For messages: only the currency icons work; other tags are shown as plain text, and line breaks become spaces.</summary>
     public static string Harmless(string? text) => LineEnd().Replace(Tag().Replace(text ?? "", Spoiler), " ");
 
-    /// <summary>A name has no signs at all. Only the game's own words have a translation: Jordan is a friend here and no country.</summary>
+    /// <summary>For names: no tags work, and a name that is also one of the game's words is not translated. Jordan is a friend here, not a country.</summary>
     public static string HarmlessName(string? name)
     {
         string text = LineEnd().Replace((name ?? "").Replace("<", Spoiler), " ");
         return Wording.Of(text) == text ? text : AsWritten(text);
     }
 
-    /// <summary>What somebody says in the chat. It stands there for long, and the language may change meanwhile.</summary>
+    /// <summary>For chat messages: they are never translated, even if the language changes while they are shown.</summary>
     public static string HarmlessLine(string? text) => AsWritten(Harmless(text));
 
     static string AsWritten(string text) => Unseen + text + Unseen;

@@ -6,11 +6,11 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Menus;
 
-// the first time in the menu the game looks whether this machine keeps up, and takes a lower preset where it doesn't
+// in the menu's first session, the game measures whether this machine is fast enough, and lowers the quality preset if it is not
 public sealed partial class MainMenuFlowDirector
 {
     const float QualityWarmupSeconds = 2, InitialQualitySampleSeconds = 8, ConfirmationQualitySampleSeconds = 4;
-    const float QualityFrameTimeTolerance = 1.2f; // of the time that a frame may take
+    const float QualityFrameTimeTolerance = 1.2f; // share of the time that a frame may take
     const int MaxAutomaticQualityDowngrades = 2;
 
     float sampledQualityFrameTime; // seconds
@@ -22,7 +22,7 @@ public sealed partial class MainMenuFlowDirector
         for (int attempt = 0; attempt < MaxAutomaticQualityDowngrades; attempt++)
         {
             yield return Wait.ForEnd(StartRoutine(SampleFrameTime(attempt == 0 ? InitialQualitySampleSeconds : ConfirmationQualitySampleSeconds)));
-            if (!GameSettingsJsonHandler.CanRunAutomaticQualityValidation()) yield break; // the player has chosen meanwhile
+            if (!GameSettingsJsonHandler.CanRunAutomaticQualityValidation()) yield break; // the player has chosen a quality meanwhile
             int quality = GameSettingsJsonHandler.GetData().Quality;
             if (!IsFrameTimeOverBudget(sampledQualityFrameTime) || quality == 0) break;
             GraphicsSettingsRuntime.SetAutomaticQuality(quality - 1);
@@ -47,7 +47,7 @@ public sealed partial class MainMenuFlowDirector
         sampledQualityFrameTime = elapsed / count;
     }
 
-    /// <summary>No machine is asked for more frames than its screen shows.</summary>
+    /// <summary>Does not expect more frames than the screen can show.</summary>
     public static bool IsFrameTimeOverBudget(float averageFrameTime)
     {
         int rate = DrawingSettings.FrameCap >= 1 ? DrawingSettings.FrameCap : 60;

@@ -17,8 +17,8 @@ using Kestrava.Game.Sessions;
 namespace Kestrava.Game.Menus;
 
 /// <summary>
-/// Decides what the player sees first: name and looks, then the first car, for who is new; the chosen car for everybody else. The loading screen
-/// goes as soon as there is something to see.
+/// Decides what the player sees first. New players choose a name, their looks and a first car; everybody else sees the selected car. The loading
+/// screen closes as soon as there is something to see.
 /// </summary>
 public sealed partial class MainMenuFlowDirector : Component
 {
@@ -27,7 +27,7 @@ public sealed partial class MainMenuFlowDirector : Component
     [Needed] public MenuVehicleManager menuVehicleManager = null!;
     public float initialVehicleReadyTimeoutSeconds = 30;
 
-    const double Away = 60; // seconds without a touch, after which nobody is met: a day's reward that nobody sees would run out
+    const double Away = 60; // seconds without input; the daily reward does not open for an absent player, who would miss it
 
     protected override void Started() => StartRoutine(Begin());
 
@@ -66,22 +66,22 @@ public sealed partial class MainMenuFlowDirector : Component
 
         var presentation = StartRoutine(PresentInitialCar());
         yield return Wait.ForEnd(presentation);
-        var levels = LoadingScreenSingleton.Instance is { isVisible: true } && IsHereToStay ? Welcome() : null; // or the menu would flash up before it
+        var levels = LoadingScreenSingleton.Instance is { isVisible: true } && IsHereToStay ? Welcome() : null; // otherwise the menu would flash up first
         MainMenuStartupGate.NotifyReady();
         StartRoutine(ValidateQuality());
-        while (true) // what he claims here lifts him too, and while he is here the next day's reward may come
+        while (true) // rewards claimed here can raise the level, and the next day's reward may become available
         {
             yield return Wait.NextFrame;
             yield return Wait.Until(() => levels == null && IsHereToStay
-                && Focus.Screen == menuTransitionManager.mainPanel); // a page would take the keys of what lies over it
+                && Focus.Screen == menuTransitionManager.mainPanel); // an open page would take the keys from a screen above it
             levels = Welcome();
         }
     }
 
-    /// <summary>What opens for somebody on his way into a room would go with the menu, hardly seen.</summary>
+    /// <summary>False while the player is joining a room, because a screen opened now would disappear with the menu.</summary>
     bool IsHereToStay => menuTransitionManager.CurrentState == MenuState.Main && NetworkConnectionManager.Instance?.IsGameStartupReservationActive != true;
 
-    /// <summary>Who comes back is met by what waits for him: new levels, or the day's reward.</summary>
+    /// <summary>Shows returning players what is waiting for them: new levels, or the daily reward.</summary>
     LevelUpScreen? Welcome()
     {
         var levels = LevelUpScreen.OpenIfRisen();
@@ -109,7 +109,7 @@ public sealed partial class MainMenuFlowDirector : Component
         void Finish()
         {
             isDone = true;
-            // he went back: the menu is not his yet
+            // the player went back, so the main menu must stay hidden
             if (NeedsFirstCarSelection() && menuTransitionManager.mainPanel != null) menuTransitionManager.mainPanel.SetActive(false);
         }
         var garage = menuTransitionManager.CarGarageManager!;
@@ -120,7 +120,7 @@ public sealed partial class MainMenuFlowDirector : Component
         garage.InitialSelectionCompleted -= Finish;
     }
 
-    /// <summary>However slow the car is, the menu opens in time.</summary>
+    /// <summary>Waits for the car, but not longer than the timeout.</summary>
     IEnumerator<Wait> PresentInitialCar()
     {
         bool isReady = false;

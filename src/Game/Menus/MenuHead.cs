@@ -10,7 +10,7 @@ using static Kestrava.Game.Hud.CanvasElementsManager;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>Top left on every screen but the main menu, also over the road: the way back, and the name of this place.</summary>
+/// <summary>At the top left of every screen except the main menu, also over the road: the back button and the title.</summary>
 public sealed class MenuHead : Component
 {
     [Needed] public Text Title = null!;
@@ -41,7 +41,7 @@ public sealed class MenuHead : Component
         {
             var menu = MenuTransitionManager.Instance;
             bool isNamed = menu != null && menu.CurrentState != MenuState.Main
-                && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen asks a question of its own
+                && !(menu.CarGarageManager is CarGarageManager garage && garage.IsInitialCarSelection); // that screen has a title of its own
             return isNamed ? menu!.CurrentTitle : "";
         }
     }
@@ -52,7 +52,7 @@ public sealed class MenuHead : Component
         {
             var road = CanvasElementsManager.Instance;
             if (road != null && road.ActiveOverlay is GameplayOverlay.Store or GameplayOverlay.Progress or GameplayOverlay.Friends)
-                return road.ActiveOverlay.ToString(); // also when it lies over the workshop
+                return road.ActiveOverlay.ToString(); // even if it was opened from a workshop
             return TuningDetailsManager.Instance?.IsOpen == true ? TuningDetailsManager.Instance.NameOfOpen : "";
         }
     }

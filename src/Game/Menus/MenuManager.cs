@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>While it stands in a scene the game is in the menu, and the camera circles what stands on the stage.</summary>
+/// <summary>A scene with this component is the menu. The camera orbits the object on the stage.</summary>
 public sealed class MenuManager : Component
 {
     public Transform? cameraTarget;

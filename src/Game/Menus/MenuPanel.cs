@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>The template of a whole screen: a canvas of its own, closed, that keys and pad can reach once it opens.</summary>
+/// <summary>Builds whole screens: each has a canvas of its own, is closed at first, and can be reached by keys and pad once it opens.</summary>
 public static class MenuPanel
 {
     public static SceneObject Build(string name, int order, Action<Area> build, SceneObject? parent = null) => Build(name, order, build, parent, isOpen: true);
@@ -20,7 +20,7 @@ public static class MenuPanel
         return canvas.Object;
     }
 
-    /// <summary>Something that lies over screens: it is there at once, and keys reach it from each of them when it is a <see cref="FocusFrame"/>.</summary>
+    /// <summary>Builds something that lies over other screens, visible at once. With a <see cref="FocusFrame"/>, keys can reach it from any screen.</summary>
     public static SceneObject BuildFrame(string name, int order, Action<Area> build)
     {
         var canvas = Canvas.New(name, order);

@@ -6,10 +6,10 @@ using Kestrava.Game.Menus.Progress;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>Where the buttons of all screens lead.</summary>
+/// <summary>The routes between screens, which the buttons of all screens call.</summary>
 public sealed partial class MenuTransitionManager
 {
-    /// <summary>Looking at one's own cars, or at new ones.</summary>
+    /// <summary>Opens the player's own cars, or the new ones for sale.</summary>
     public void GoGarage(bool showNewCarsPanel = false)
     {
         if (IsInitialCarSelection) return;
@@ -64,7 +64,7 @@ public sealed partial class MenuTransitionManager
         if (!NavigateTo(MenuState.EditProfile) || !Find(MenuState.EditProfile, out IntroPanelManager? intro)) return;
         intro.BeginEditProfileFlow(onCompleted: () =>
         {
-            ReturnToPrevious(); // past the name
+            ReturnToPrevious(); // leaves the screen without going through its first step
             UpdateProfile();
         }, onCancelled: () =>
         {
@@ -83,7 +83,7 @@ public sealed partial class MenuTransitionManager
     public void GoToDailyReward(bool clearHistory = false, bool showCategory = true) =>
         GoToProgressTab(ProgressPanelManager.Tab.DailyReward, clearHistory, showCategory);
 
-    /// <summary>The one way that is always open. It also ends the choice of the first car.</summary>
+    /// <summary>The one route that is always open. It also ends the choice of the first car.</summary>
     public void GoToMainMenu()
     {
         string? trigger = FlushExitAnalytics(currentState, MenuState.Main);
@@ -92,7 +92,7 @@ public sealed partial class MenuTransitionManager
         if (IsInitialCarSelection) CarGarageManager!.CompleteInitialSelection();
     }
 
-    /// <summary>A new player chooses the first car: nothing else is open until then.</summary>
+    /// <summary>Lets a new player choose a first car. No other screen opens until then.</summary>
     public void GoGarageWithClearHistoryForInitialSelection(bool showNewCarsPanel)
     {
         var previous = currentState;

@@ -6,10 +6,10 @@ using Kestrava.Game.Interface.Screens;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>What is told about the player's way through the menu.</summary>
+/// <summary>Records the player's way through the menu for analytics.</summary>
 public sealed partial class MenuTransitionManager
 {
-    const string GarageChanged = "garage_exit_changed", TuningChanged = "tuning_exit_changed"; // reasons for an advert
+    const string GarageChanged = "garage_exit_changed", TuningChanged = "tuning_exit_changed"; // triggers for an advert
 
     string? TrackNavigation(MenuState previous, MenuState next)
     {
@@ -24,7 +24,7 @@ public sealed partial class MenuTransitionManager
         return trigger;
     }
 
-    /// <summary>Ends the visit of the screen that is left. Who leaves something changed may see an advert.</summary>
+    /// <summary>Ends the visit to the screen that is left. If the player has changed something there, the result triggers an advert.</summary>
     string? FlushExitAnalytics(MenuState previous, MenuState next)
     {
         bool hasChangedGarage = previous == MenuState.Garage && next == MenuState.Main

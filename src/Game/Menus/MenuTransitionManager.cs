@@ -17,24 +17,24 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Menus;
 
 /// <summary>
-/// Decides which screen of the main menu is shown, remembers the way there, and lets the one back button say where it leads. Screens are set in
-/// <c>MainMenuScene</c> and <c>PersistentUIScene</c>, a line for each; what they can do more, they say with the interfaces of Interface/Screens.
+/// Decides which screen of the main menu is shown, keeps the history, and labels the back button with its destination. Screens are assigned in
+/// <c>MainMenuScene</c> and <c>PersistentUIScene</c>, one line each. What else they can do is declared with the interfaces in Interface/Screens.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
 public sealed partial class MenuTransitionManager : Component
 {
-    /// <summary>Screens that are only in the menu. The persistent ones stand in the <see cref="PersistentReferenceHolder"/>.</summary>
+    /// <summary>Screens that exist only in the menu. The persistent ones are in the <see cref="PersistentReferenceHolder"/>.</summary>
     public SceneObject? mainPanel, garagePanel, tuningPanel, playPanel, profilePanel, editProfilePanel;
 
-    /// <summary>What stays on every screen but the settings and the choice of the first car.</summary>
+    /// <summary>Visible on every screen except the settings and the choice of the first car.</summary>
     public SceneObject? menuPersistentPanel;
 
     public SceneObject? upgradePanel, customizePanel, suspensionPanel, maintenancePanel, settingPanel, storePanel, progressPanel, inventoryPanel, friendPanel;
     public bool backButtonLogging;
 
     readonly Stack<MenuState> navigationHistory = [];
-    readonly Dictionary<MenuState, Control?> leftThrough = []; // where keys and pad stand when the player comes back; not round the screen
-    Control? openedPage; // the button behind which the open page of a screen lies, while that page hides it
+    readonly Dictionary<MenuState, Control?> leftThrough = []; // gets the focus when the player returns; no buttons around the screen
+    Control? openedPage; // the button that opened the current page of a screen, while that page hides it
     bool isOnPage;
     MenuState currentState;
 
@@ -43,7 +43,7 @@ public sealed partial class MenuTransitionManager : Component
     public MenuState CurrentState => currentState;
     public CarGarageManager? CarGarageManager => Find(MenuState.Garage, out CarGarageManager? garage) ? garage : null;
 
-    /// <summary>Another screen is shown, or the same one anew.</summary>
+    /// <summary>Raised when another screen is shown, or the same one is refreshed.</summary>
     public event Action? Redrawn;
 
     protected override void Created()
@@ -64,13 +64,13 @@ public sealed partial class MenuTransitionManager : Component
     protected override void Destroyed()
     {
         PersistentMenuBackButton.UnregisterMenuRouter(this);
-        foreach (var open in (SceneObject?[])[PanelOf(currentState), customizePanel]) // the lasting screens would go along
+        foreach (var open in (SceneObject?[])[PanelOf(currentState), customizePanel]) // persistent screens would stay open in the next scene
             if (open != null) open.SetActive(false);
     }
 
     // ---- forward
 
-    /// <summary>False when the screen is open already, or the player must first choose a car.</summary>
+    /// <summary>Returns false if the screen is already open or cannot be opened now, for example because the first car has not been chosen.</summary>
     public bool NavigateTo(MenuState nextState, bool clearHistory = false)
     {
         if (IsInitialCarSelection || nextState == currentState || !CanOpen(nextState)) return false;
@@ -81,7 +81,7 @@ public sealed partial class MenuTransitionManager : Component
         return true;
     }
 
-    /// <summary>From here one step leads back to the main menu, whatever way the player came.</summary>
+    /// <summary>Opens a screen from which one step back leads to the main menu, however the player came there.</summary>
     public bool NavigateToTab(MenuState nextState)
     {
         if (IsInitialCarSelection || nextState == currentState || !CanOpen(nextState)) return false;
@@ -92,7 +92,7 @@ public sealed partial class MenuTransitionManager : Component
         return true;
     }
 
-    /// <summary>Nobody is led to an empty stage, nor to a screen that would close itself, as while his car is being sold.</summary>
+    /// <summary>False if there is no such screen, or if it would close itself at once, for example because the car is being sold.</summary>
     bool CanOpen(MenuState state)
     {
         if (PanelOf(state) == null)
@@ -112,13 +112,13 @@ public sealed partial class MenuTransitionManager : Component
     {
         var previous = currentState;
         bool isKept = Focus.Current is Control button && (previous == MenuState.Main || button.Object.FindInParents<FocusFrame>() == null);
-        leftThrough[previous] = isKept ? Focus.Current : null; // elsewhere Enter goes on as the screen's own button says
+        leftThrough[previous] = isKept ? Focus.Current : null; // otherwise the focus starts at the screen's main button
         currentState = state;
         Redraw(previous);
         RequestExitInterstitial(trigger);
     }
 
-    /// <summary>Before he works on a car he sees it as he has left it on his other device.</summary>
+    /// <summary>Fetches changes from the player's other devices before they look at their cars or work on one.</summary>
     void AskForCars()
     {
         if ((currentState == MenuState.Garage || IsTuningState(currentState)) && APIManager.Instance != null) APIManager.Instance.AskForCarsElsewhere();
@@ -158,15 +158,15 @@ public sealed partial class MenuTransitionManager : Component
         return true;
     }
 
-    // ---- what is seen
+    // ---- showing screens
 
-    /// <summary>Shows the current screen, without one before it.</summary>
+    /// <summary>Shows the current screen as the first one.</summary>
     public void StartUI() => Redraw(null);
 
     void Redraw(MenuState? previous)
     {
         SetMenuPersistentPanelVisible(!ShouldHideMenuPersistentPanelForState(currentState));
-        // the store lies over the workshop, so that what is tried on the car waits there
+        // the workshop stays open beneath the store, so that parts being tried on the car are kept
         bool staysInWorkshop = customizePanel != null && customizePanel.IsActive
             && (previous, currentState) is (MenuState.Customize, MenuState.Store) or (MenuState.Store, MenuState.Customize);
         if (References.vehicleOrbitMode != null && !staysInWorkshop) FrameCar(References.vehicleOrbitMode);
@@ -194,7 +194,7 @@ public sealed partial class MenuTransitionManager : Component
         else if (panel != null) panel.SetActive(isShown);
     }
 
-    /// <summary>The camera looks at what the screen is about, or keeps the view of the nearest screen on the way here that has one.</summary>
+    /// <summary>Points the camera at the subject of the screen. If a screen has no view of its own, the most recent one in the history is kept.</summary>
     void FrameCar(VehicleOrbitMode orbit)
     {
         if (UnifiedCameraSystem.Instance is { } host && !ReferenceEquals(host.GetActiveMode(), orbit)) host.SetMode(orbit, 0);
@@ -207,7 +207,7 @@ public sealed partial class MenuTransitionManager : Component
 
     public void RefreshBackButton() => RefreshBackButtonState();
 
-    /// <summary>For screens whose page has changed: the back button may lead elsewhere now.</summary>
+    /// <summary>Call it when a screen has changed its page, because the back button may now lead elsewhere.</summary>
     public void RefreshBackButtonState()
     {
         if (PersistentMenuBackButton.Instance is not PersistentMenuBackButton button || button == null) return;
@@ -220,7 +220,7 @@ public sealed partial class MenuTransitionManager : Component
         if (label is not null) button.SetMenuText(label);
     }
 
-    /// <summary>Of the page that is open, or of its screen.</summary>
+    /// <summary>The title of the open page, or of its screen.</summary>
     public string CurrentTitle => Find(currentState, out IMenuInternalBackHandler? pages)
         && pages.HasInternalBack && pages.PageTitle is { } title ? title : LabelOf(currentState);
 
@@ -232,7 +232,7 @@ public sealed partial class MenuTransitionManager : Component
         if (menuPersistentPanel != null) menuPersistentPanel.SetActive(isVisible);
     }
 
-    /// <summary>What a screen can do stands on the object of its panel.</summary>
+    /// <summary>Finds an interface or component on the object of a screen's panel.</summary>
     bool Find<T>(MenuState state, [NotNullWhen(true)] out T? manager) where T : class
     {
         manager = PanelOf(state) is SceneObject panel && panel != null ? panel.Get<T>() : null;
@@ -272,7 +272,7 @@ public sealed partial class MenuTransitionManager : Component
         if (backButtonLogging) Log.Info($"[ReturnButton] MenuTransitionManager.GoBack {step}");
     }
 
-    /// <summary>For whoever looks for a fault: the whole way here.</summary>
+    /// <summary>Logs the whole history, for debugging.</summary>
     public void LogMenuStatePath() =>
         Log.Info($"Menu State Tree: {string.Concat(navigationHistory.Reverse().Select(static state => $"{state} -> "))}{currentState}");
 }

@@ -14,14 +14,14 @@ using static Kestrava.Game.Hud.CanvasElementsManager;
 namespace Kestrava.Game.Menus;
 
 /// <summary>
-/// The one way back, at the same place on every screen. In the menu it asks the state machine, over the road it closes what is open there.
+/// The one back button, at the same place on every screen. In the menu it goes back in the history, over the road it closes the open overlay.
 /// </summary>
 [OnlyOne]
 public sealed class PersistentMenuBackButton : Component
 {
     public sealed record RoutedButton(SceneObject? buttonRoot, Button? button, ButtonLook? label);
 
-    /// <summary>A button that stands in for the usual one while something certain is open over the road.</summary>
+    /// <summary>Replaces the usual back button while a certain overlay is open over the road.</summary>
     public sealed record RoutedGameplayButton(RoutedButton button, GameplayOverlay overlay);
 
     static MenuTransitionManager? _menuRouter;
@@ -80,14 +80,14 @@ public sealed class PersistentMenuBackButton : Component
 
     void ForgetAfterLoad(Scene scene, bool wasAdded) => Forget(scene);
 
-    /// <summary>Whoever opened it is gone with its scene.</summary>
+    /// <summary>The overlay has gone with its scene.</summary>
     void Forget(Scene scene)
     {
         activeGameplayOverlay = GameplayOverlay.None;
         HideAll();
     }
 
-    // ---- who answers
+    // ---- the managers that handle it
 
     public static void RegisterMenuRouter(MenuTransitionManager router) => _menuRouter = router;
     public static void UnregisterMenuRouter(MenuTransitionManager router) => _menuRouter = null;
@@ -159,7 +159,7 @@ public sealed class PersistentMenuBackButton : Component
 
     public void HandlePrimaryPressed() => Ask(IsWorkshopOnTop ? QuestionBeforeBack : null, GoBack);
 
-    /// <summary>What he has changed on his car and not kept would be gone.</summary>
+    /// <summary>Asks first if the player would lose unsaved changes to their car.</summary>
     public static void AskBeforeLeaving(Action leave)
     {
         Ask(QuestionBeforeBack, leave);
@@ -174,11 +174,11 @@ public sealed class PersistentMenuBackButton : Component
         });
     }
 
-    /// <summary>No other screen lies over the one that changes the car.</summary>
+    /// <summary>No other screen covers the workshop.</summary>
     bool IsWorkshopOnTop => !CanvasElementsManager.IsStorePanelVisible
         && activeGameplayOverlay is GameplayOverlay.None or GameplayOverlay.Suspension;
 
-    /// <summary>Of the screen that changes the car.</summary>
+    /// <summary>The question of the open workshop screen, or null.</summary>
     static string? QuestionBeforeBack
     {
         get

@@ -6,7 +6,7 @@ using Kestrava.Game.Workshop;
 namespace Kestrava.Game.Menus;
 
 /// <summary>
-/// Hands out what stands in the scene of the lasting interface to the scenes that come and go, and shows the frame rate to who wants it.
+/// Gives scenes that come and go access to the persistent interface, and shows the frame rate if the player wants it.
 /// </summary>
 [OnlyOne]
 public sealed class PersistentReferenceHolder : Component
@@ -18,7 +18,7 @@ public sealed class PersistentReferenceHolder : Component
 
     public static PersistentReferenceHolder? Instance => Only<PersistentReferenceHolder>.Living;
 
-    /// <summary>The one strip that asks on all screens.</summary>
+    /// <summary>The strip for questions that all screens share.</summary>
     public static ConfirmationPanelController ConfirmationPanel => Instance!.confirmationPanel!;
 
     protected override void Enabled()

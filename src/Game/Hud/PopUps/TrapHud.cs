@@ -11,7 +11,7 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>A pass through a trap in three views: what was measured, the stars and the verdict, and the room's best.</summary>
+/// <summary>Shows the result of passing a trap in three views: the measured value, the stars and the verdict, and the best of the room.</summary>
 public sealed class TrapHud : HudEntity
 {
     sealed record LeaderboardData(string name, string userId, int score);
@@ -25,7 +25,7 @@ public sealed class TrapHud : HudEntity
     [Needed] public Area rows = null!;
 
     Routine? displaySequenceCoroutine;
-    TrapPassResult pass = null!; // the last one
+    TrapPassResult pass = null!; // the latest one
 
     public override bool IsSaidOnce => true;
 
@@ -52,7 +52,7 @@ public sealed class TrapHud : HudEntity
     {
         pass = latest;
         trapText.Content = $"{pass.displayValue}<size=23>{pass.unitLabel}";
-        UpdateStatus(pass.newTier > pass.oldTier || pass.passTier == StarRow.All); // whoever has all stars cannot win another
+        UpdateStatus(pass.newTier > pass.oldTier || pass.passTier == StarRow.All); // with all stars already won, a top result still counts as a success
         if (IsVisible) PlaySequence();
         else RequestShow();
     }
@@ -92,7 +92,7 @@ public sealed class TrapHud : HudEntity
         float left = secondContentDuration;
         for (starImages.Won = pass.oldTier; starImages.Won < pass.newTier; starImages.Won++, left -= starAnimDelay) yield return Wait.Seconds(starAnimDelay);
         yield return Wait.Seconds(left);
-        rows.Ranks(FindRanks(pass)); // with those who passed beside him, of whom the room hears a moment later
+        rows.Ranks(FindRanks(pass)); // read only now, because results of players who passed at the same time arrive a little later
         ShowView(leaderboardContent);
         yield return Wait.Seconds(leaderboardContentDuration);
         RequestHide();
@@ -103,7 +103,7 @@ public sealed class TrapHud : HudEntity
         foreach (var one in (ReadOnlySpan<SceneObject>)[firstContent, secondContent, leaderboardContent]) one.SetActive(one == view);
     }
 
-    // ---- the room's best two, and the player wherever he is
+    // ---- the best two of the room, and the local player at any rank
 
     static List<RankedPlayer> FindRanks(TrapPassResult pass)
     {
@@ -115,8 +115,8 @@ public sealed class TrapHud : HudEntity
             foreach (var entry in (ReadOnlySpan<LeaderboardEntry>)[room.entry0, room.entry1])
                 if (entry.IsValid && IsSame(entry.playerUserId, userId)) all[0] = own = own with { score = Math.Max(own.score, entry.score) };
                 else if (entry.IsValid) all.Add(new(entry.playerDisplayName, entry.playerUserId, entry.score));
-        all.Sort(static (a, b) => a.score != b.score ? b.score.CompareTo(a.score) : string.CompareOrdinal(b.userId, a.userId)); // as the room ranks equals
-        int lastKnown = RoomRunner.Players.Count > 3 ? 2 : 3; // the room tells only its best two
+        all.Sort(static (a, b) => a.score != b.score ? b.score.CompareTo(a.score) : string.CompareOrdinal(b.userId, a.userId)); // the room's order for ties
+        int lastKnown = RoomRunner.Players.Count > 3 ? 2 : 3; // the room publishes only its best two
         return
         [
             .. all.Select((one, place) => new RankedPlayer(place < lastKnown ? place + 1 : 0,
@@ -125,7 +125,7 @@ public sealed class TrapHud : HudEntity
         ];
     }
 
-    /// <summary>The room's table keeps only the beginning of an id.</summary>
+    /// <summary>The room's table stores only the beginning of a user id.</summary>
     static bool IsSame(string kept, string userId) => kept.Length > 0 && userId.StartsWith(kept, StringComparison.Ordinal);
 
     static string FormatScore(int score, string unitLabel) => score < 1 ? "—"

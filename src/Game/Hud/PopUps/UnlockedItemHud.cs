@@ -10,7 +10,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>What the new level has opened in the store, the most valuable first.</summary>
+/// <summary>Shows the store items that the new level has unlocked, the most valuable first.</summary>
 public sealed class UnlockedItemHud : HudEntity
 {
     const int SlotCount = 4;
@@ -62,7 +62,7 @@ public sealed class UnlockedItemHud : HudEntity
         slot.Text(StoreItemTitleUtility.GetTitle(item), Letters.Label, align: 0.5f).SmallestSize = 10;
     }
 
-    /// <summary>The next run has begun.</summary>
+    /// <summary>Hides the display when an event begins.</summary>
     protected override void Frame()
     {
         if (IsVisible && EventStateController.Instance?.HasActiveSession == true) HideNow();

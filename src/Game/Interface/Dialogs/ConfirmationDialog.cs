@@ -10,9 +10,9 @@ using Kestrava.Game.Interface.Widgets.Looks;
 namespace Kestrava.Game.Interface.Dialogs;
 
 /// <summary>
-/// The game's one question with two answers: <c>ConfirmationDialog.Show("Are you sure?", "Sell", "Cancel", yes => ...)</c>. Asking again replaces what
-/// was asked before, and whoever asked it first is not answered. The answer comes before the dialog closes, so the next question waits until
-/// the callback has returned.
+/// The game's yes-or-no question: <c>ConfirmationDialog.Show("Are you sure?", "Sell", "Cancel", yes => ...)</c>. A new question replaces an open one, whose
+/// callback is then never called. The dialog closes after the callback, so a follow-up question must wait until the callback
+/// has returned.
 /// </summary>
 [OnlyOne]
 public sealed class ConfirmationDialog : Component
@@ -27,7 +27,7 @@ public sealed class ConfirmationDialog : Component
     public float heightWithProduct = 400, heightWithoutProduct = 200;
 
     Action<bool>? _onResult;
-    SceneObject? page; // on which it was asked
+    SceneObject? page; // the page that was open when the question was asked
 
     public static ConfirmationDialog? Instance => Only<ConfirmationDialog>.Living;
     public static bool IsOpen => Instance != null && Instance.contentPanel.IsActive;
@@ -70,15 +70,15 @@ public sealed class ConfirmationDialog : Component
     protected override void Enabled() => SceneLoader.ActiveChanged += LeaveWithScene;
     protected override void Disabled() => SceneLoader.ActiveChanged -= LeaveWithScene;
 
-    /// <summary>Whoever asked is gone.</summary>
+    /// <summary>The code that asked the question is gone with its scene.</summary>
     void LeaveWithScene(Scene old, Scene now) => Hide();
 
     protected override void Frame()
     {
-        if (contentPanel.IsActive && page != null && !page.IsActive) Hide(); // it closed by itself
+        if (contentPanel.IsActive && page != null && !page.IsActive) Hide(); // the page has been closed
     }
 
-    /// <param name="price">with a valid one the dialog also shows what it is about</param>
+    /// <param name="price">if valid, the dialog also shows the product</param>
     public static void Show(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price = null, Picture? productSprite = null)
     {
         if (Instance != null) Instance.Ask(title, yesLabel, noLabel, onResult, price, productSprite);
@@ -100,7 +100,7 @@ public sealed class ConfirmationDialog : Component
         if (hasProduct) productSprite?.Invoke(productImage);
         contentRect.SizeDelta = new(Width, hasProduct ? heightWithProduct : heightWithoutProduct);
         contentPanel.SetActive(true);
-        yesButton.Object.Shield(hasProduct ? DoubleClick.Unread : DoubleClick.Lasts); // whoever pressed twice has not read it yet
+        yesButton.Object.Shield(hasProduct ? DoubleClick.Unread : DoubleClick.Lasts); // a double click must not answer a question that nobody has read
     }
 
     public void OnYesClicked() => Answer(true);
@@ -112,6 +112,6 @@ public sealed class ConfirmationDialog : Component
         Hide();
     }
 
-    /// <summary>Closes it without an answer, when the thing in question is gone.</summary>
+    /// <summary>Closes the dialog without an answer, for example when the product in question is gone.</summary>
     public void Hide() => contentPanel.SetActive(false);
 }

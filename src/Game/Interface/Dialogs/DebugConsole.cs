@@ -11,7 +11,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Interface.Dialogs;
 
-/// <summary>What the game has said so far, on Ctrl and the key below Escape. "logs" lets it say more or less, "copylogs" and "savelogs" hand it on.</summary>
+/// <summary>Shows the log. Ctrl and the key below Escape open it. "logs" turns the game's own lines on or off, "copylogs" and "savelogs" export them.</summary>
 public sealed class DebugConsole : Component
 {
     const int MostLines = 2000, ShownLines = 24;
@@ -20,10 +20,10 @@ public sealed class DebugConsole : Component
     [Needed] public Text shownLines = null!;
     [Needed] public InputField command = null!;
 
-    /// <summary>What can be typed, in small letters. Whoever has more to tell adds his own.</summary>
+    /// <summary>The commands, in lower case. Other code can add its own.</summary>
     public readonly Dictionary<string, Action> Commands = [];
 
-    readonly Queue<string> lines = []; // any thread may have something to say
+    readonly Queue<string> lines = []; // written to by any thread
 
     public static DebugConsole Build(Area screen)
     {
@@ -32,7 +32,7 @@ public sealed class DebugConsole : Component
         var lines = console.Text("", Letters.Micro);
         (lines.IsLiteral, lines.Area.Grow) = (true, 1);
         var command = console.Field("logs, copylogs, savelogs, logmotion");
-        command.Allows = char.IsAsciiLetter; // not the key that opens it
+        command.Allows = char.IsAsciiLetter; // keeps out the key that opens the console
         console.Object.SetActive(false);
         return screen.Object.Add<DebugConsole>(made => (made.panel, made.shownLines, made.command) = (console.Object, lines, command));
     }
@@ -63,7 +63,7 @@ public sealed class DebugConsole : Component
 
     protected override void Frame()
     {
-        if (panel.IsActive || !Devices.WasPressed(Key.Backquote) || !Devices.IsModifierHeld(Key.LeftCtrl)) return; // it lies beside Escape
+        if (panel.IsActive || !Devices.WasPressed(Key.Backquote) || !Devices.IsModifierHeld(Key.LeftCtrl)) return; // Ctrl, because Escape is next to the key
         shownLines.Content = Collect(ShownLines);
         command.SetWithoutNotifying("");
         panel.SetActive(true);

@@ -10,8 +10,8 @@ using Kestrava.Game.Menus.Loading;
 namespace Kestrava.Game.Interface.Dialogs;
 
 /// <summary>
-/// Tells in one line how something went, for a second or as long as one reads, and lets the player go on:
-/// <c>InfoToast.Show(InfoToast.ToastId.Equipped)</c>. The newest line wins.
+/// Shows a one-line message for a second, or as long as it takes to read, without interrupting the player:
+/// <c>InfoToast.Show(InfoToast.ToastId.Equipped)</c>. A new message replaces the old one.
 /// </summary>
 [OnlyOne(Second.Rests)]
 public sealed class InfoToast : Component
@@ -26,9 +26,9 @@ public sealed class InfoToast : Component
     }
 
     const float DefaultDuration = 1; // seconds
-    const float LettersPerSecond = 18; // as slow readers read
-    const float LowHeight = 200;     // above the lower edge, and a result that may stand there
-    const float Top = 62, Gap = 8;   // below the upper edge, or below what is read there
+    const float LettersPerSecond = 18; // the speed of slow readers
+    const float LowHeight = 200;     // above the lower edge, and above a result that may be there
+    const float Top = 62, Gap = 8;   // below the upper edge, or below a notification there
 
     static readonly string[] messages =
     [
@@ -51,7 +51,7 @@ public sealed class InfoToast : Component
     public static InfoToast Build(Area screen)
     {
         var place = screen.Column(name: "Place");
-        place.Object.Add<Group>(static group => group.CatchesTouches = false); // whoever presses there means what lies below
+        place.Object.Add<Group>(static group => group.CatchesTouches = false); // presses go to what lies below
         place.Object.Get<Column>()!.Across = Across.Middle;
         var toast = place.Panel("Toast", Ground.Paper, 0);
         var row = toast.Row(12);
@@ -63,16 +63,16 @@ public sealed class InfoToast : Component
         return screen.Object.Add<InfoToast>(info => (info.place, info.infoToastAnimator, info.infoToastText, info.Sign) = (place, motion, text, sign));
     }
 
-    /// <summary>Below the middle, where nothing else comes up on the road; otherwise at the top.</summary>
+    /// <summary>Shows toasts in the lower half, where nothing else appears on the road, instead of at the top.</summary>
     public bool IsLow { get; set; }
 
-    /// <summary>How far down from the upper edge something else is read.</summary>
+    /// <summary>How far a notification reaches down from the upper edge.</summary>
     public float TakenTop { get; set; }
 
-    /// <summary>Something is being read.</summary>
+    /// <summary>A toast is visible.</summary>
     public static bool IsSeen => Instance != null && Instance.infoToastAnimator.Object.IsActive;
 
-    /// <summary>Why something cannot be done: whoever has to tell in this frame that it failed says this instead.</summary>
+    /// <summary>Gives the reason for a failure. If a general failure is reported in the same frame, the reason is shown instead.</summary>
     public static void Because(string text) => reason = (text, Clock.Frame);
 
     public static void Show(ToastId id)
@@ -88,7 +88,7 @@ public sealed class InfoToast : Component
         if (Instance != null) Tell(message, seconds, sign ?? Icons.Info);
     }
 
-    /// <summary>One after the other, each until it has been read: one whose place something else has taken meanwhile comes again.</summary>
+    /// <summary>Shows messages one after the other, each for its full reading time. One that was replaced too early is shown again.</summary>
     public static IEnumerator<Wait> ShowAll<T>(Queue<T> news, Func<T, string> lineFor, float seconds = DefaultDuration, Icon? sign = null)
     {
         while (news.TryPeek(out var next))
@@ -103,9 +103,9 @@ public sealed class InfoToast : Component
     }
 
     static bool IsBusy => IsSeen || IsLoading;
-    static bool IsLoading => LoadingScreenSingleton.Instance is { isVisible: true }; // over everything that is told
+    static bool IsLoading => LoadingScreenSingleton.Instance is { isVisible: true }; // it covers all messages
 
-    /// <summary>A driver who has missed a gate does not look up there: what warns is heard too.</summary>
+    /// <summary>Warnings also make a sound, because a driver who has missed a gate does not look at the toasts.</summary>
     static void Tell(string message, float seconds, Icon sign)
     {
         if (sign == Icons.Warning) ButtonTapSound.Play(ButtonTapSound.Refuse);
@@ -113,18 +113,18 @@ public sealed class InfoToast : Component
         Instance.ShowToast(message, ToastType.Info, MathF.Max(seconds, ReadingTime(message)));
     }
 
-    /// <summary>For whoever knows only that it failed: a reason that was told in this frame stays.</summary>
+    /// <summary>Shows a general failure, unless a more specific message was shown in this frame.</summary>
     public static void ShowFailure(string message)
     {
         if (saidAt != Clock.Frame) Show(message);
     }
 
-    /// <summary>In seconds. A language that needs more letters gets more; one that needs fewer is not read faster.</summary>
+    /// <summary>In seconds. A translation that is longer gets more time, a shorter one does not get less.</summary>
     public static float ReadingTime(string message) => Math.Max(message.Length, Wording.Of(message).Length) / LettersPerSecond;
 
     public static string MessageFor(ToastId id) => id >= 0 && (int)id < messages.Length ? messages[(int)id] : "";
 
-    /// <summary>It is no longer true.</summary>
+    /// <summary>Removes a message that is no longer true.</summary>
     public static void Withdraw(string message)
     {
         if (Instance == null || Instance.showing is null || Instance.infoToastText.Content != message) return;
@@ -136,7 +136,7 @@ public sealed class InfoToast : Component
     public void ShowToast(string message, ToastType type, float displayTime)
     {
         saidAt = Clock.Frame;
-        ClearAllToasts(); // also one that is leaving, or this one would leave with it
+        ClearAllToasts(); // even one that is fading out, because it would take the new one along
         StopRoutine(showing);
         showing = StartRoutine(ShowFor(message, type, displayTime));
     }

@@ -6,7 +6,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Interface.Dialogs;
 
-/// <summary>How something ended, in three lines: what it was, how it went, and what it brought. It stands behind the car, for before it is the road.</summary>
+/// <summary>Shows in three lines how something ended: what it was, the result and the reward. It is at the bottom, so the road ahead stays visible.</summary>
 [OnlyOne(Second.Rests)]
 public sealed class ResultToast : Component
 {
@@ -19,7 +19,7 @@ public sealed class ResultToast : Component
 
     public static ResultToast Build(Area screen)
     {
-        screen.Object.Add<Group>(static group => group.CatchesTouches = false); // whoever presses there means what lies below
+        screen.Object.Add<Group>(static group => group.CatchesTouches = false); // presses go to what lies below
         var toast = screen.Panel("Result", Ground.Paper, 16).Hang(At.Bottom, 360, y: 104);
         var row = toast.Row(16);
         row.Signboard(Icons.Trophy, Ink.Gold, 52);
@@ -34,7 +34,7 @@ public sealed class ResultToast : Component
         return screen.Object.Add<ResultToast>(card => (card.Motion, card.mainText, card.resultText, card.awardText) = (motion, main, result, award));
     }
 
-    /// <summary>A new result takes the place of the old one at once.</summary>
+    /// <summary>A new result replaces the old one at once.</summary>
     public void Show(string? main, string? result, string? award, float displayTime)
     {
         StopRoutine(showing);

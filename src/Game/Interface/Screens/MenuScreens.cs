@@ -2,38 +2,38 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Screens;
 
-// What a screen of the main menu can do beside being there. The menu finds these on the object of the screen's panel.
+// Interfaces that a screen of the main menu can implement. The menu looks for them on the object of the screen's panel.
 
-/// <summary>A screen with pages of its own. It calls <c>MenuTransitionManager.RefreshBackButtonState</c> whenever its page changes.</summary>
+/// <summary>A screen with pages of its own. It must call <c>MenuTransitionManager.RefreshBackButtonState</c> whenever its page changes.</summary>
 public interface IMenuInternalBackHandler
 {
-    /// <summary>The next step back stays inside the screen.</summary>
+    /// <summary>True if the next step back stays inside the screen.</summary>
     bool HasInternalBack { get; }
 
-    /// <summary>Where that step leads, for the back button.</summary>
+    /// <summary>The back button's label for that step.</summary>
     string InternalBackLabel { get; }
 
-    /// <summary>The name of the page, where it has one of its own.</summary>
+    /// <summary>The title of the current page, if it has one of its own.</summary>
     string? PageTitle => null;
 
-    /// <summary>Asked before the step, while it would throw away what the player has worked on.</summary>
+    /// <summary>A question to ask before a step back that would discard the player's work.</summary>
     string? QuestionBeforeBack => null;
 
-    /// <summary>Takes the step; false when there was none.</summary>
+    /// <summary>Takes the step; false if there was none.</summary>
     bool HandleBackButton();
 
-    /// <summary>The player is back from a screen that he went on to from here. Money and cars may have changed meanwhile.</summary>
+    /// <summary>Called when the player returns from a screen that was opened from this one. Money and cars may have changed meanwhile.</summary>
     void ComeBack() { }
 }
 
-/// <summary>A screen that shows and hides itself. All others are switched on and off.</summary>
+/// <summary>A screen that shows and hides itself. All others are simply activated and deactivated.</summary>
 public interface IMenuStatePresenter
 {
     void ShowMenuState(SceneObject? panelRoot);
     void HideMenuState(SceneObject? panelRoot);
 }
 
-/// <summary>A screen that counts what happens while the player is there, and tells it when the player leaves.</summary>
+/// <summary>A screen that records what the player does there, and reports it when they leave.</summary>
 public interface IMenuVisit
 {
     void EndVisitIfActive();

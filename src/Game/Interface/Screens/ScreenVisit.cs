@@ -3,7 +3,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Interface.Screens;
 
-/// <summary>How long the player stays on a screen.</summary>
+/// <summary>Measures how long the player stays on a screen.</summary>
 public class ScreenVisit
 {
     double begin;
@@ -12,7 +12,7 @@ public class ScreenVisit
 
     public void Begin() => (IsOn, begin) = (true, Clock.SinceStart);
 
-    /// <summary>False when nobody was there.</summary>
+    /// <summary>Returns false if no visit was in progress.</summary>
     public bool TryEnd(out int seconds)
     {
         bool wasOn = IsOn;

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Interface.Screens;
 
-/// <summary>One stay on a screen with tabs, and what the player did on which of them.</summary>
+/// <summary>One visit to a screen with tabs, and what the player did on each tab.</summary>
 public sealed class TabVisit : ScreenVisit
 {
     public readonly List<string> Browsed = [];

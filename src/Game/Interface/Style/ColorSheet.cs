@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Style;
 
-/// <summary>The colours that code of the whole game refers to by name. What only the interface needs stands in <see cref="Ink"/>.</summary>
+/// <summary>The colours that code anywhere in the game refers to by name. Those that only the interface needs are in <see cref="Ink"/>.</summary>
 public sealed class ColorSheet
 {
     public static ColorSheet Instance { get; private set; } = new();
@@ -21,7 +21,7 @@ public sealed class ColorSheet
     public SKColor tierFColor = new(0xFF2D2D2D), tierEColor = new(0xFF007ACC), tierDColor = new(0xFFD4AF37), tierCColor = new(0xFF009650);
     public SKColor tierBColor = new(0xFFDC7828), tierAColor = new(0xFFC82828), tierSColor = new(0xFF8C28C8);
 
-    /// <summary>From here on this is the sheet in use.</summary>
+    /// <summary>Makes this the sheet in use.</summary>
     public void Initialize() => Instance = this;
 
     public SKColor GetTierColor(StoreTier tier) => tier switch
@@ -37,7 +37,7 @@ public sealed class ColorSheet
     };
 }
 
-/// <summary>The letter that a car's score earns.</summary>
+/// <summary>Finds the tier for a car's score.</summary>
 public static class TierCalculator
 {
     public static (string Tier, SKColor Color) CalculateTier(int prValue)

@@ -5,7 +5,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Interface.Style;
 
-/// <summary>Every sign of the game: lines for things and actions, solid parts for what is full, on or money. A new one must read at 16 units.</summary>
+/// <summary>All icons of the game: outlines for things and actions, solid shapes for money and what is full or on. New ones must read at 16 units.</summary>
 public static class Icons
 {
     // ---- currencies, experience, rewards
@@ -178,12 +178,12 @@ public static class Icons
     public static readonly Icon Pause = Solid(Box(5.4f, 4, 4.8f, 16, 1.4f) + Box(13.8f, 4, 4.8f, 16, 1.4f));
     public static readonly Icon Play = Solid("M6.6 3.6l14 8.4-14 8.4z");
 
-    /// <summary>What stands for <c>&lt;sprite=0&gt;</c> to <c>&lt;sprite=3&gt;</c>. Currencies keep their colours.</summary>
+    /// <summary>The icons for <c>&lt;sprite=0&gt;</c> to <c>&lt;sprite=3&gt;</c> in texts. Currencies keep their colours.</summary>
     public static readonly IReadOnlyList<TextIcon?> InTexts = [new(Cash, Ink.Cash), new(Gold, Ink.Gold), new(Gem, Ink.Gem), new(Experience, Ink.EmberLight)];
 
     public static IEnumerable<Icon> All => typeof(Icons).GetFields().Select(entry => entry.GetValue(null)).OfType<Icon>();
 
-    // ---- how they are written
+    // ---- building paths
 
     static Icon Solid(string path) => new(path, "");
     static Icon Lines(string path) => new("", path);

@@ -3,8 +3,8 @@ using SkiaSharp;
 namespace Kestrava.Game.Interface.Style;
 
 /// <summary>
-/// The colours of the interface. Ember is you and what to press next, at most once on a screen. Blue is chosen among a few, green is on, done or
-/// rising, red is locked, falling or dangerous.
+/// The colours of the interface. Ember marks the player and the main action, at most once on a screen. Blue means chosen, green means on, done or
+/// rising, red means locked, falling or dangerous.
 /// </summary>
 public static class Ink
 {
@@ -29,7 +29,7 @@ public static class Ink
     // letters on glass, and lines between them
     public static SKColor Text => Light;
     public static SKColor Soft => Light.WithAlpha(178);
-    public static SKColor Faint => Light.WithAlpha(140); // fainter, and it could not be read on a card
+    public static SKColor Faint => Light.WithAlpha(140); // the faintest that is still readable on a card
     public static SKColor Line => Light.WithAlpha(28);
 
     /// <summary>Dark or light letters, whichever reads better on a colour.</summary>

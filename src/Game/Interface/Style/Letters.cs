@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 
 namespace Kestrava.Game.Interface.Style;
 
-/// <summary>The sizes of text. What runs, leans: speed, points, countdowns, lap times.</summary>
+/// <summary>The text styles. Slanted text is for everything that moves: speed, points, countdowns, lap times.</summary>
 public static class Letters
 {
     const float Leaning = 0.14f; // 8 degrees
@@ -31,6 +31,6 @@ public static class Letters
     /// <summary>Units, keys, tags.</summary>
     public static readonly TextStyle Micro = new(11, Weight.SemiBold, Track: 0.05f);
 
-    /// <summary>The same style for something that runs.</summary>
+    /// <summary>The slanted version of a style, for values that move.</summary>
     public static TextStyle Running(this TextStyle style) => style with { Lean = Leaning, Wide = MathF.Min(style.Wide, 0.96f) };
 }

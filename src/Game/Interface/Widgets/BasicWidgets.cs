@@ -10,7 +10,7 @@ using SkiaSharp;
 namespace Kestrava.Game.Interface.Widgets;
 
 /// <summary>
-/// Panels are written as what they contain; sizes, spaces and colours come from the style.
+/// Creates elements by describing what they contain; sizes, spacing and colours come from the style.
 /// <code>
 /// var canvas = Canvas.New("Garage");
 /// var card = canvas.Area.Panel("Statistics").Hang(At.TopRight, 316, x: 32, y: 88);
@@ -24,7 +24,7 @@ public static class BasicWidgets
 {
     // ---- containers
 
-    /// <summary>A ground whose content stands in a column. Place it with <c>Hang</c>, <c>Fill</c>, <c>Band</c> or <c>Pillar</c>.</summary>
+    /// <summary>A background with its content in a column. Place it with <c>Hang</c>, <c>Fill</c>, <c>Band</c> or <c>Pillar</c>.</summary>
     public static Area Panel(this Area parent, string name, Ground ground = Ground.Glass, float padding = Surfaces.PanelPadding, float gap = 12)
     {
         var panel = parent.Child(name);
@@ -47,7 +47,7 @@ public static class BasicWidgets
         return column;
     }
 
-    /// <summary>A list that can be pulled. What it shows stands in its <see cref="ScrollView.Content"/>, a column.</summary>
+    /// <summary>A scrolling list. Its elements belong in <see cref="ScrollView.Content"/>, a column.</summary>
     public static ScrollView List(this Area parent, float gap = 8, string name = "List")
     {
         var window = parent.Child(name);
@@ -57,7 +57,7 @@ public static class BasicWidgets
         return window.Object.Add<ScrollView>(view => view.Content = content);
     }
 
-    /// <summary>The same for hundreds of cards, which are made by <see cref="LongGrid.Fill"/>.</summary>
+    /// <summary>A scrolling grid for hundreds of cards, which are created by <see cref="LongGrid.Fill"/>.</summary>
     public static LongGrid LongList(this Area parent, Action<Grid> prepare)
     {
         var window = parent.Child("List");
@@ -69,7 +69,7 @@ public static class BasicWidgets
         return window.Object.Add<LongGrid>(cards => (cards.view, cards.cells) = (view, cells));
     }
 
-    /// <summary>Things side by side that are pulled when there are too many.</summary>
+    /// <summary>A row that scrolls sideways when it is too long.</summary>
     public static Area PulledRow(this Area parent, float height, float gap = 8)
     {
         var window = parent.Child("Pulled row");
@@ -81,7 +81,7 @@ public static class BasicWidgets
         return content;
     }
 
-    /// <summary>A row with a name on the left; what is added to it stands on the right. It lights up while its control has the focus.</summary>
+    /// <summary>A row with a name on the left. Add a control, which appears on the right; the row lights up while it has the focus.</summary>
     public static Area Setting(this Area parent, string name)
     {
         var row = parent.Row(name: name);
@@ -91,7 +91,7 @@ public static class BasicWidgets
         return row;
     }
 
-    /// <summary>Room in a row or column that takes what the others leave.</summary>
+    /// <summary>An empty element that takes the remaining space in a row or column.</summary>
     public static Area Spring(this Area parent)
     {
         var spring = parent.Child("Spring");
@@ -164,7 +164,7 @@ public static class BasicWidgets
 
     // ---- controls
 
-    /// <summary>A quiet button; <see cref="MainButton"/> is the warm one.</summary>
+    /// <summary>A secondary button; <see cref="MainButton"/> is the prominent one.</summary>
     public static Button Button(this Area parent, string label, Icon? icon = null, ButtonKind kind = ButtonKind.Quiet, Hint hint = default) =>
         Control<Button, ButtonLook>(parent, label.Length > 0 ? label : "Button", (button, look) =>
         {
@@ -174,11 +174,11 @@ public static class BasicWidgets
             ButtonTapSound.Add(button, kind == ButtonKind.Main ? ButtonTapSound.Confirm : icon == Icons.Back ? ButtonTapSound.Back : ButtonTapSound.Tap);
         });
 
-    /// <summary>What to press next. A screen has one at most.</summary>
+    /// <summary>The button for the main action. A screen has one at most.</summary>
     public static Button MainButton(this Area parent, string label, Icon? icon = null, Hint hint = default) =>
         parent.Button(label, icon, ButtonKind.Main, hint);
 
-    /// <summary>A square button with only an icon. Fingers hit it beside its edge too.</summary>
+    /// <summary>A square button with only an icon. Taps slightly beside it count too.</summary>
     public static Button IconButton(this Area parent, Icon icon, float size = 40, ButtonKind kind = ButtonKind.Quiet)
     {
         var button = parent.Button("", icon, kind);
@@ -187,7 +187,7 @@ public static class BasicWidgets
         return button;
     }
 
-    /// <summary>A line of a menu that leads somewhere.</summary>
+    /// <summary>A menu entry that leads to another screen.</summary>
     public static PlaceLook Place(this Area parent, string label, Icon icon, Action go, bool isHere = false)
     {
         PlaceLook made = null!;
@@ -218,7 +218,7 @@ public static class BasicWidgets
             (look.Slider, look.Format) = (slider, format);
         });
 
-    /// <summary>One of a few, side by side.</summary>
+    /// <summary>A choice between a few options, side by side.</summary>
     public static Choice Segments(this Area parent, int chosen, params string[] options) =>
         Control<Choice, SegmentsLook>(parent, "Segments", (choice, look) =>
         {
@@ -234,7 +234,7 @@ public static class BasicWidgets
             look.Choice = choice;
         });
 
-    /// <summary>One of many: the list opens over everything.</summary>
+    /// <summary>A choice between many options, in a list that opens over everything else.</summary>
     public static Choice DropDown(this Area parent, int chosen, params string[] options) =>
         Control<Choice, DropDownLook>(parent, "Drop-down", (choice, look) =>
         {
@@ -250,7 +250,7 @@ public static class BasicWidgets
             field.SetWithoutNotifying(text);
         });
 
-    /// <summary>A control and its looks on one new element; their references are set before either wakes.</summary>
+    /// <summary>Creates a control and its look on one new element, and sets their references before either of them starts.</summary>
     static TControl Control<TControl, TLook>(Area parent, string name, Action<TControl, TLook> prepare)
         where TControl : Control, new() where TLook : Graphic, new()
     {

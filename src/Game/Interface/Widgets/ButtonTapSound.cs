@@ -6,12 +6,12 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>Lets a button be heard.</summary>
+/// <summary>Plays a sound when a button is pressed.</summary>
 public sealed class ButtonTapSound : Component
 {
     public const string Tap = "sounds/interface/tap", Confirm = "sounds/interface/confirm", Back = "sounds/interface/back", Refuse = "sounds/interface/refuse";
-    public const string Count = "sounds/interface/count", Go = "sounds/interface/go"; // before a start
-    public const string Gate = "sounds/interface/gate", Earned = "sounds/interface/earned", Triumph = "sounds/interface/triumph"; // on the way
+    public const string Count = "sounds/interface/count", Go = "sounds/interface/go"; // countdown
+    public const string Gate = "sounds/interface/gate", Earned = "sounds/interface/earned", Triumph = "sounds/interface/triumph"; // while driving
 
     public Button? button;
     public AudioClip? tapClip;
@@ -22,7 +22,7 @@ public sealed class ButtonTapSound : Component
     public static void Add(Button button, string clip) =>
         button.Object.Add<ButtonTapSound>(sound => (sound.button, sound.tapClip) = (button, AudioClip.Baked(clip)));
 
-    /// <summary>For what happens without a button.</summary>
+    /// <summary>Plays a sound that does not belong to a button.</summary>
     public static void Play(string clip)
     {
         if (References.UiButtonTapAudioSource is AudioSource source && source != null)

@@ -6,7 +6,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>Holds a colour that a field and a hue line change together.</summary>
+/// <summary>A colour that is edited with a field and a hue slider.</summary>
 public sealed class ColorPicker : Component
 {
     [Needed] public ColorField Field = null!;
@@ -36,10 +36,10 @@ public sealed class ColorPicker : Component
     }
 }
 
-/// <summary>Strength grows to the right, brightness upwards.</summary>
+/// <summary>Picks saturation, which grows to the right, and brightness, which grows upwards.</summary>
 public sealed class ColorField : Graphic, IPointerDown, IPointerDrag
 {
-    const float Edge = 4; // units; pure colours and white lie on the field's edge, and nobody hits a line
+    const float Edge = 4; // units; a margin that counts as the extreme value, because pure colours and white are at the very edge
 
     [Needed] public FingerGrip Grip = null!;
     public float Hue, Strength, Brightness;
@@ -83,7 +83,7 @@ public sealed class ColorField : Graphic, IPointerDown, IPointerDrag
     }
 }
 
-/// <summary>A slider from red over all colours back to red.</summary>
+/// <summary>A slider through all hues, from red back to red.</summary>
 public sealed class HueLine : Graphic, IContent
 {
     const int Steps = 6;
@@ -113,13 +113,13 @@ public sealed class HueLine : Graphic, IContent
     static SKColor HueOf(float degrees) => SKColor.FromHsv(degrees % 360, 85, 100);
 }
 
-/// <summary>One colour to choose.</summary>
+/// <summary>A button for one colour.</summary>
 public sealed class Swatch : Graphic
 {
     [Needed] public Button Button = null!;
     public bool IsChosen;
 
-    /// <summary>For the one that opens the picker.</summary>
+    /// <summary>For the button that opens the picker.</summary>
     public Icon? Icon;
     Glide hover, focus;
 

@@ -6,7 +6,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>Paper that bursts from the lower corners, turns, and sails down.</summary>
+/// <summary>Paper that bursts from the lower corners, spins, and floats down.</summary>
 public sealed class Confetti : Graphic
 {
     const int Pieces = 160;
@@ -15,7 +15,7 @@ public sealed class Confetti : Graphic
 
     static readonly SKColor[] colors = [Ink.Ember, Ink.EmberLight, Ink.Gold, Ink.Light, Ink.Gem, Ink.Rising];
 
-    /// <summary>Places are parts of the screen, speeds units a second, turns radians.</summary>
+    /// <summary>Positions are relative to the screen's size, speeds in units a second, turns in radians.</summary>
     record struct Piece(Vector2 Place, Vector2 Speed, float Turn, float Spin, float Size, SKColor Color);
 
     readonly Piece[] pieces = new Piece[Pieces];

@@ -13,7 +13,7 @@ public sealed class ConfettiOverlayController : Component
 
     public Confetti? confettiParticles;
 
-    /// <summary>The template: a canvas of its own, still empty of confetti.</summary>
+    /// <summary>Builds the overlay on a canvas of its own, with the confetti switched off.</summary>
     public static SceneObject Build(SceneObject? parent = null)
     {
         var top = new SceneObject("Confetti", parent);

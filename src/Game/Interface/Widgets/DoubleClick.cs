@@ -5,15 +5,15 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.Interface.Widgets;
 
 /// <summary>
-/// Many people click twice. The second click hits nothing that stands where the first has taken something away; this is for the rest: what changes only
-/// later, or a button that means something else now.
+/// Many people click twice. Where the first click has removed something, the second one hits nothing; this class covers the other cases: changes that come
+/// later, and buttons that have changed their meaning.
 /// </summary>
 public static class DoubleClick
 {
-    public const float Lasts = 0.3f; // seconds; longer, and it would stop whoever knows his way
-    public const float Unread = 0.6f; // seconds in which nobody has read what came up by itself
+    public const float Lasts = 0.3f; // seconds; longer would annoy experienced players
+    public const float Unread = 0.6f; // seconds; nobody can read faster what has appeared by itself
 
-    /// <summary>Keeps the pointer off a list or a page until something is done, and until a second click has passed.</summary>
+    /// <summary>Blocks presses on a list or page until a task is done, and until a second click has passed.</summary>
     public static Task ShieldWhile(this SceneObject place, Task deed)
     {
         var group = place.Get<Group>() is Group known ? known : place.Add<Group>();
@@ -23,14 +23,14 @@ public static class DoubleClick
         return deed;
     }
 
-    /// <summary>For a page that has just come up, or says something else.</summary>
+    /// <summary>For a page that has just appeared or changed.</summary>
     public static void Shield(this SceneObject page, float seconds = Lasts)
     {
         _ = page.ShieldWhile(Task.CompletedTask);
         page.Get<PointerShield>()!.FallsAt = Clock.UnscaledTime + seconds;
     }
 
-    /// <summary>For what comes up by itself: whoever presses just then means what lies behind it.</summary>
+    /// <summary>For elements that appear by themselves: for a moment, presses go through to what lies behind.</summary>
     public static void ShieldUnread(this SceneObject news)
     {
         news.Shield(Unread);

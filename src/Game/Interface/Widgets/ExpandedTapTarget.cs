@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>Lets fingers hit a small element beside its edge too: an unseen child catches them, and its events go up to the element.</summary>
+/// <summary>Makes a small element easier to tap: an invisible child extends beyond its edges, and passes events up to the element.</summary>
 public sealed class ExpandedTapTarget : Component
 {
     public const string ProxyObjectName = "__ExpandedTapTarget";

@@ -3,15 +3,15 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>
-/// The rows of a list that changes while somebody looks at it. Whoever stays keeps his row, for a finger may be on it, and no press goes to another one
+/// <summary>The rows of a list that changes while the player looks at it. Every item keeps its own row, so that a press does not hit another item that has just
+/// moved under the finger.
 /// that has just moved below it.
 /// </summary>
 public sealed class KeptRows<TRow>(Func<Area, TRow> make) where TRow : Component
 {
     readonly Dictionary<string, TRow> rows = [];
 
-    /// <param name="inOrder">otherwise new ones come below</param>
+    /// <param name="inOrder">otherwise new rows are added at the end</param>
     public void Show<TItem>(Area list, IReadOnlyList<TItem> items, Func<TItem, string> keyOf, Action<TRow, TItem> fill, bool inOrder = false)
     {
         foreach (string gone in rows.Keys.Except(items.Select(keyOf)).ToArray())

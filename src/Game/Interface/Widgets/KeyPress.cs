@@ -5,8 +5,8 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>A key and a pad button that do the same as a click on a button, while its screen is the one on top.</summary>
-[ExecutionOrder(-10)] // a question on the road has its keys before the driver
+/// <summary>A key and a pad button that press a button while its screen is on top.</summary>
+[ExecutionOrder(-10)] // notifications on the road read their keys before the car does
 public sealed class KeyPress : Component
 {
     static readonly List<KeyPress> all = [];
@@ -14,18 +14,18 @@ public sealed class KeyPress : Component
     [Needed] public Button Button = null!;
     public Key Key;
     public PadButton? Pad;
-    public float Patience; // seconds for which it must be held: a thumb slips on the pad's cross, and a finger beside the arrow keys
+    public float Patience; // seconds to hold it, against slips on the pad's cross or beside the arrow keys
 
     float heldFor = float.PositiveInfinity;
 
-    /// <summary>It was let go before it counted.</summary>
+    /// <summary>Raised when the key was released too early.</summary>
     public event Action? LetGo;
 
-    /// <summary>Whether a button may name its key: under another screen, such as the phone, or from beside another button, it would not answer to it.</summary>
+    /// <summary>Whether a button may show its key. It may not if the key would not work: under another screen, or while another button has the focus.</summary>
     public static bool IsNamedOn(SceneObject button) => (button.Get<KeyPress>() is not KeyPress keys || keys.IsEnabled && Focus.IsOnTop(button))
         && (button.Get<Button>() is not Button main || main.IsInteractable && (!main.Confirms || Focus.WouldConfirm(main)));
 
-    /// <summary>Whether a button on top answers to the key, before anybody else.</summary>
+    /// <summary>Whether a visible button uses this key, so that it does nothing else.</summary>
     public static bool IsTaken(Key key)
     {
         foreach (var keys in all)
@@ -50,11 +50,11 @@ public sealed class KeyPress : Component
 
     protected override void Frame()
     {
-        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // on a pad every button drives
+        bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // driving uses every pad button
         if (Patience > 0) isPressed = IsMeant(isPressed, Devices.IsHeld(Key) || Pad is { } held && Devices.IsHeld(held));
         if (!isPressed || !Focus.Reaches(Object) || Focus.LetsTouchesThrough(Object)) return;
         if (Focus.IsOpenToTouches(Object)) Button.Press();
-        Focus.UseUpKey(); // a shield takes it like a click
+        Focus.UseUpKey(); // a shield absorbs it, like a click
     }
 
     bool IsMeant(bool isPressed, bool isHeld)
@@ -63,7 +63,7 @@ public sealed class KeyPress : Component
         if (isPressed)
         {
             heldFor = 0;
-            if (Focus.Reaches(Object)) Focus.UseUpKey(); // it switches nothing else while it waits
+            if (Focus.Reaches(Object)) Focus.UseUpKey(); // it must not trigger anything else while it is held
         }
         else if (isHeld) heldFor += Clock.UnscaledFrameTime;
         else
@@ -78,7 +78,7 @@ public sealed class KeyPress : Component
 
 public static class Escapes
 {
-    /// <summary>The way out of a screen: Escape, or B on a pad.</summary>
+    /// <summary>Adds the way out of a screen: Escape, or B on a pad.</summary>
     public static void AddEscape(this Button button) =>
         button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad) = (button, Key.Escape, PadButton.East));
 }

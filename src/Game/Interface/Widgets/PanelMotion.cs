@@ -8,19 +8,19 @@ namespace Kestrava.Game.Interface.Widgets;
 
 public enum Entrance
 {
-    /// <summary>From a little aside.</summary>
+    /// <summary>Slides in from the side.</summary>
     Panel,
-    /// <summary>Grows the last bit.</summary>
+    /// <summary>Grows slightly to its full size.</summary>
     Dialog,
-    /// <summary>Falls in from above.</summary>
+    /// <summary>Drops in from above.</summary>
     Toast,
-    /// <summary>Something on the driver's screen: springs up.</summary>
+    /// <summary>Springs up; for things on the driver's screen.</summary>
     PopUp,
 }
 
 /// <summary>
-/// Lets an element come in when its object is switched on. <see cref="Leave"/> lets it go out again and then switches the object off; switching it off
-/// directly needs no time.
+/// Animates an element when its object is activated. <see cref="Leave"/> animates it out and then deactivates the object; deactivating it directly skips
+/// the animation.
 /// </summary>
 public sealed class PanelMotion : Component
 {
@@ -42,7 +42,7 @@ public sealed class PanelMotion : Component
 
     protected override void Enabled()
     {
-        place = area.AnchoredPosition; // whoever shows it may have hung it elsewhere
+        place = area.AnchoredPosition; // it may have been moved since the last time
         group.Alpha = 0;
         float duration = Entrance switch
         {

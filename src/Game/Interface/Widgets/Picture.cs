@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>
+/// <summary>Draws something into a frame of any size: a car's photo, a part, an icon. The code that shows it need not know which.
 /// Something to be seen in a frame of any size: a car's photo, a part, a sign. Whoever shows it need not know which.
 /// <code>ConfirmationDialog.Show("BUY?", "BUY", "CANCEL", Buy, price, frame => frame.Car("roadster", 340));</code>
 /// </summary>
@@ -12,10 +12,10 @@ public delegate void Picture(Area frame);
 
 public static class Pictures
 {
-    /// <summary>An icon on its own colour, as large as the frame is high.</summary>
+    /// <summary>An icon on a coloured background, as large as the frame is high.</summary>
     public static Picture Sign(Icon icon, SKColor color) => frame => frame.Signboard(icon, color, frame.SizeDelta.Y > 0 ? frame.SizeDelta.Y : 44);
 
-    /// <summary>The sign of a currency, or of experience (3), as it also stands in texts.</summary>
+    /// <summary>The icon of a currency, or of experience (3), as used in texts.</summary>
     public static Picture Currency(int sprite)
     {
         var sign = Icons.InTexts[sprite]!.Value;

@@ -2,7 +2,7 @@ using Kestrava.Engine.Interface;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>Catches touches and is never seen.</summary>
+/// <summary>Catches touches without being visible.</summary>
 public sealed class RaycastReceiver : Graphic
 {
     public RaycastReceiver() => CatchesTouches = true;

@@ -6,10 +6,10 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>Lets a row slide in from the right while it fades in, in real time.</summary>
+/// <summary>Slides a row in from the right while it fades in, in real time.</summary>
 public sealed class RewardRevealAnimator : Component
 {
-    /// <summary>What moves: something inside the row, for the row itself stands where its column puts it.</summary>
+    /// <summary>The part that moves. It must be inside the row, because the row's own position is set by its column.</summary>
     public Area? slideTarget;
     public float slideDistance = 250; // units
     public float duration = 0.28f; // seconds

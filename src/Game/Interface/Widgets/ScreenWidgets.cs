@@ -7,14 +7,14 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>What many screens have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
+/// <summary>Widgets that many screens share, used like those in <see cref="BasicWidgets"/>.</summary>
 public static class ScreenWidgets
 {
     public const float SheetWidth = 464;
 
     // ---- the frame of a screen
 
-    /// <summary>Top left on every screen but the main menu: the way back, named after where it leads, and the name of this place.</summary>
+    /// <summary>The head of every screen except the main menu, at the top left: a back button that names its destination, and the screen's title.</summary>
     public static Button Head(this Area screen, string title, string back = "Menu")
     {
         var head = screen.Row(18, name: "Head").Hang(At.TopLeft, x: Surfaces.Margin, y: 28);
@@ -24,7 +24,7 @@ public static class ScreenWidgets
         return button;
     }
 
-    /// <summary>A sheet of full glass over the left side; the world, with the car, goes on beside it. Returns its column.</summary>
+    /// <summary>A sheet of full glass over the left side; the world, with the car, stays visible beside it. Returns the sheet's column.</summary>
     public static Area SideSheet(this Area screen, float top = 56)
     {
         var sheet = screen.Child("Sheet").Pillar(0, SheetWidth);
@@ -33,14 +33,14 @@ public static class ScreenWidgets
         return sheet.Column(16).Fill(Surfaces.Margin, top, Surfaces.Margin, Surfaces.Margin);
     }
 
-    /// <summary>Full glass over everything, for reading and choosing. Returns the column in its middle.</summary>
+    /// <summary>Full glass over everything, for reading and choosing. Returns the area in its middle.</summary>
     public static Area FullPage(this Area screen, float width = 1104, float top = 96)
     {
         screen.Child<Surface>("Ground", surface => (surface.Ground, surface.Radius) = (Ground.FullGlass, 0)).Area.Fill();
         return screen.Child("Page").Pillar(0.5f, width, top, Surfaces.Margin);
     }
 
-    /// <summary>A panel on a picture or a map. Glass shows only the world, not what else the interface has drawn.</summary>
+    /// <summary>A panel on top of a picture or a map. Glass would not work there, because it shows only the world and no other interface.</summary>
     public static Area VeilPanel(this Area parent, string name, float padding = 14, float gap = 12)
     {
         var panel = parent.Child(name);
@@ -49,7 +49,7 @@ public static class ScreenWidgets
         return panel;
     }
 
-    /// <summary>Below a screen: which keys do what. Gone while fingers play.</summary>
+    /// <summary>The key hints at the bottom of a screen. They are hidden while the player uses touch.</summary>
     public static Area Hints(this Area screen, params (Hint Hint, string Does)[] hints)
     {
         var row = screen.Row(20, name: "Hints").Hang(At.BottomLeft, x: Surfaces.Margin, y: 22);
@@ -57,9 +57,9 @@ public static class ScreenWidgets
         return row;
     }
 
-    // ---- things to press that hold more than a label
+    // ---- buttons that hold more than a label
 
-    /// <summary>A button that holds whatever is added to its area, one below the other.</summary>
+    /// <summary>A button that holds whatever is added to its area, in a column.</summary>
     public static Button Pressable(this Area parent, string name, PressGround ground = PressGround.Glass, float padding = 12, bool isChosen = false)
     {
         Button button = null!;
@@ -75,10 +75,10 @@ public static class ScreenWidgets
         return button;
     }
 
-    /// <summary>Rings the one among its neighbours. Keys and pad begin there.</summary>
+    /// <summary>Marks the chosen one of several buttons. The focus of keyboard and pad starts there.</summary>
     public static void SetChosen(this Button pressable, bool isChosen) => pressable.IsFirst = pressable.IsChosen = isChosen;
 
-    /// <summary>What it holds stands side by side instead.</summary>
+    /// <summary>Arranges the content of a button side by side.</summary>
     public static Button AsRow(this Button pressable, float gap = 12)
     {
         var padding = pressable.Get<Column>()!.Padding;
@@ -87,7 +87,7 @@ public static class ScreenWidgets
         return pressable;
     }
 
-    /// <summary>Where one of a screen's rooms is chosen: a bar along the lower edge, with icons and words.</summary>
+    /// <summary>Switches between the categories of a screen: a bar along the lower edge, with icons and words.</summary>
     public static Choice CategoryBar(this Area screen, int open, params (Icon Icon, string Name)[] categories)
     {
         Choice choice = null!;
@@ -116,7 +116,7 @@ public static class ScreenWidgets
         return swatch;
     }
 
-    /// <summary>Any colour: strength and brightness on a field, the hue on a line below it.</summary>
+    /// <summary>Picks any colour: saturation and brightness on a field, the hue on a slider below it.</summary>
     public static ColorPicker ColorPicker(this Area parent, SKColor color, float fieldHeight = 116)
     {
         ColorPicker picker = null!;
@@ -137,11 +137,11 @@ public static class ScreenWidgets
 
     // ---- signs
 
-    /// <summary>What a place or an event is, like a road sign: an icon on its own colour.</summary>
+    /// <summary>Stands for a place or an event, like a road sign: an icon on a coloured background.</summary>
     public static Signboard Signboard(this Area parent, Icon icon, SKColor color, float size = 44) =>
         parent.Child<Signboard>("Sign", sign => (sign.Icon, sign.Color, sign.Size) = (icon, color, size));
 
-    /// <summary>A measure with a name, a figure and how much of the most it is.</summary>
+    /// <summary>A named value, with a line that shows its share of the maximum.</summary>
     public static Area Measure(this Area parent, Icon icon, string name, string figure, float part, SKColor? color = null)
     {
         var measure = parent.Column(8, name);
@@ -153,7 +153,7 @@ public static class ScreenWidgets
         return measure;
     }
 
-    /// <summary>Something that was won: its icon, how much, and what it is.</summary>
+    /// <summary>A reward: its icon, the amount, and what it is.</summary>
     public static Area Reward(this Area parent, Icon icon, SKColor color, string amount, string what)
     {
         var plate = parent.Panel("Reward", Ground.Card, 14);
@@ -166,11 +166,11 @@ public static class ScreenWidgets
         return plate;
     }
 
-    /// <summary>Stars that are won, of three.</summary>
+    /// <summary>The stars won, out of three.</summary>
     public static StarRow Stars(this Area parent, int won, float size = 18) =>
         parent.Child<StarRow>("Stars", stars => (stars.Won, stars.Size) = (won, size));
 
-    /// <summary>What stands where a list is empty. Add the button that helps.</summary>
+    /// <summary>Shown in place of an empty list. Add the button that helps.</summary>
     public static Area Nothing(this Area parent, Icon icon, string text)
     {
         var middle = parent.Column(14, "Nothing");
@@ -180,10 +180,10 @@ public static class ScreenWidgets
         return middle;
     }
 
-    /// <summary>Something goes on whose end nobody knows: lights run along a lane line.</summary>
+    /// <summary>Shows that something is in progress and may take any time: lights run along a line of dashes.</summary>
     public static RunningLane Running(this Area parent) => parent.Child<RunningLane>("Running");
 
-    /// <summary>An amount is red as long as the player cannot pay it; the button beside it stays and says why.</summary>
+    /// <summary>A price, red while the player cannot afford it. The button beside it stays enabled, and tells the reason.</summary>
     public static Text Price(this Area parent, string price, Func<bool>? canPay = null, TextStyle? style = null)
     {
         var text = parent.Text(price, style ?? Letters.BodyBold);
@@ -191,7 +191,7 @@ public static class ScreenWidgets
         return text;
     }
 
-    /// <summary>Money may come, or go, while he looks at it.</summary>
+    /// <summary>Updates the colour every frame, because the player's money may change.</summary>
     sealed class PriceColor : Component
     {
         [Needed] public Text Price = null!;

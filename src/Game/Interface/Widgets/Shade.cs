@@ -5,10 +5,10 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>The world darkens softly towards an edge that carries text.</summary>
+/// <summary>Darkens the world softly towards an edge with text.</summary>
 public sealed class Shade : Graphic
 {
-    /// <summary>Where it is darkest, see <see cref="At"/>.</summary>
+    /// <summary>The edge where it is darkest, see <see cref="At"/>.</summary>
     public Vector2 From = At.Top;
     public float Strength = 0.48f;
 

@@ -11,9 +11,9 @@ public enum Ground
     FullGlass,
     /// <summary>Dialogs over other panels.</summary>
     DialogGlass,
-    /// <summary>The place you are at, toasts.</summary>
+    /// <summary>The current place in a menu, toasts.</summary>
     Paper,
-    /// <summary>Something inside a panel.</summary>
+    /// <summary>Elements inside a panel.</summary>
     Card,
     /// <summary>A card that is chosen.</summary>
     ChosenCard,
@@ -21,7 +21,7 @@ public enum Ground
     Veil,
 }
 
-/// <summary>The ground of a panel. A pointer does not get through it.</summary>
+/// <summary>The background of a panel. It catches the pointer.</summary>
 public sealed class Surface : Graphic
 {
     public Ground Ground;
@@ -29,7 +29,7 @@ public sealed class Surface : Graphic
 
     public Surface() => CatchesTouches = true;
 
-    /// <summary>What stands inside a panel has tighter corners, what covers the screen has none.</summary>
+    /// <summary>Elements inside a panel have tighter corners, those that cover the screen have none.</summary>
     public static float RadiusOf(Ground ground) => ground switch
     {
         Ground.DialogGlass => Surfaces.Dialog,
@@ -62,7 +62,7 @@ public sealed class Surface : Graphic
                 break;
             case Ground.ChosenCard:
                 pen.Box(box, Ink.Steel, Radius);
-                pen.Outline(box, Ink.Light.WithAlpha(70), Radius, 1); // a bright one means the focus
+                pen.Outline(box, Ink.Light.WithAlpha(70), Radius, 1); // faint, because a bright outline marks the focus
                 break;
             case Ground.Veil:
                 pen.Box(box, Ink.Night.WithAlpha(150), Radius);

@@ -4,10 +4,10 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>A press by which the player goes on, from wherever he reads or watches: with the mouse, a finger, keys or the pad.</summary>
+/// <summary>A press with any device that takes the player on from something they are reading or watching.</summary>
 public static class Tap
 {
-    /// <summary>News that lie above have buttons of their own: a press on one means that alone.</summary>
+    /// <summary>A press on a button does not count, for example on a notification above.</summary>
     public static bool WasMade => IsPointed ? !IsOnControl
         : Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(Key.Escape)
         || Devices.WasPressed(PadButton.South) || Devices.WasPressed(PadButton.East);

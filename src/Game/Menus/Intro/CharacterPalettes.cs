@@ -3,7 +3,7 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Menus.Intro;
 
-/// <summary>The colours that a character may have in each of its eight regions, and combinations that go well together.</summary>
+/// <summary>The colours to choose from in each of a character's eight regions, and presets that go well together.</summary>
 public static class CharacterPalettes
 {
     public const int Regions = PersonSurface.Regions;
@@ -20,7 +20,7 @@ public static class CharacterPalettes
     static readonly NetworkColor[][] palettes =
         [EyePalette, SkinPalette, HairPalette, TopSecondaryPalette, TopMainPalette, DetailPalette, BottomPalette, ShoesPalette];
 
-    /// <summary>For each preset the place of its colour in the palette of each region.</summary>
+    /// <summary>One preset each, with a digit per region: the index of its colour in that region's palette.</summary>
     public static readonly string[] PresetIndexCombos =
     [
         "01101011", "12000400", "20312323", "33223032", "44034004", "02425151", "31542225", "53151310", "05030500", "10205411", "52312021", "24133245",
@@ -30,7 +30,7 @@ public static class CharacterPalettes
 
     public static NetworkColor[] Of(int region) => palettes[Math.Clamp(region, 0, Regions - 1)];
 
-    /// <summary>Any other index than that of a preset gives each region a colour by chance.</summary>
+    /// <summary>If the index is not that of a preset, every region gets a random colour.</summary>
     public static void ApplyPresetToColors(int presetIndex, NetworkColor[]? colors)
     {
         if (colors is null || colors.Length < Regions) return;
@@ -42,7 +42,7 @@ public static class CharacterPalettes
         }
     }
 
-    /// <summary>Alike to the eye; how opaque they are does not matter.</summary>
+    /// <summary>Whether two colours look alike; their opacity is ignored.</summary>
     public static bool ColorsMatch(NetworkColor a, NetworkColor b)
     {
         const float Tolerance = 0.01f * 255;

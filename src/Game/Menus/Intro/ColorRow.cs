@@ -9,8 +9,8 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Menus.Intro;
 
-/// <summary>The colours of one region: a swatch for each, and a last one that opens the picker below the row.</summary>
-[ExecutionOrder(-11)] // the key that closes the picker leaves its screen open
+/// <summary>The colours of one region: a swatch for each, and a last one that opens a picker below the row.</summary>
+[ExecutionOrder(-11)] // reads Escape first, so that it closes the picker and not the screen
 public sealed class ColorRow : Component
 {
     const float SwatchSize = 32;
@@ -53,7 +53,7 @@ public sealed class ColorRow : Component
         return swatch;
     }
 
-    /// <summary>A colour that looks like one of the palette ticks that one; any other is the player's own.</summary>
+    /// <summary>Ticks the swatch that looks like this colour, or the last one if the colour is the player's own.</summary>
     public void Show(NetworkColor color)
     {
         var palette = CharacterPalettes.Of(Region);
@@ -75,13 +75,13 @@ public sealed class ColorRow : Component
         bool opens = !picker.Object.IsActiveSelf;
         if (opens) ColorPickerOpened?.Invoke();
         picker.Object.SetActive(opens);
-        own.Button.Object.Shield(); // it closes it too
+        own.Button.Object.Shield(); // a second click would close it again
         if (opens && Object.FindInParents<ScrollView>() is ScrollView list) StartRoutine(ShowIn(list));
     }
 
     IEnumerator<Wait> ShowIn(ScrollView list)
     {
-        yield return Wait.NextFrame; // only then the list knows its new height
+        yield return Wait.NextFrame; // the list has its new height only then
         list.Show(picker);
     }
 

@@ -7,12 +7,12 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Menus.Intro;
 
-/// <summary>The second step: a body and its colours. The person on the stage wears each colour while it is still being mixed.</summary>
+/// <summary>The second step: a character model and its colours. The preview on the stage shows each colour while it is still being mixed.</summary>
 public sealed class IntroCharacterCustomizationPanel : Component
 {
     const int Legs = 6;
 
-    static readonly (string Name, int Region)[] regions = // a T-shirt is a top as a jacket is; its second color is that of the collar
+    static readonly (string Name, int Region)[] regions = // names that fit all clothes: "Top" may be a T-shirt or a jacket, "Second color" its collar
         [("Eyes", 0), ("Skin", 1), ("Hair", 2), ("Top", 4), ("Second color", 3), ("Details", 5), ("Bottom", Legs), ("Shoes", 7)];
 
     [Needed] public Button finishButton = null!, backButton = null!, randomPresetButton = null!, previousCharacterButton = null!, nextCharacterButton = null!;
@@ -37,7 +37,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
         var finish = buttons.MainButton("Done", Icons.Next);
         (finish.Area.SizeDelta, finish.Area.Grow) = (new(0, 56), 1);
 
-        var models = screen.Row(10, name: "Models").Hang(At.Bottom, x: 232, y: Surfaces.Margin); // below the person
+        var models = screen.Row(10, name: "Models").Hang(At.Bottom, x: 232, y: Surfaces.Margin); // below the preview
         var previous = models.IconButton(Icons.Back, 48);
         var random = models.Button("Random", Icons.Recover);
         random.Area.SizeDelta = new(150, 48);
@@ -116,7 +116,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
         foreach (var row in colorSections) row.CloseColorPicker();
     }
 
-    // ---- colours by chance
+    // ---- random colours
 
     public bool FillRandomPreset(NetworkColor[]? targetColors)
     {
@@ -125,7 +125,7 @@ public sealed class IntroCharacterCustomizationPanel : Component
         return true;
     }
 
-    /// <summary>Never the same twice in a row.</summary>
+    /// <summary>Never picks the same preset twice in a row.</summary>
     public int PickRandomPresetIndex()
     {
         int count = CharacterPalettes.PresetIndexCombos.Length, drawn = Random.Shared.Next(count);

@@ -10,14 +10,14 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus.Intro;
 
-/// <summary>The first step: a name and a picture. Whoever writes too short a name keeps the one that was proposed.</summary>
+/// <summary>The first step: a name and a picture. If the name is too short, the proposed one is used.</summary>
 public sealed class IntroNicknameSelectionPanel : Component
 {
     public const int ShortestName = 3, LongestName = 16;
     public const string Rule = "Latin letters, digits, - . and _, 3 to 16.";
 
-    const int PictureRows = 4; // few, so that arrows soon get past them
-    const float PictureSize = 54, PictureFrame = 2, PictureGap = 8; // the next column peeps in, which says that there are more
+    const int PictureRows = 4; // only a few, so that arrow keys soon get past them
+    const float PictureSize = 54, PictureFrame = 2, PictureGap = 8; // a strip of the next column shows that there are more
 
     [Needed] public InputField nicknameInput = null!;
     [Needed] public Button nextButton = null!;
@@ -49,7 +49,7 @@ public sealed class IntroNicknameSelectionPanel : Component
             (panel.nicknameInput, panel.nextButton, panel.selectedProfilePictureImage, panel.profilePictureContainer) = (field, next, picture, table));
     }
 
-    /// <summary>A field for a name, and below it what a name consists of.</summary>
+    /// <summary>Adds a field for a name, and below it the rules for names.</summary>
     public static InputField AddName(Area column, Area below)
     {
         column.Text("Your name", Letters.Label, Ink.Soft);
@@ -80,7 +80,7 @@ public sealed class IntroNicknameSelectionPanel : Component
         ProposePicture(initialPictureId);
     }
 
-    /// <summary>The server knows the player already.</summary>
+    /// <summary>Shows the name and picture that the server has for this player.</summary>
     public void ApplyPrefill(string? nickname, int profilePictureId)
     {
         if (SanitizeNicknameInput(nickname) is { Length: > 0 } known) _fallbackNickname = known;

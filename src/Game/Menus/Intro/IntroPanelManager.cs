@@ -24,8 +24,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Menus.Intro;
 
 /// <summary>
-/// Who are you? A name and a picture first, then how one looks. A new player is asked at the first start, and what was answered stays; everybody
-/// else comes here from the profile and may leave without changing anything.
+/// Asks for the player's name and picture, then for their looks. New players see it at the first start, and their answers are kept; everybody
+/// else opens it from the profile, and can leave without changes.
 /// </summary>
 public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
 {
@@ -39,7 +39,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     [Needed] public PreviewCharacter Preview = null!;
     [Needed] public Area[] Sheets = null!; // the columns of both steps
     [Needed] public Text[] Steps = null!;
-    [Needed] public Group Looks = null!;   // the second step: off while the server is asked, for what has been sent can't change any more
+    [Needed] public Group Looks = null!;   // the second step; disabled while the server checks the profile, because what was sent can no longer change
 
     readonly NetworkColor[] _regionColors = new NetworkColor[CharacterPalettes.Regions];
     string _nickname = "", _startupManagedNickname = "", _ftueStartingNickname = "";
@@ -48,7 +48,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     IntroMode _currentMode;
     bool _startupProfileCommittedThisSession;
     double _ftueFlowStartedAt;
-    Transform? seenBefore; // what the camera circled
+    Transform? seenBefore; // the camera's previous target
 
     static ProfilePictureDatabase? Pictures => References.ProfilePictureDatabase;
 
@@ -95,7 +95,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         APIManager.OnNameRefused -= HandleNameRefused;
     }
 
-    /// <summary>What waited for the server has ended with the screen.</summary>
+    /// <summary>A wait for the server ends with the screen, so the second step must be enabled again.</summary>
     protected override void Disabled()
     {
         Looks.IsInteractable = true;
@@ -110,7 +110,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         GameAnalytics.LogFtueStart((int)startStep);
         if (startStep < IntroFlowStep.Character) ShowNicknameStep();
         else ShowCharacterStep();
-        if (_startupManagedNickname.Length > 0) APIManager.Instance!.RegisterStartupSeededProfile(); // the server may answer at once
+        if (_startupManagedNickname.Length > 0) APIManager.Instance!.RegisterStartupSeededProfile(); // last, because the server may answer at once
         (_ftueFlowStartedAt, _ftueStartingNickname) = (Clock.UnscaledTime, _nickname);
     }
 
@@ -129,7 +129,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         customizationPanelController.Setup(_characterModelId, _regionColors);
         float top = mode == IntroMode.EditProfile ? TopBelowBackButton : TopOfFirstRun;
         foreach (var sheet in Sheets) sheet.OffsetMax = sheet.OffsetMax with { Y = -top };
-        int last = mode == IntroMode.EditProfile ? Steps.Length : Steps.Length + 1; // the first car
+        int last = mode == IntroMode.EditProfile ? Steps.Length : Steps.Length + 1; // plus the choice of the first car
         for (int i = 0; i < Steps.Length; i++) Steps[i].Content = $"Step {i + 1} of {last}";
     }
 
@@ -146,7 +146,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         (_onCompleted, _onCancelled) = (null, null);
     }
 
-    /// <summary>The person takes the car's place on the stage.</summary>
+    /// <summary>Shows the character on the stage instead of the car, or the car again.</summary>
     public void SetIntroVisible(bool visible)
     {
         if (!visible) Preview.Leave();
@@ -171,7 +171,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     public bool HasInternalBack => characterCustomizationPanel.IsActive;
     public string InternalBackLabel => "Back";
 
-    /// <summary>From the looks to the name, unless the server has that already. What was chosen stays.</summary>
+    /// <summary>Goes back from the looks to the name, unless the profile is being sent. What was chosen is kept.</summary>
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
@@ -179,7 +179,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         return true;
     }
 
-    /// <summary>From the store, to which the balances lead from here too.</summary>
+    /// <summary>The player is back from the store, which can be opened from the balances.</summary>
     public void ComeBack()
     {
         SetIntroVisible(true);
@@ -204,7 +204,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
-    // ---- what is known already
+    // ---- the saved profile
 
     void InitializeWorkingStateFromSaved()
     {
@@ -225,7 +225,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
             _regionColors[region] = saved?.Count == _regionColors.Length ? new(saved[region]) : NetworkColor.White;
     }
 
-    /// <summary>A new player on a new machine: a name and picture made for it, unless the server knows better.</summary>
+    /// <summary>For a new player on a new device: proposes a generated name and picture, until the server sends saved ones.</summary>
     void ProposeProfile(APIManager account, UserDetails? details)
     {
         _nickname = _startupManagedNickname = RandomNameGenerator.GenerateFromSeed(account.DeviceId);
@@ -241,7 +241,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     public static bool AreAllWhite(NetworkColor[]? colors) =>
         colors is null || colors.Length < CharacterPalettes.Regions || colors.All(static color => color == NetworkColor.White);
 
-    /// <summary>The server's name and picture count only as long as the player has changed nothing.</summary>
+    /// <summary>Uses the server's name and picture only if the player has not changed the proposed ones.</summary>
     void HandleStartupProfilePrefillAvailable(string nickname, int profilePictureId)
     {
         if (_currentMode == IntroMode.EditProfile || _startupProfileCommittedThisSession) return;
@@ -255,13 +255,13 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         if (isAsking) nicknamePanelController.ApplyPrefill(_nickname, _profilePictureId);
     }
 
-    /// <summary>He has read it: "Done" does not ask for the same name again.</summary>
+    /// <summary>The player has already been told, so "Done" must not send the refused name again.</summary>
     void HandleNameRefused(string refused, string kept)
     {
         if (_nickname == refused) _nickname = kept;
     }
 
-    // ---- the first step is done
+    // ---- end of the first step
 
     void HandleNicknameNext(string nickname, int profilePictureId)
     {
@@ -274,7 +274,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         ShowCharacterStep();
     }
 
-    /// <summary>The server hears of it with the second step, or at the next login if he leaves before.</summary>
+    /// <summary>The server receives it with the second step, or at the next login if the player quits before that.</summary>
     void SaveNicknameStepToUserDetails()
     {
         if (_currentMode != IntroMode.EditProfile) SaveToUserDetails(IntroFlowStep.Character, saveColors: false, isUnsent: true);
@@ -283,7 +283,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     bool HasChangedName => _ftueStartingNickname.Trim() != _nickname.Trim();
     int SecondsOfFlow => Math.Max(0, Maths.RoundToInt((float)(Clock.UnscaledTime - _ftueFlowStartedAt)));
 
-    // ---- another body
+    // ---- changing the model
 
     void CycleCharacterModel(int direction)
     {
@@ -313,7 +313,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         customizationPanelController.SetCharacterModel(characterModelId);
     }
 
-    // ---- the second step is done
+    // ---- end of the second step
 
     IEnumerator<Wait> HandleCustomizationFinish(int characterModelId, NetworkColor[] regionColors)
     {
@@ -324,14 +324,14 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         var known = UserDetails.Instance is { Account.HasUnsentProfile: true } ? null : APIManager.CurrentUserProfile;
         if (!isUnsent && (known is null || (_nickname, _profilePictureId) != (known.Username, known.SelectedProfilePictureId)))
         {
-            // what he leaves as it is may have changed on another device
+            // send only what was changed here: the rest may be newer on another device
             var update = APIManager.Instance!.SendProfileAsync(_nickname == known?.Username ? null : _nickname,
                 _profilePictureId == known?.SelectedProfilePictureId ? null : _profilePictureId);
             Looks.IsInteractable = false;
             yield return Wait.Until(() => update.IsCompleted);
             Looks.IsInteractable = true;
             var (answer, refusal) = update.Result;
-            if (answer.StatusCode == 0) isUnsent = true; // nobody has refused it
+            if (answer.StatusCode == 0) isUnsent = true; // no answer, so it is sent later
             else if (refusal is not null || !answer.IsSuccess) Refuse(refusal ?? answer);
             else if (answer.Data is { } accepted) (_nickname, _profilePictureId) = (accepted.Username ?? _nickname, accepted.SelectedProfilePictureId);
         }
@@ -346,7 +346,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         completed?.Invoke();
     }
 
-    /// <summary>The server keeps the old name, and so does the game. A new player has never chosen that one, and goes on to the cars: he is told.</summary>
+    /// <summary>The server keeps the old name, and so does the game. New players are told, because they never chose that name and go on to the cars.</summary>
     void Refuse(APIManager.ApiResponse<APIManager.ProfileUpdateResponse> refusal)
     {
         Log.Error($"Failed to update profile: {refusal.Reason}");

@@ -10,8 +10,8 @@ using Kestrava.Game.Characters;
 namespace Kestrava.Game.Menus.Intro;
 
 /// <summary>
-/// The person on the menu's stage, who stays until the next one is there. Of several wishes the newest wins, and colours wait for whoever is still on
-/// the way.
+/// The character on the menu's stage. It stays until the next one has loaded. Of several requests the newest wins, and colours are kept until their
+/// model has arrived.
 /// </summary>
 public sealed class PreviewCharacter : Component
 {
@@ -20,7 +20,7 @@ public sealed class PreviewCharacter : Component
     int shownModel = -1;
     NetworkColor[]? waitingColors;
 
-    /// <summary>The stage is lit for cars; whoever stands there in person wants to see a face and clothes.</summary>
+    /// <summary>Adds light for face and clothes, because the stage is lit for cars.</summary>
     protected override void Created()
     {
         AddLamp(new(-2.1f, 2.5f, 3.2f), new(1, 0.90f, 0.80f), 4);
@@ -61,7 +61,7 @@ public sealed class PreviewCharacter : Component
         if (person == null) return;
         person.SetActive(true);
         person.Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
-        if (person.FindInChildren<SkinnedRenderer>() is SkinnedRenderer body) body.IsFocus = true; // with a face, whatever it costs
+        if (person.FindInChildren<SkinnedRenderer>() is SkinnedRenderer body) body.IsFocus = true; // in full detail, even on slow machines
         paint = person.FindInChildren<CharacterPaintManager>();
         if (paint == null)
         {

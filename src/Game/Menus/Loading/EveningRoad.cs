@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Menus.Loading;
 
-/// <summary>A road into the evening, painted with a few shapes: it is there in the first frame, before any content is. Progress drives along it.</summary>
+/// <summary>A road into the evening, drawn from simple shapes, so that it is there before any content has loaded. Progress moves the view along it.</summary>
 public sealed class EveningRoad : Graphic
 {
     const float Horizon = 0.5f, SunAt = 0.62f; // parts of the height and the width
@@ -21,7 +21,7 @@ public sealed class EveningRoad : Graphic
     SKPath? trees;
     (float, float) paintedFor;
 
-    /// <summary>How far one has driven, in dashes.</summary>
+    /// <summary>The distance driven, in dashes.</summary>
     public float Way;
 
     protected override void Draw(Pen pen)
@@ -51,10 +51,10 @@ public sealed class EveningRoad : Graphic
         }
     }
 
-    /// <summary>A piece of the road between two distances; the sides are −1 and 1.</summary>
+    /// <summary>Draws a piece of the road between two distances; its sides are at −1 and 1.</summary>
     static void Quad(Pen pen, float x, float horizon, float height, float far, float near, float left, float right, SKColor color)
     {
-        float depth = height - horizon, half = depth * 1.5f, drift = -depth * 0.5f; // the road comes from a little aside
+        float depth = height - horizon, half = depth * 1.5f, drift = -depth * 0.5f; // the road approaches slightly from one side
         using var shape = new SKPathBuilder();
         shape.MoveTo(x + (drift + left * half) * far, horizon + depth * far);
         shape.LineTo(x + (drift + right * half) * far, horizon + depth * far);

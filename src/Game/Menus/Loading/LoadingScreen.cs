@@ -20,7 +20,7 @@ public static class LoadingScreen
         var canvas = Canvas.New("Canvas", OverEverything, top);
         var screen = canvas.Area;
         screen.Object.Add<RaycastReceiver>();
-        screen.Object.Add<FocusPanel>(curtain => curtain.StaysOnTop = true); // keys mean nothing meanwhile
+        screen.Object.Add<FocusPanel>(curtain => curtain.StaysOnTop = true); // blocks all keys while loading
         var road = screen.Child<EveningRoad>();
         road.Area.Fill();
         var shade = screen.Child<Shade>();
@@ -42,7 +42,7 @@ public static class LoadingScreen
         return top;
     }
 
-    /// <summary>Writes the percentage and drives on as the bar fills.</summary>
+    /// <summary>Shows the percentage, and moves the road as the bar fills.</summary>
     sealed class LoadingFigures : Component
     {
         const string NextTip = "next_tip";
@@ -53,7 +53,7 @@ public static class LoadingScreen
         [Needed] public EveningRoad Road = null!;
         [Needed] public Text Tip = null!;
 
-        /// <summary>What the first drive needs comes first.</summary>
+        /// <summary>Tips for the first drive come first.</summary>
         static string[] Tips =>
         [
             $"Stuck? {SignOf(RoadKeys.Recover)} puts the car back on its wheels, and pressed again, onto the road.",
@@ -68,11 +68,11 @@ public static class LoadingScreen
 
         int shown = -1;
 
-        /// <summary>Another one each time, also after a new start: few drive often enough in one evening to read them all.</summary>
+        /// <summary>Shows a different tip each time, even after a restart, because few players load often enough in one evening to see them all.</summary>
         protected override void Enabled()
         {
             int tip = Preferences.GetInt(NextTip);
-            string[] tips = Devices.LastUsed == DeviceKind.Touch ? Tips[2..] : Tips; // fingers press no keys
+            string[] tips = Devices.LastUsed == DeviceKind.Touch ? Tips[2..] : Tips; // skips the tips about keys
             Tip.Content = tips[tip % tips.Length];
             Preferences.SetInt(NextTip, (tip + 1) % tips.Length);
         }

@@ -16,13 +16,13 @@ namespace Kestrava.Game.Menus.Loading;
 public sealed class LoadingScreenSingleton : Component
 {
     const float Full = 0.999f;
-    const float LongestStep = 0.05f; // s; after a long frame the scene behind needs a few more to stand where it should
+    const float LongestStep = 0.05f; // seconds; after a long frame the scene behind needs a few more frames to settle
 
     public static LoadingScreenSingleton? Instance => Only<LoadingScreenSingleton>.Living;
 
-    /// <summary>Shown and hidden as a whole.</summary>
+    /// <summary>The object that is shown and hidden.</summary>
     [Needed] public SceneObject canvas = null!;
-    /// <summary>What tells how far the load is.</summary>
+    /// <summary>The parts that show the progress.</summary>
     public SceneObject? figures;
     public RoadBar? fillImage;
     public bool isVisible;
@@ -56,7 +56,7 @@ public sealed class LoadingScreenSingleton : Component
 
     public void SetProgress(float normalized) => _targetFill = MathF.Max(_targetFill, Maths.Clamp01(normalized));
 
-    /// <summary>Nothing comes any more: only the picture stays, behind whoever says why.</summary>
+    /// <summary>Loading has failed: hides the progress, and leaves only the picture behind the error message.</summary>
     public void GiveUp()
     {
         if (figures != null) figures.SetActive(false);
@@ -66,11 +66,11 @@ public sealed class LoadingScreenSingleton : Component
     public void Complete()
     {
         if (isVisible && !_completing) TidyMemory();
-        Audio.MixesFarAhead = false; // the engine shall be heard as soon as the road is seen
+        Audio.MixesFarAhead = false; // so that the engine is heard as soon as the road appears
         (_completing, _targetFill) = (true, 1);
     }
 
-    /// <summary>Loading leaves as much rubbish and holes as what it brings. Nobody feels it now when they go.</summary>
+    /// <summary>Loading leaves much garbage and fragmented memory. The loading screen hides the time that it takes to clean up.</summary>
     static void TidyMemory() => Shelf.Tidy(static () =>
     {
         GCSettings.LargeObjectHeapCompactionMode = GCLargeObjectHeapCompactionMode.CompactOnce;

@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Menus.Loading;
 
-/// <summary>Loading is a road: its centre line fills, and you drive at the end of it.</summary>
+/// <summary>A loading bar like a road: its centre line fills, with the player's arrow at the end.</summary>
 public sealed class RoadBar : Graphic
 {
     const float Arrow = 26;

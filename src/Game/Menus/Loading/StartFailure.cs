@@ -18,6 +18,6 @@ public static class StartFailure
         var quit = panel.Button("Quit");
         quit.Clicked += GameLoop.Quit;
         quit.AddEscape();
-        panel.Object.Add<FocusPanel>(static keys => keys.StaysOnTop = true); // or the loading screen keeps them
+        panel.Object.Add<FocusPanel>(static keys => keys.StaysOnTop = true); // otherwise the loading screen keeps all keys
     }
 }

@@ -11,7 +11,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>The three tasks of the day, how far they are, and how long they stay. What is done can be claimed from here.</summary>
+/// <summary>The three daily tasks with their progress, and the time left for them. Rewards can be claimed here.</summary>
 public sealed class MainMenuDailyTasksWidget : Component
 {
     const double TimerUpdateInterval = 1; // s
@@ -92,7 +92,7 @@ public sealed class MainMenuDailyTasksWidget : Component
     }
 }
 
-/// <summary>One task: what to do, how far it is, and once it is done the button that pays.</summary>
+/// <summary>One task: its description, its progress and, when it is completed, the button for the reward.</summary>
 public sealed class MainMenuDailyTaskRowUI : Component
 {
     [Needed] public Text taskNameText = null!, progressText = null!;

@@ -7,7 +7,7 @@ using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>The main menu: who plays, where one can go, the car on its stage, and the way out onto the island.</summary>
+/// <summary>The main menu: the player, the places to go, the car on its stage, and the button to start driving.</summary>
 public static class MainMenuPanel
 {
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
@@ -29,14 +29,14 @@ public static class MainMenuPanel
     {
         screen.Child<Shade>().Area.Band(1, 130);
         var left = screen.Child<Shade>();
-        (left.From, left.Strength) = (At.Left, 0.8f); // a white line of the road runs behind the words
+        (left.From, left.Strength) = (At.Left, 0.8f); // strong, because a white road marking is behind the text
         left.Area.Pillar(0, 430);
         var below = screen.Child<Shade>();
         below.From = At.Bottom;
         below.Area.Band(0, 200);
     }
 
-    /// <summary>Who plays, with the way to the next level. Leads to the profile.</summary>
+    /// <summary>The player's name and picture, and the progress to the next level. Leads to the profile.</summary>
     static void AddPlayer(Area screen)
     {
         var player = screen.Pressable("Player", PressGround.None, 8).AsRow(14);
@@ -63,7 +63,7 @@ public static class MainMenuPanel
         });
     }
 
-    /// <summary>Straight onto the road, or first to the rooms.</summary>
+    /// <summary>One button to start driving at once, and one for the list of rooms.</summary>
     static void AddDrive(Area screen)
     {
         var corner = screen.Column(12, "Drive").Hang(At.BottomRight, 276, x: Surfaces.Margin, y: Surfaces.Margin);

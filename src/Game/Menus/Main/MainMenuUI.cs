@@ -7,7 +7,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>Tells who plays: name, picture, level and the way to the next one.</summary>
+/// <summary>Shows the player's name, picture and level, and the progress to the next one.</summary>
 public sealed class MainMenuUI : Component
 {
     [Needed] public Avatar profilePictureImage = null!;

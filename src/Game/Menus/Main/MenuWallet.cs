@@ -10,7 +10,7 @@ using Kestrava.Game.Social;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>Top right on every screen of the menu: the balances, and on the main one the ways to the settings and out of the game.</summary>
+/// <summary>At the top right of every menu screen: the balances and, in the main menu, the buttons for messages, settings and quitting.</summary>
 public sealed class MenuWallet : Component
 {
     const float ButtonSize = 36;
@@ -34,7 +34,7 @@ public sealed class MenuWallet : Component
         screen.Object.Add<MenuWallet>(wallet => (wallet.Settings, wallet.Bell, wallet.Quit) = (settings, bell, quit));
     }
 
-    /// <summary>Pressing an amount leads to where more is sold.</summary>
+    /// <summary>Pressing a balance opens the store where the currency is sold.</summary>
     static void AddBalance(Area row, CurrencyType currency)
     {
         var balance = row.Pressable("Balance", PressGround.None, 10).AsRow(9);

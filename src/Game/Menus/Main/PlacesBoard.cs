@@ -12,14 +12,14 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>A distance board: where to, and how much is there.</summary>
+/// <summary>The places to go from the main menu, like a road sign, with a figure for each.</summary>
 public sealed class PlacesBoard : Component
 {
-    const float Inset = 17; // the icons stand on the margin, and the light of a row reaches beyond it
+    const float Inset = 17; // aligns the icons with the margin; a row's highlight reaches beyond it
 
     [Needed] public PlaceLook Garage = null!, Store = null!, Inventory = null!, Progress = null!;
 
-    readonly Dictionary<string, int> fitted = []; // parts by car, for reading every save would cost a frame each time the menu opens
+    readonly Dictionary<string, int> fitted = []; // number of parts by car, cached because reading every save takes a frame
     int shownReady, shownCrates;
     double nextLookAtCrates;
 
@@ -38,7 +38,7 @@ public sealed class PlacesBoard : Component
         places = board.Object.Add<PlacesBoard>(made => (made.Garage, made.Store, made.Inventory, made.Progress) = (garage, store, inventory, progress));
     }
 
-    /// <summary>Straight to the crates when one of them waits.</summary>
+    /// <summary>Opens the crates directly if one of them is ready.</summary>
     void GoStore()
     {
         if (shownCrates > 0) StoreManager.OpenCrates();
@@ -83,7 +83,7 @@ public sealed class PlacesBoard : Component
         (place.Figure, place.Calls) = (ready > 0 ? $"{ready} ready" : "", ready > 0);
     }
 
-    /// <summary>Those that can be opened now for nothing.</summary>
+    /// <summary>Crates that can be opened now for free.</summary>
     static int CountReadyCrates()
     {
         int ready = 0;

@@ -11,7 +11,7 @@ public sealed class RankBadge : Graphic, IContent
 
     int rank = 1;
 
-    /// <summary>Nobody is without a rank; higher ones than there are pictures wear the last.</summary>
+    /// <summary>Values below 1 are ignored, and values above the highest rank show the highest.</summary>
     public int Rank { get => rank; set => rank = value >= 1 ? Math.Min(value, MostRanks) : rank; }
 
     public RankBadge() => Color = Ink.Gold;

@@ -8,7 +8,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>Over the main button: whether one drives with others, and how many are on the road.</summary>
+/// <summary>Above the main button: the state of the connection, and the number of players online.</summary>
 public sealed class RoomSign : Component
 {
     [Needed] public Text Where = null!, Players = null!;

@@ -13,7 +13,7 @@ namespace Kestrava.Game.Menus.Main;
 
 public enum SocialPlatform { Instagram, TikTok, YouTube }
 
-/// <summary>One page of the game elsewhere, and what following it is worth.</summary>
+/// <summary>One of the game's pages on a social platform, and the reward for following it.</summary>
 public sealed class SocialFollowRewardEntry
 {
     public SocialPlatform platform;
@@ -26,7 +26,7 @@ public sealed class SocialFollowRewardEntry
 }
 
 /// <summary>
-/// Leads to the pages in <c>content/follow.json</c> and pays, once for each, when the player comes back. The others close ranks.
+/// Opens the pages in <c>content/follow.json</c>, and pays once for each when the player comes back. Pages that have been paid for are removed.
 /// </summary>
 public sealed class SocialFollowRewardButtons : Component
 {
@@ -90,7 +90,7 @@ public sealed class SocialFollowRewardButtons : Component
         RefreshUI();
     }
 
-    /// <summary>Only a web address is handed to the system, never a file or a program.</summary>
+    /// <summary>Passes only web addresses to the system, never files or programs.</summary>
     static void Open(string url)
     {
         if (Uri.TryCreate(url, UriKind.Absolute, out var address) && (address.Scheme == Uri.UriSchemeHttps || address.Scheme == Uri.UriSchemeHttp))

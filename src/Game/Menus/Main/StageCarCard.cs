@@ -12,7 +12,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus.Main;
 
-/// <summary>Which car stands on the stage and how it is; its engine roars under the round button.</summary>
+/// <summary>The name, score and condition of the car on the stage, and a round button that revs its engine.</summary>
 public sealed class StageCarCard : Component
 {
     [Needed] public SceneObject Card = null!;
@@ -22,8 +22,8 @@ public sealed class StageCarCard : Component
     [Needed] public MenuEngineRevButton Rev = null!;
     [Needed] public KeyHint RevKey = null!, NextCar = null!;
 
-    /// <param name="revKey">what tells of the key that revs the engine</param>
-    /// <param name="nextCar">what tells of the key that changes the car</param>
+    /// <param name="revKey">the hint for the key that revs the engine</param>
+    /// <param name="nextCar">the hint for the key that changes the car</param>
     public static void Build(Area screen, KeyHint revKey, KeyHint nextCar)
     {
         var corner = screen.Row(24, name: "Car").Hang(At.BottomLeft, x: Surfaces.Margin, y: 56);
@@ -72,9 +72,9 @@ public sealed class StageCarCard : Component
         bool hasEngine = values.FuelTankCapacity > 0;
         Energy.Content = hasEngine ? $"{Maths.RoundToInt(100 * Maths.Clamp01(values.CurrentFuelLiters / values.FuelTankCapacity))}%" : "Electric";
         EnergySign.Icon = hasEngine ? Icons.Fuel : Icons.Charge;
-        Rev.Object.SetActive(hasEngine); // an electric car stands silent
+        Rev.Object.SetActive(hasEngine); // electric cars make no sound here
         RevKey.Object.SetActive(hasEngine);
-        Dirt.Content = $"{100 - Maths.RoundToInt(100 * Maths.Clamp01(values.Grime01))}%"; // as the wash says
+        Dirt.Content = $"{100 - Maths.RoundToInt(100 * Maths.Clamp01(values.Grime01))}%"; // the same figure as at the wash
     }
 
     protected override void Frame()
@@ -83,7 +83,7 @@ public sealed class StageCarCard : Component
         if (Devices.WasPressed(Key.Tab) || Devices.WasPressed(PadButton.North)) ShowNextCar();
     }
 
-    /// <summary>The player's cars one after the other; the one that is seen is the one that will be driven.</summary>
+    /// <summary>Changes to the player's next car. The car on the stage is also the one selected for driving.</summary>
     static void ShowNextCar()
     {
         if (UserDetails.Instance is not { } details) return;

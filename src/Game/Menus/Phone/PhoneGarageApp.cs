@@ -17,7 +17,7 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Menus.Phone;
 
-/// <summary>The player's cars on the phone. The one that is tapped takes the place of the present one.</summary>
+/// <summary>The player's cars on the phone. Tapping one brings it in place of the current car.</summary>
 public sealed class PhoneGarageApp : Component
 {
     [Needed] public Area carCardParent = null!;
@@ -34,7 +34,7 @@ public sealed class PhoneGarageApp : Component
         head.Text("Garage", Letters.Title);
         var list = display.List();
         Area.Of(list).Fill(4, 92, 4, 14);
-        list.Content.Object.Get<Column>()!.Padding = new(8, 8); // the tick of the chosen car stands out
+        list.Content.Object.Get<Column>()!.Padding = new(8, 8); // room for the tick on the chosen car
         display.Object.Add<PhoneGarageApp>(garage => garage.carCardParent = list.Content);
     }
 
@@ -58,12 +58,12 @@ public sealed class PhoneGarageApp : Component
         if (change.SpeedUnitChanged) RefreshList();
     }
 
-    /// <summary>Somebody may buy one of them while their owner looks at the list.</summary>
+    /// <summary>Another player may buy one of the cars while the owner is looking at the list.</summary>
     void HearOfTrade()
     {
         if (UserDetails.Instance is not { } player || player.OwnedCarKeys.SetEquals(listedKeys)) return;
         RefreshList();
-        carCardParent.Object.Shield(); // another car may stand where he was about to press
+        carCardParent.Object.Shield(); // another car may be where the player was about to press
     }
 
     public void RefreshList()
@@ -73,7 +73,7 @@ public sealed class PhoneGarageApp : Component
         carCardParent.Clear();
         _cardUIs.Clear();
         for (int i = 0; i < _ownedCars.Count; i++) AddCard(_ownedCars[i], i);
-        var driven = References.OwnedVehicle.CarValuesManager; // the next drive may begin in another, which he has just won
+        var driven = References.OwnedVehicle.CarValuesManager; // the selected car may be another one that was just won
         SetSelectedCard(driven != null ? driven.ownedCarKey : UserDetails.Instance?.SelectedOwnedCarKey);
     }
 
@@ -104,7 +104,7 @@ public sealed class PhoneGarageApp : Component
     async void OnCarSelected(int index)
     {
         if (_selectionInProgress || OwnedCarSwitchCoordinator.Instance is not OwnedCarSwitchCoordinator cars || cars == null) return;
-        if (EventStateController.WhyBusy is { } reason) // it belongs to the car that began it, and a stake with it
+        if (EventStateController.WhyBusy is { } reason) // an event and its stake belong to the car that started it
         {
             InfoToast.Show(reason);
             return;
@@ -130,7 +130,7 @@ public sealed class PhoneGarageApp : Component
         }
     }
 
-    /// <summary>Whoever drives a car does not sell it. Without the market he drives all the same.</summary>
+    /// <summary>Takes the player's cars off the market, because a car in use cannot be for sale. If that fails, the player gets the car anyway.</summary>
     static async Task TakeOffTheMarket()
     {
         try
@@ -143,7 +143,7 @@ public sealed class PhoneGarageApp : Component
         }
     }
 
-    /// <summary>The next drive begins in it too.</summary>
+    /// <summary>Also selects the car for the next session.</summary>
     void Remember(string ownedCarKey)
     {
         if (UserDetails.Instance is not { } details) return;

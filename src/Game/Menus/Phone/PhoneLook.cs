@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Menus.Phone;
 
-/// <summary>The phone itself, with an evening on its display.</summary>
+/// <summary>The phone's body, with an evening scene on its display.</summary>
 public sealed class PhoneBody : Graphic
 {
     const float Radius = 46, Rim = 9;
@@ -23,7 +23,7 @@ public sealed class PhoneBody : Graphic
         pen.Canvas.Save();
         pen.Cut(display, Radius - Rim);
         float turn = MathF.Round(display.Top + display.Height * 0.55f), horizon = display.Bottom - display.Height * 0.13f;
-        pen.Box(new(display.Left, display.Top, display.Right, turn + 1), night, violet); // the two overlap, or a line shows at some sizes
+        pen.Box(new(display.Left, display.Top, display.Right, turn + 1), night, violet); // overlaps the other part, or a line would show at some sizes
         pen.Box(new(display.Left, turn, display.Right, display.Bottom), violet, dusk);
         pen.Glow(display.Right - 60, horizon, 190, sun);
         for (int range = 0; range < 2; range++)
@@ -41,7 +41,7 @@ public sealed class PhoneBody : Graphic
     }
 }
 
-/// <summary>How much is left; red when it is little.</summary>
+/// <summary>The battery level, red when it is low.</summary>
 public sealed class BatterySign : Graphic, IContent
 {
     const float Low = 0.2f;

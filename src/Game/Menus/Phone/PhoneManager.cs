@@ -14,8 +14,8 @@ using SkiaSharp;
 namespace Kestrava.Game.Menus.Phone;
 
 /// <summary>
-/// The phone that the player pulls out, in the car and on foot. Most apps open a screen over the road; the phone hides meanwhile and comes back. The
-/// garage lives inside it.
+/// The phone that the player can take out, in the car and on foot. Most apps open a screen over the road; the phone is hidden meanwhile, and returns
+/// afterwards. The garage is inside the phone.
 /// </summary>
 public sealed class PhoneManager : Component
 {
@@ -81,7 +81,7 @@ public sealed class PhoneManager : Component
         dateText = clock.Text("", Letters.LabelBold, Ink.Light.WithAlpha(215), 0.5f);
         var table = home.Child("Apps").Band(1, 0, 10, 10, 168);
         table.Object.Add<Grid>(grid => (grid.Columns, grid.CellHeight, grid.Gap) = (3, 98, 2));
-        Button? last = null; // where one begins when the phone comes back
+        Button? last = null; // has the focus when the phone returns
         foreach (var app in apps)
         {
             var button = table.Pressable(app.Name, PressGround.None, 5);
@@ -97,7 +97,7 @@ public sealed class PhoneManager : Component
         }
     }
 
-    /// <summary>Tells something about an app and leaves by itself.</summary>
+    /// <summary>Shows a message about an app that disappears by itself.</summary>
     void AddCard(Area display)
     {
         var card = display.VeilPanel("Card").Band(0, 76, 12, 12, 14);
@@ -142,7 +142,7 @@ public sealed class PhoneManager : Component
 
     protected override void Frame()
     {
-        hint.IsEnabled = Focus.IsOnTop(Object); // beneath the emoji its key does nothing
+        hint.IsEnabled = Focus.IsOnTop(Object); // its key does nothing beneath the emoji
         if (!Focus.Reaches(Object)) return;
         bool isBack = Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East);
         if (isBack && confirmationDialog.IsActive) HideConfirmationDialog();
@@ -205,7 +205,7 @@ public sealed class PhoneManager : Component
         phoneMenu.SetActive(true);
     }
 
-    // ---- the card
+    // ---- messages
 
     public void ShowInformationDialog(PhoneApp app, string message)
     {
@@ -225,7 +225,7 @@ public sealed class PhoneManager : Component
 
     public void HideInformationDialog() => informationDialog.SetActive(false);
 
-    // ---- a question
+    // ---- questions
 
     public void ShowConfirmationDialog(string message, Action? onYes)
     {

@@ -7,14 +7,14 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>Whatever the way into a room has to say, the player reads: one line after the other, and none behind the loading screen.</summary>
+/// <summary>Shows messages about joining a room one after the other, so that each can be read and none is lost behind the loading screen.</summary>
 public sealed class ConnectionNotices : Component
 {
-    const float Readable = 3, LeastReadable = 1.5f; // s; the shorter one when more is to be said
-    const int MostWaiting = 3; // older ones are no news any more
+    const float Readable = 3, LeastReadable = 1.5f; // seconds; the shorter one if more messages are waiting
+    const int MostWaiting = 3; // older ones are out of date
 
     readonly List<string> waiting = [];
-    readonly List<string> refusals = []; // of the menu, before he set out
+    readonly List<string> refusals = []; // shown in the menu before the player left it
     string? shown;
     double freeAt; // s, unscaled
     bool isCovered;
@@ -37,7 +37,7 @@ public sealed class ConnectionNotices : Component
         isCovered = LoadingScreenSingleton.Instance is { isVisible: true };
         if (isCovered)
         {
-            if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // before anybody could read it
+            if (shown is not null && Clock.UnscaledTime < freeAt) waiting.Insert(0, shown); // nobody has had time to read it
             (shown, freeAt) = (null, 0);
             if (wasCovered) return;
             refusals.Clear();
@@ -57,7 +57,7 @@ public sealed class ConnectionNotices : Component
         freeAt = Clock.UnscaledTime + MathF.Max(LeastReadable, InfoToast.ReadingTime(shown));
     }
 
-    /// <summary>What was under way is over. Why he is back in the menu he still wants to know.</summary>
+    /// <summary>Removes messages about progress that is over. If the player is back in the menu, they still want to know why.</summary>
     void Arrive()
     {
         int way = waiting.IndexOf(NetworkConnectionManager.OnHisWayBack);
@@ -65,6 +65,6 @@ public sealed class ConnectionNotices : Component
         waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal));
         if (GameState.IsInMenu) return;
         waiting.Remove(MenuRecovery.Pauses);
-        waiting.RemoveAll(refusals.Contains); // he has got further by now
+        waiting.RemoveAll(refusals.Contains); // outdated, because the player has got into a room
     }
 }

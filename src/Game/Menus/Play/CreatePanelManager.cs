@@ -4,7 +4,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>A room of one's own: open to all, or to those who know its code.</summary>
+/// <summary>Creates a room: open to everybody, or only to players who know its code.</summary>
 public sealed class CreatePanelManager : Component
 {
     static readonly string[] firstWords = ["Speed", "Fast", "Turbo", "Racing", "Drive", "Road"];
@@ -23,14 +23,14 @@ public sealed class CreatePanelManager : Component
         CodePart.Object.SetActive(privateRoomToggle.IsOn);
     }
 
-    /// <summary>There is a code at once, for whoever has no wish of his own.</summary>
+    /// <summary>Suggests a code at once, so that the player need not think of one.</summary>
     void HandlePrivate(bool isPrivate)
     {
         CodePart.Object.SetActive(isPrivate);
         if (isPrivate && Code == "") passCodeInput.Text = ForFriends(GenerateCode());
     }
 
-    /// <summary>They may stand in the lobby of another region.</summary>
+    /// <summary>Adds the region, because friends may be in the lobby of another one.</summary>
     static string ForFriends(string code) =>
         NetworkConnectionManager.BuildPrivateRoomShareCode(NetworkConnectionManager.Instance?.ConnectedRegionCode, code);
 
@@ -38,7 +38,7 @@ public sealed class CreatePanelManager : Component
 
     protected override void Enabled()
     {
-        roomNameInput.Placeholder = GenerateRandomRoomName(); // and so it is called if he writes no other name
+        roomNameInput.Placeholder = GenerateRandomRoomName(); // also the room's name if the player enters none
         LobbyAccess.Follow(ShowAccess);
     }
 
@@ -48,7 +48,7 @@ public sealed class CreatePanelManager : Component
     {
         playNowButton.IsInteractable = state == NetworkConnectionManager.ConnectionState.Connected;
         bool isOfRegion = NetworkConnectionManager.TryParsePrivateRoomShareCode(Code, out string region, out string code) && region != "";
-        if (playNowButton.IsInteractable && isOfRegion) passCodeInput.Text = ForFriends(code); // he has gone to another one meanwhile
+        if (playNowButton.IsInteractable && isOfRegion) passCodeInput.Text = ForFriends(code); // the player has changed the region
     }
 
     void OnPlayNowClicked()
@@ -56,12 +56,12 @@ public sealed class CreatePanelManager : Component
         if (NetworkConnectionManager.Instance is not { } sessions) return;
         string name = roomNameInput.Text == "" ? roomNameInput.Placeholder : NetworkConnectionManager.NormalizeInput(roomNameInput.Text);
         if (!privateRoomToggle.IsOn) sessions.CreateCustomRoom(name, isPrivate: false, "");
-        else if (Code == "") HandlePrivate(true); // he reads the new one before he goes in
+        else if (Code == "") HandlePrivate(true); // show the new code before creating the room
         else if (NetworkConnectionManager.TryParsePrivateRoomShareCode(Code, out _, out _)) sessions.CreateCustomRoom(name, isPrivate: true, Code);
         else sessions.ReportConnectionError("Private room code is invalid. Use format code or region:code.");
     }
 
-    /// <summary>Friends read it to each other, or copy it from a screen.</summary>
+    /// <summary>Avoids characters that look alike, because friends read the code out to each other, or copy it from a screen.</summary>
     public static string GenerateCode()
     {
         string code;

@@ -6,7 +6,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>The rooms that can be seen, and the way into a private one.</summary>
+/// <summary>The list of open rooms, and a field for the code of a private one.</summary>
 public sealed class JoinPanelManager : Component
 {
     const string NoRoom = "No room in this language yet.\nOpen the first one, and others will find you.";
@@ -40,7 +40,7 @@ public sealed class JoinPanelManager : Component
         playPanelManager.OnFilteredRoomsUpdated -= DisplaySessions;
     }
 
-    /// <summary>The list is empty too when nobody answers.</summary>
+    /// <summary>The list is also empty when there is no connection.</summary>
     void ShowAccess(NetworkConnectionManager.ConnectionState state)
     {
         bool isConnected = state == NetworkConnectionManager.ConnectionState.Connected;

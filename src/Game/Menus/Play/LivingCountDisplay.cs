@@ -2,12 +2,12 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>A count of many people, which gently wanders as it would if it were taken at every moment.</summary>
+/// <summary>Shows a large count that drifts slightly, as a live count would.</summary>
 public sealed class LivingCountDisplay(Action<string> show)
 {
     const int MinCountForMotion = 10, MaxDrift = 3;
     const float MinTickSeconds = 2.5f, MaxTickSeconds = 7;
-    const double Homeward = 0.55; // of the steps lead back to the true count
+    const double Homeward = 0.55; // share of the steps that lead back to the true count
 
     string _format = "{0}";
     int _baseCount, _displayedCount;

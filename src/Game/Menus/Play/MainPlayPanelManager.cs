@@ -5,7 +5,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>The first view of the play menu. Playing is always possible; rooms can be picked while the lobby is there.</summary>
+/// <summary>The first view of the play menu. Playing is always possible; rooms can be chosen only while the lobby is available.</summary>
 public sealed class MainPlayPanelManager : Component
 {
     const string OnlinePlayerCountFormat = "{0} <color=#FFFFFF>PLAYERS ONLINE";
@@ -16,7 +16,7 @@ public sealed class MainPlayPanelManager : Component
 
     LivingCountDisplay _onlinePlayerCountDisplay = null!;
 
-    /// <summary>"Play now" takes the account back, and nothing else does.</summary>
+    /// <summary>The account is in use on another device. Only "Play now" takes it back.</summary>
     static bool IsElsewhere => NetworkCoordinationBus.ShouldSuppressSessionReplacementReconnect;
 
     protected override void Created()
@@ -56,7 +56,7 @@ public sealed class MainPlayPanelManager : Component
 
     void ShowCount(int count)
     {
-        onlinePlayerCountText.Object.SetActive(count > 0 && joinRoomButton.IsInteractable); // the last count outlives the connection
+        onlinePlayerCountText.Object.SetActive(count > 0 && joinRoomButton.IsInteractable); // the count may be from before the connection was lost
         _onlinePlayerCountDisplay.SetBaseCount(count, OnlinePlayerCountFormat);
     }
 
@@ -78,7 +78,7 @@ public sealed class MainPlayPanelManager : Component
     }
 }
 
-/// <summary>Tells views whether the lobby can be used: now, and whenever it changes.</summary>
+/// <summary>Tells views whether the lobby can be used, at once and after every change.</summary>
 static class LobbyAccess
 {
     public static void Follow(Action<NetworkConnectionManager.ConnectionState> show)

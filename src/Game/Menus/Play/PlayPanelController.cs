@@ -4,7 +4,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>While the game connects, the play menu shows that instead of its views.</summary>
+/// <summary>Replaces the views of the play menu with a message while the game connects.</summary>
 public sealed class PlayPanelController : Component
 {
     [Needed] public SceneObject contentPanel = null!, connectingPanel = null!;

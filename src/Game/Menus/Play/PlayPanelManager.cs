@@ -7,7 +7,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>The play menu: which of its three views is open, and the rooms that speak the player's language.</summary>
+/// <summary>The play menu: its three views, and the rooms in the player's language.</summary>
 public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMenuStatePresenter
 {
     public enum PlayView { Main, JoinRoom, CreateRoom }
@@ -96,7 +96,7 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
         if (panelRoot != null) panelRoot.SetActive(false);
     }
 
-    /// <summary>With the name of his room half written, the player has only looked into the store.</summary>
+    /// <summary>Returns to the view that was open before the player went to the store, for example to a half-written room name.</summary>
     public void ComeBack() => Open(leftView);
 
     // ---- rooms
@@ -107,7 +107,7 @@ public sealed class PlayPanelManager : Component, IMenuInternalBackHandler, IMen
         FilterRooms();
     }
 
-    /// <summary>Open rooms in the language of the choice; full ones too, for the player sees that they are.</summary>
+    /// <summary>Lists open rooms in the chosen language. Full ones are included, and marked as full.</summary>
     void FilterRooms()
     {
         string? language = LanguageRegionManager.Instance?.CurrentMatchmakingLanguage?.Code;

@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>Onto the road with others: at once, into a room of the list, or into one's own. The car waits beside the sheet.</summary>
+/// <summary>The screen for driving with others: start at once, join a room from the list, or create one. The car stays visible beside it.</summary>
 public static class PlayScreen
 {
     const int LongestName = 24, LongestCode = 24, LongestRegion = 5; // with its colon
@@ -65,10 +65,10 @@ public static class PlayScreen
         {
             var column = choices.Column(6);
             column.Grow = 1;
-            column.SizeDelta = new(1, 0); // both are as wide, whatever they say
+            column.SizeDelta = new(1, 0); // both are equally wide, whatever they contain
             column.Text(label, Letters.Label, Ink.Soft);
             var choice = column.DropDown(0, "");
-            (choice.FollowsArrows, choice.LeadsAway) = (false, true); // every step would connect anew
+            (choice.FollowsArrows, choice.LeadsAway) = (false, true); // every step would reconnect
             return choice;
         }
     }

@@ -7,7 +7,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>Who plays, and where and in which language he looks for company.</summary>
+/// <summary>The player's name and picture, and the region and language of the rooms.</summary>
 public sealed class ProfilePanel : Component
 {
     [Needed] public Avatar profileImage = null!;
@@ -26,7 +26,7 @@ public sealed class ProfilePanel : Component
         profileImage.Picture = References.ProfilePictureDatabase?.GetSpriteOrDefault(UserDetails.Instance?.SelectedProfilePictureId ?? 0);
     }
 
-    // Filling a list is no choice of the player's, and tells nobody.
+    // Filling a list is not a choice by the player, so it raises no event.
 
     public void UpdateRegionDropdown(List<RegionDefinition> regions, RegionDefinition current) =>
         regionDropdown.SetOptions([.. regions.Select(region => region.Name)], regions.FindIndex(region => region.Code == current.Code));

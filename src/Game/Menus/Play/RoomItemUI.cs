@@ -6,10 +6,10 @@ using Kestrava.Game.Interface.Widgets.Looks;
 
 namespace Kestrava.Game.Menus.Play;
 
-/// <summary>A room of the list.</summary>
+/// <summary>A room in the list.</summary>
 public sealed record RoomInfo(string roomName, string displayName, int playerCount, int maxPlayers);
 
-/// <summary>One line of the list of rooms: its name, how full it is, and the way in.</summary>
+/// <summary>One line in the list of rooms: its name, how full it is, and a button to join.</summary>
 public sealed class RoomItemUI : Component
 {
     const float NearlyFull = 0.8f;

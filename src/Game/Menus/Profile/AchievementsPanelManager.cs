@@ -8,7 +8,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Profile;
 
-/// <summary>What the player can still reach, the nearest first, and below it what he has reached.</summary>
+/// <summary>The achievements that can still be reached, the closest first, and below them those already reached.</summary>
 public sealed class AchievementsPanelManager : Component
 {
     [Needed] public Text Count = null!;
@@ -30,7 +30,7 @@ public sealed class AchievementsPanelManager : Component
         return sheet.Object.Add<AchievementsPanelManager>(panel => (panel.Count, panel.Way, panel.List) = (count, way, list));
     }
 
-    /// <summary>How many of all are reached.</summary>
+    /// <summary>How many achievements are reached, and how many there are.</summary>
     public static (int Done, int All) CountDone() => ProgressionManager.Instance is { } progress
         ? (progress.Data?.UnlockedAchievements.Count ?? 0, progress.Database?.Achievements.Count ?? 0) : default;
 

@@ -6,7 +6,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Menus.Stage;
 
-/// <summary>The engine revs while it is held; the ring fills with the revolutions.</summary>
+/// <summary>A button that revs the engine while it is held. Its ring shows the revolutions.</summary>
 public sealed class MenuEngineRevButton : Graphic, IContent, IPointerDown, IPointerUp
 {
     const float Size = 50, From = -135, To = 135; // degrees

@@ -5,7 +5,7 @@ using Kestrava.Game.Sounds;
 
 namespace Kestrava.Game.Menus.Stage;
 
-/// <summary>Lets the car on the stage roar while somebody holds its button.</summary>
+/// <summary>Revs the engine of the car on the stage while the button is held.</summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class MenuEngineRevController : Component
 {

@@ -17,14 +17,14 @@ namespace Kestrava.Game.Menus.Stage;
 public enum SpawnCarResult { Spawning, AlreadyActive, Failed }
 
 /// <summary>
-/// The one car on the menu's stage: the player's own as it was saved, or a new model as it leaves the factory. Of several requests the newest wins.
+/// The car on the menu's stage: one of the player's own as it was saved, or a new model in its original condition. Of several requests the newest wins.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class MenuVehicleManager : Component
 {
     const float LongestDressing = 20; // s
 
-    /// <summary>The first car can be seen, or there is none to see. Raised once after <see cref="ArmInitialPresentationReady"/>.</summary>
+    /// <summary>Raised once after <see cref="ArmInitialPresentationReady"/>, when the first car is visible or it is clear that there is none.</summary>
     public event Action? InitialPresentationReady;
 
     public string vehicleAddress = "";
@@ -42,7 +42,7 @@ public sealed class MenuVehicleManager : Component
     public VehicleManager? vehicleManager { get; private set; }
     public CarManager? carManager { get; private set; }
 
-    /// <summary>Another car stands there, or the same one as somebody else's.</summary>
+    /// <summary>Raised when there is another car on the stage, or when the new model there has become the player's own car.</summary>
     public event Action? CarChanged;
 
     protected override void Created()
@@ -56,9 +56,9 @@ public sealed class MenuVehicleManager : Component
         Assets.Release(spawnHandle);
     }
 
-    // ---- what is asked for
+    // ---- requests
 
-    /// <summary>Of the player's car that stands there, or of the one that is on its way; empty for a new model.</summary>
+    /// <summary>The key of the player's car that is on the stage or still loading; empty for a new model.</summary>
     string ExpectedKey => _pendingOwnedCarKey.Length > 0 ? _pendingOwnedCarKey : _currentOwnedCarKey;
 
     public SpawnCarResult SpawnCarByOwnedKey(string? ownedCarKey)
@@ -89,7 +89,7 @@ public sealed class MenuVehicleManager : Component
         return SpawnCarByIndex(index) ? SpawnCarResult.Spawning : SpawnCarResult.Failed;
     }
 
-    /// <summary>A new car, as it can be bought.</summary>
+    /// <summary>Shows a new car, as it is sold.</summary>
     public bool SpawnPreviewCarByIndex(int index)
     {
         _pendingOwnedCarKey = "";
@@ -123,17 +123,17 @@ public sealed class MenuVehicleManager : Component
         return true;
     }
 
-    /// <summary>In the menu stands the car that the player will drive, not one that he only looked at, nor the one that he had before he won another.</summary>
+    /// <summary>Shows the selected car again, instead of one that the player only looked at, or one that was selected before they won another.</summary>
     public void ReturnToOwnCar()
     {
         if (vehicleIndex >= 0 && (ExpectedKey.Length == 0 || ExpectedKey != UserDetails.Instance?.SelectedOwnedCarKey)) SpawnSelectedOrFirstOwnedCar();
     }
 
-    /// <summary>Somebody bought it while its owner was away, and he hears of it only now: at the start perhaps before it stands there.</summary>
+    /// <summary>Another player has bought the car while its owner was away. At startup, this may become known before the car is on the stage.</summary>
     void ReplaceSoldCar()
     {
         if (ExpectedKey.Length == 0 || UserDetails.Instance?.OwnedCarKeys is not { } owned || owned.Contains(ExpectedKey)) return;
-        (_currentOwnedCarKey, _pendingOwnedCarKey, spawnedVehicle) = ("", "", null); // the next one comes anew, also when it looks the same
+        (_currentOwnedCarKey, _pendingOwnedCarKey, spawnedVehicle) = ("", "", null); // forces a new car, even if it is the same model
         SpawnSelectedOrFirstOwnedCar();
     }
 
@@ -173,11 +173,11 @@ public sealed class MenuVehicleManager : Component
 
     public void ArmInitialPresentationReady() => (_awaitingInitialPresentation, _initialPresentationReported) = (true, false);
 
-    // ---- how it comes
+    // ---- spawning
 
     void Spawn()
     {
-        Assets.Release(spawnHandle); // whatever stands there, or is still on its way
+        Assets.Release(spawnHandle); // the car on the stage, or one that is still loading
         (spawnedVehicle, vehicleManager, carManager) = (null, null, null);
         Tell($"SpawnCar called. VehicleAddress: '{vehicleAddress}', SpawnPosition: {spawnTransform.Position}, "
             + $"SpawnRotation: {Maths.ToEuler(spawnTransform.Rotation)}");
@@ -207,7 +207,7 @@ public sealed class MenuVehicleManager : Component
         StartRoutine(WaitUntilDressed(carManager));
     }
 
-    /// <summary>Nobody sees a car that still lacks its wheels.</summary>
+    /// <summary>Shows the placeholder until the car is complete, wheels included.</summary>
     IEnumerator<Wait> WaitUntilDressed(CarManager? car)
     {
         var looks = car != null ? car.carContentLoader : null;
@@ -221,7 +221,7 @@ public sealed class MenuVehicleManager : Component
         TryReportPresentation();
     }
 
-    /// <summary>Whose car it is decides what it looks like. Nobody's is new.</summary>
+    /// <summary>Sets which of the player's cars it is, and with it the car's looks. An empty key makes it a new car.</summary>
     void Identify(string? ownedCarKey)
     {
         _currentOwnedCarKey = ownedCarKey ?? "";
@@ -230,7 +230,7 @@ public sealed class MenuVehicleManager : Component
         values.InitializeCar();
     }
 
-    /// <summary>With its wheels on the ground, whatever wheels and springs it has.</summary>
+    /// <summary>The position at which the wheels touch the ground, for any wheels and springs.</summary>
     Vector3 StandingPlace(CarValuesManager? values)
     {
         var model = CarRegistryHolder.GetCarData(vehicleIndex);

@@ -7,18 +7,18 @@ namespace Kestrava.Game.Interface.Widgets.Looks;
 
 public enum ButtonKind
 {
-    /// <summary>What to press next: one on a screen at most.</summary>
+    /// <summary>The main action, at most one on a screen.</summary>
     Main,
     Paper,
     Quiet,
-    /// <summary>As quiet, but on the road or on a map, where its words need a ground of their own.</summary>
+    /// <summary>Like Quiet, but for the road or a map, where the label needs a background of its own.</summary>
     Veil,
     Danger,
-    /// <summary>A line of a list: no ground until it is touched, the label on the left.</summary>
+    /// <summary>A line of a list: no background until it is touched, the label on the left.</summary>
     Line,
 }
 
-/// <summary>A button's ground, label, icon and key.</summary>
+/// <summary>Draws a button's background, label, icon and key.</summary>
 public sealed class ButtonLook : Graphic, IContent
 {
     const float HighFrom = 52; // from this height on the letters are larger
@@ -32,7 +32,7 @@ public sealed class ButtonLook : Graphic, IContent
     public Hint Hint;
     public TextStyle? Style;
 
-    /// <summary>Counts what waits behind the button.</summary>
+    /// <summary>The number of things that wait behind the button.</summary>
     public int Badge;
 
     Glide hover, press, focus;

@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
-/// <summary>Shows what is chosen; a click opens the list of the others over everything, and a click beside it closes it.</summary>
+/// <summary>Shows the chosen option. A click opens the list of options over everything else; a click beside the list closes it.</summary>
 public sealed class DropDownLook : Graphic, IContent
 {
     const float RowHeight = 40, Padding = 8;
@@ -63,7 +63,7 @@ public sealed class DropDownLook : Graphic, IContent
         float below = corner.Y - Gap - Margin, above = screen.Height - corner.Y - Area.Height - Gap - Margin;
         bool opensUp = whole > below && above > below;
         float room = MathF.Max(below, above), height = whole;
-        if (whole > room) height = (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that it goes on
+        if (whole > room) height = (MathF.Floor((room - Padding) / RowHeight) - 0.5f) * RowHeight + Padding; // half a row shows that the list continues
         float y = opensUp ? corner.Y + Area.Height + Gap : corner.Y - height - Gap;
         panel.Hang(At.BottomLeft, Area.Width, height, corner.X, y);
     }
@@ -86,7 +86,7 @@ public sealed class DropDownLook : Graphic, IContent
     {
         if (list == null) return;
         if (Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East)) Close();
-        else Place(panel!, list.Area); // the window may have another size now
+        else Place(panel!, list.Area); // the window may have been resized
     }
 
     void Close()

@@ -4,7 +4,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
-/// <summary>A field to write in.</summary>
+/// <summary>The look of a text field.</summary>
 public sealed class FieldLook : Graphic, IContent
 {
     [Needed] public InputField Field = null!;

@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
-/// <summary>A place to go, like a line on a distance board: icon and name on the left, a figure on the right. Where you are is on paper.</summary>
+/// <summary>A menu entry for a place, like a line on a road sign: icon and name on the left, a figure on the right. The current place is on white.</summary>
 public sealed class PlaceLook : Graphic, IContent
 {
     [Needed] public Button Button = null!;
@@ -15,7 +15,7 @@ public sealed class PlaceLook : Graphic, IContent
     /// <summary>How much is there: "6", "5 online".</summary>
     public string Figure = "";
 
-    /// <summary>Something waits there for the player, so the figure is warm.</summary>
+    /// <summary>Something is waiting there for the player, so the figure is highlighted.</summary>
     public bool Calls;
 
     public bool IsHere
@@ -43,7 +43,7 @@ public sealed class PlaceLook : Graphic, IContent
         var ink = Button.State == ControlState.Off ? Ink.Faint : lit;
         pen.Icon(Icon, 28, middle, 21, ink);
         float plate = Figure.Length > 0 ? Pen.WidthOf(Figure, Letters.LabelBold) + 16 : 0, plateAt = pen.Width - 6 - plate;
-        float part = MathF.Min(1, (plateAt - Gap - LabelAt) / MathF.Max(1, Pen.WidthOf(Label, Letters.Lead))); // of the usual size, where both are long
+        float part = MathF.Min(1, (plateAt - Gap - LabelAt) / MathF.Max(1, Pen.WidthOf(Label, Letters.Lead))); // smaller text if name and figure are both long
         pen.Text(Label, LabelAt, middle, Letters.Lead with { Size = Letters.Lead.Size * part }, ink);
         if (Figure.Length == 0) return;
         if (!IsHere) pen.Box(SKRect.Create(plateAt, middle - 11, plate, 22), Ink.Night.WithAlpha(190), 11); // the car's grille may be behind it

@@ -7,17 +7,17 @@ namespace Kestrava.Game.Interface.Widgets.Looks;
 
 public enum PressGround
 {
-    /// <summary>On the world.</summary>
+    /// <summary>Directly over the world.</summary>
     Glass,
     /// <summary>On a panel or on full glass.</summary>
     Card,
-    /// <summary>On a picture or a map, which glass would not show.</summary>
+    /// <summary>On a picture or a map, which glass would leave out.</summary>
     Veil,
-    /// <summary>Nothing until it is touched.</summary>
+    /// <summary>No background until it is touched.</summary>
     None,
 }
 
-/// <summary>The ground of a <see cref="ScreenWidgets.Pressable"/>.</summary>
+/// <summary>The background of a <see cref="ScreenWidgets.Pressable"/>.</summary>
 public sealed class PressLook : Graphic
 {
     [Needed] public Control Control = null!;
@@ -46,7 +46,7 @@ public sealed class PressLook : Graphic
     }
 }
 
-/// <summary>The check of a chosen one once more, over a picture that fills the button up to its rim.</summary>
+/// <summary>Repeats the check mark of a chosen button above a picture that covers it.</summary>
 public sealed class CheckOnPicture : Graphic
 {
     [Needed] public Control Control = null!;
@@ -56,7 +56,7 @@ public sealed class CheckOnPicture : Graphic
     protected override void Draw(Pen pen) => pen.Chosen(SKRect.Inflate(pen.Bounds, Rim, Rim), chosen.Towards(Control.IsChosen, Motion.Hover));
 }
 
-/// <summary>Dark enough for text on any picture.</summary>
+/// <summary>A background dark enough for text over any picture.</summary>
 public sealed class VeilGround : Graphic
 {
     public VeilGround() => CatchesTouches = true;
@@ -68,7 +68,7 @@ public sealed class VeilGround : Graphic
     }
 }
 
-/// <summary>Icons and words in equal parts of a bar; a lane mark lies over the open one.</summary>
+/// <summary>A bar of icons and words in equal parts, with a mark over the open one.</summary>
 public sealed class CategoryBarLook : Graphic
 {
     public const float BarHeight = 58;
@@ -88,7 +88,7 @@ public sealed class CategoryBarLook : Graphic
         pen.Glass(pen.Bounds, 0, 0.78f, edge: false);
         pen.Box(new(0, 0, pen.Width, 1), Ink.Line);
         float middle = pen.Height / 2;
-        if (!Hint.Tabs.IsWritten && Focus.IsOnTop(Object) && Hint.Tabs.Text.Split(' ') is [var back, var on]) // each on its side
+        if (!Hint.Tabs.IsWritten && Focus.IsOnTop(Object) && Hint.Tabs.Text.Split(' ') is [var back, var on]) // one key at either end
         {
             pen.Key(back, 5, middle, Ink.Light.WithAlpha(140));
             pen.Key(on, pen.Width - 5 - Surfaces.KeyWidth(on), middle, Ink.Light.WithAlpha(140));

@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
-/// <summary>Lightens the row whose control has the focus.</summary>
+/// <summary>Lights up the row whose control has the focus.</summary>
 public sealed class RowLight : Graphic
 {
     const float Wider = 16; // units on either side

@@ -5,12 +5,12 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
-/// <summary>One of a few in one trough; the chosen one is blue.</summary>
+/// <summary>A few options side by side in one bar; the chosen one is blue.</summary>
 public sealed class SegmentsLook : Graphic, IContent
 {
     [Needed] public Choice Choice = null!;
 
-    /// <summary>What was chosen is no longer all true: pressing it once more makes it so.</summary>
+    /// <summary>The chosen option no longer fully applies. Pressing it again restores it.</summary>
     public bool IsFaint;
 
     float shown = float.NaN;

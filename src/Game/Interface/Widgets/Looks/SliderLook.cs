@@ -5,14 +5,14 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
-/// <summary>A line with a knob, and the value in words behind it when there is a format.</summary>
+/// <summary>A line with a knob and, if there is a format, the value as text behind it.</summary>
 public sealed class SliderLook : Graphic, IContent
 {
     public const float KnobHalf = 6, ValueRoom = 64;
 
     [Needed] public Slider Slider = null!;
 
-    /// <summary>Writes the value; none for a line alone.</summary>
+    /// <summary>Formats the value; null shows the line alone.</summary>
     public Func<float, string>? Format;
     Glide hover, focus;
     string text = "";

@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Looks;
 
-/// <summary>Tabs are words; a lane mark lies under the open one.</summary>
+/// <summary>Tabs as plain words, with a mark under the open one.</summary>
 public sealed class TabsLook : Graphic, IContent
 {
     const float Gap = 28;

@@ -5,7 +5,7 @@ using Kestrava.Engine.Scenes;
 
 namespace Kestrava.Game.Interface.Widgets.SafeArea;
 
-/// <summary>Applies every padding anew when the screen turns or changes its size.</summary>
+/// <summary>Updates every padding when the screen is rotated or resized.</summary>
 public sealed class SafeAreaDriver : Component
 {
     static SafeAreaDriver? instance;
@@ -19,7 +19,7 @@ public sealed class SafeAreaDriver : Component
     {
         if (instance == null)
         {
-            targets.Clear(); // what was left by a game that is over
+            targets.Clear(); // left over from a previous game
             instance = new SceneObject("SafeAreaDriver").Add<SafeAreaDriver>();
             SceneLoader.KeepAlive(instance.Object);
         }

@@ -5,7 +5,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Widgets.SafeArea;
 
-/// <summary>Keeps chosen edges of an element out of the notches and round corners of a phone.</summary>
+/// <summary>Keeps the chosen edges of an element clear of a phone's notches and round corners.</summary>
 public sealed class SafeAreaPadding : Component
 {
     public bool left, right, top, bottom;
@@ -13,10 +13,10 @@ public sealed class SafeAreaPadding : Component
     /// <summary>Pixels taken off every inset, so that the element does not sit hard against the safe area's edge.</summary>
     public float insetTrim = 25;
 
-    /// <summary>Held sideways, only the side with the camera counts.</summary>
+    /// <summary>In landscape, only the side with the camera is padded.</summary>
     public bool horizontalFollowsOrientation = true;
 
-    /// <summary>Smaller insets, in pixels, count as none.</summary>
+    /// <summary>Insets smaller than this are ignored; in pixels.</summary>
     public float minInset;
 
     Area rectTransform = null!;

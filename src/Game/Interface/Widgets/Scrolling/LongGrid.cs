@@ -3,32 +3,32 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Widgets.Scrolling;
 
-/// <summary>Hundreds of cards in rows, of which only those exist that are in sight or nearly so.</summary>
+/// <summary>A grid for hundreds of cards. Only those in view, and a few rows beyond, exist.</summary>
 public sealed class LongGrid : Component
 {
-    const int Beyond = 2; // rows above and below what one sees, so that arrows and pad find them
+    const int Beyond = 2; // extra rows above and below the view, so that arrows and pad can reach them
 
     [Needed] public ScrollView view = null!;
-    [Needed] public Grid cells = null!; // whose height is given
+    [Needed] public Grid cells = null!; // must have a fixed cell height
 
-    Padding edges; // without the rows that are left out
+    Padding edges; // without the room for cards that do not exist
     Action<Area, int> add = null!;
-    int count, from, to; // of the cards, those that exist
+    int count, from, to; // number of cards, and the range of those that exist
 
     protected override void Created() => edges = cells.Padding;
 
-    /// <summary>The view stays where it is.</summary>
-    /// <param name="addCard">puts one at the end of the grid</param>
+    /// <summary>Replaces all cards. The scroll position stays the same.</summary>
+    /// <param name="addCard">adds the card with that index at the end of the grid</param>
     public void Fill(int count, Action<Area, int> addCard)
     {
         view.Content.Clear();
         (this.count, add, from, to) = (count, addCard, 0, 0);
         cells.Padding = edges with { Bottom = edges.Bottom + MathF.Max(0, Rows * RowHeight - cells.Gap) };
-        Canvases.Layout(); // nobody knows before how many stand side by side
+        Canvases.Layout(); // only then is the number of columns known
         Follow();
     }
 
-    /// <summary>Puts a card into the middle, unless one sees it.</summary>
+    /// <summary>Scrolls a card into the middle, unless it is already in view.</summary>
     public void Reveal(int card)
     {
         float middle = edges.Top + card / Columns * RowHeight + cells.CellHeight / 2;
@@ -41,7 +41,7 @@ public sealed class LongGrid : Component
     int Columns => cells.ColumnsAt(view.Content.Width);
     int Rows => (count + Columns - 1) / Columns;
     float RowHeight => cells.CellHeight + cells.Gap;
-    float Above => view.Hidden.Y * (1 - view.NormalizedPosition.Y); // out of sight
+    float Above => view.Hidden.Y * (1 - view.NormalizedPosition.Y); // hidden above the view
 
     protected override void Frame() => Follow();
 

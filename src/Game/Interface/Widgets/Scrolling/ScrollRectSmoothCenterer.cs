@@ -8,8 +8,8 @@ using Kestrava.Game.Interface.Style;
 namespace Kestrava.Game.Interface.Widgets.Scrolling;
 
 /// <summary>
-/// Glides a scroll view until a chosen element stands in the middle of it, and leads back to it when the view gets another size. One that is wider than
-/// the view shows its beginning.
+/// Scrolls smoothly until a chosen element is in the middle of the view, and centres it again when the view is resized. An element wider than
+/// the view is aligned at its start.
 /// </summary>
 public sealed class ScrollRectSmoothCenterer : Component
 {
@@ -42,7 +42,7 @@ public sealed class ScrollRectSmoothCenterer : Component
         _scrollRect.Shown -= GiveWay;
     }
 
-    /// <summary>Whoever has gone on to another element would lose sight of it.</summary>
+    /// <summary>Stops when the focus moves to another element, which could otherwise scroll out of view.</summary>
     void GiveWay(Area element) => _active &= element == _chosen;
 
     public void Cancel() => _active = false;

@@ -7,14 +7,14 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>A player's picture. Of whom nobody knows the picture, it follows the name, so he looks the same to everybody.</summary>
+/// <summary>A player's picture. If it is unknown, one is derived from the name, so that everybody sees the same.</summary>
 public sealed class Avatar : Graphic, IContent
 {
     static readonly SKPath helmet = Shape("M20 7c8.4 0 13 5.2 13 13.5 0 6.5-1.5 12-4 14.5H11c-2.5-2.5-4-8-4-14.5C7 12.2 11.6 7 20 7z");
     static readonly SKPath visor = Shape("M9 17.5c6-2.2 16-2.2 22 0 1 0 1.5 7.6-.5 8.6-6 2-15 2-21 0-2-1-1.5-8.6-.5-8.6z");
     static readonly SKPath shine = Shape("M12 18.6c3-.9 6-1.2 9-1.2l-4 8.8c-2 0-4.2-.3-6-.8-1.2-.8-.8-6.4 1-6.8z");
 
-    // one for each design, in their order; they are cut to the helmet
+    // in the order of the designs; each is clipped to the helmet
     static readonly SKPath[] designs =
     [
         Shape("M17 0h6v40h-6z"), Shape("M13.6 0h3.2v40h-3.2z M23.2 0h3.2v40h-3.2z"), Shape("M0 27.4h40v4.4H0z"), Shape("M20 0h20v40H20z"),

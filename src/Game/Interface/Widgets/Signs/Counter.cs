@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>A number that changes in every frame. It is put together from digits that are ready, so counting makes no garbage.</summary>
+/// <summary>A number that changes every frame. It is drawn from prepared digits, so that counting creates no garbage.</summary>
 public sealed class Counter : Graphic, IContent
 {
     const float Gap = 7;
@@ -12,7 +12,7 @@ public sealed class Counter : Graphic, IContent
 
     public int Value;
 
-    /// <summary>How many digits of the value stand behind the point.</summary>
+    /// <summary>How many digits of the value are decimals.</summary>
     public int Decimals;
 
     public string Before = "", Unit = "";
@@ -28,7 +28,7 @@ public sealed class Counter : Graphic, IContent
 
     protected override void Draw(Pen pen) => Write(pen, (pen.Width - NaturalWidth) * Align);
 
-    /// <summary>Returns the width. Without a pen it only measures.</summary>
+    /// <summary>Draws the number and returns its width. Without a pen it only measures.</summary>
     float Write(Pen? pen, float left)
     {
         float digit = Pen.WidthOf("00", Style) - Pen.WidthOf("0", Style), x = left;

@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>A figure with its unit written straight after it, "312KPH": the unit is small.</summary>
+/// <summary>A number with its unit, written as one text such as "312KPH". The unit is drawn small.</summary>
 public sealed class Figure : Graphic, IContent
 {
     const float UnitGap = 4;
@@ -12,7 +12,7 @@ public sealed class Figure : Graphic, IContent
     public TextStyle Style = Letters.Title;
     public float Align;
 
-    /// <summary>Above 0 it is better than before, below 0 worse: an arrow says so to whoever does not tell green from red.</summary>
+    /// <summary>Above 0 the value has improved, below 0 it is worse. An arrow shows this to players who cannot tell green from red.</summary>
     public int Gain;
 
     float ArrowRoom => Gain == 0 ? 0 : Style.Size * 0.8f;

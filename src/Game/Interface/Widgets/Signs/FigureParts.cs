@@ -3,8 +3,8 @@ using Kestrava.Engine.Interface;
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
 /// <summary>
-/// A text of the game split round its figure: "Time left: 22.3s", "312KPH". It is translated as a whole, since "Left" alone may be a side and "S" a tier;
-/// the figure gets the marks of the language when it is drawn.
+/// Splits a text around its number: "Time left: 22.3s", "312KPH". The text is translated as a whole, because parts are ambiguous: "Left" may be a side and
+/// "S" a tier. The number gets the language's separators when it is drawn.
 /// </summary>
 readonly record struct FigureParts(string Before, string Figure, string After)
 {

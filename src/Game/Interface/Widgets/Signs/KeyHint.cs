@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>What a key does: "ESC Back". Gone while fingers play, under another screen, and while the key writes.</summary>
+/// <summary>What a key does: "ESC Back". Hidden on touch devices, under another screen, and while the key would write a letter.</summary>
 public sealed class KeyHint : Graphic, IContent
 {
     public Hint Hint;

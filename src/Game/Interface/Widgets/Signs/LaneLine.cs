@@ -4,12 +4,12 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>Progress as a lane line. Ember is the player's own, green is done.</summary>
+/// <summary>Progress as a line of dashes. Ember marks the player's own progress, green what is done.</summary>
 public sealed class LaneLine : Graphic, IContent
 {
     public float Part;
     public float Thickness = 4, Dash = 14, Gap = 4;
-    public int Steps; // as many dashes as there is to do; 0: as many as fit
+    public int Steps; // one dash for each step; 0: as many as fit
     public SKColor? Empty;
 
     public LaneLine() => Color = Ink.Light;

@@ -3,7 +3,7 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>Over a thing that cannot be had yet: dimmed, with the reason in words.</summary>
+/// <summary>Covers something that is not available yet, and shows the reason.</summary>
 public sealed class LockCover : Graphic
 {
     public string Reason = "";

@@ -5,12 +5,12 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Signs;
 
-/// <summary>A car's score as a number plate: the band carries the tier.</summary>
+/// <summary>A car's score as a number plate, with the tier on its coloured band.</summary>
 public sealed class ScorePlate : Graphic, IContent
 {
     public int Score;
 
-    /// <summary>A car's own tier, which upgrades can raise. Without one, the letter that the bare figure earns.</summary>
+    /// <summary>A car's own tier, which upgrades can raise. Without one, the tier is derived from the score.</summary>
     public StoreTier? Tier;
 
     public float PlateHeight = 24;

@@ -13,7 +13,7 @@ public sealed class Signboard : Graphic, IContent
     public Icon Icon = Icons.Info;
     public float Size = 44;
 
-    /// <summary>Counts what waits there.</summary>
+    /// <summary>The number of things that wait there.</summary>
     public int Badge;
 
     public Signboard() => Color = Ink.Primary;
@@ -49,7 +49,7 @@ public sealed class StarRow : Graphic, IContent
     }
 }
 
-/// <summary>Three dashes light up one after the other, again and again.</summary>
+/// <summary>A light that runs along a line of dashes, again and again.</summary>
 public sealed class RunningLane : Graphic, IContent
 {
     const float Dash = 22, Gap = 7, Thickness = 5, Speed = 9; // units; dashes a second

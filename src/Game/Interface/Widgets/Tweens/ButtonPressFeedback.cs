@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Widgets.Tweens;
 
-/// <summary>Lets an element give way under a finger and spring back.</summary>
+/// <summary>Shrinks an element while it is pressed, then lets it spring back.</summary>
 public sealed class ButtonPressFeedback : Component, IPointerDown, IPointerUp
 {
     const float PunchDuration = 0.25f; // seconds
@@ -29,7 +29,7 @@ public sealed class ButtonPressFeedback : Component, IPointerDown, IPointerUp
 
     public void PointerUp(PointerEvent e) => Release(Transform, _baseScale, releasePunch, duration);
 
-    /// <summary>Back to its own size, with a punch when there is one.</summary>
+    /// <summary>Returns to the given scale, with a punch if there is one.</summary>
     internal static MiniTween Release(Transform transform, Vector3 scale, float punch, float duration)
     {
         transform.KillTweens();

@@ -1,9 +1,9 @@
 namespace Kestrava.Game.Interface.Widgets.Tweens;
 
-/// <summary>What a tween does when it begins again. Incremental does the same as Restart: nothing adds up from loop to loop.</summary>
+/// <summary>What a tween does when a new loop begins. Incremental is the same as Restart: nothing adds up from loop to loop.</summary>
 public enum LoopType { Restart, Yoyo, Incremental }
 
-/// <summary>Drives one value from 0 to 1 and hands it, eased, to whoever writes the animated property. It runs once it is registered.</summary>
+/// <summary>Moves a value from 0 to 1, and passes it, eased, to the code that sets the animated property. It runs once it is registered.</summary>
 public sealed class MiniTween(float duration, Action<float> apply, Func<bool>? isValid = null, object? target = null)
 {
     const float ShortestDuration = 0.0001f;
@@ -55,14 +55,14 @@ public sealed class MiniTween(float duration, Action<float> apply, Func<bool>? i
         return this;
     }
 
-    /// <summary>Each time a loop ends, the last one included.</summary>
+    /// <summary>Called at the end of every loop, including the last.</summary>
     public MiniTween OnStepComplete(Action cb)
     {
         onStepComplete = cb;
         return this;
     }
 
-    /// <summary>Ends it without telling anybody, at its end value when asked.</summary>
+    /// <summary>Stops the tween without calling its callbacks. With <paramref name="complete"/> it jumps to its end value first.</summary>
     public void Kill(bool complete = false)
     {
         if (killed) return;
@@ -70,7 +70,7 @@ public sealed class MiniTween(float duration, Action<float> apply, Func<bool>? i
         killed = true;
     }
 
-    /// <summary>True when it is finished. At most one loop ends in a step.</summary>
+    /// <summary>Returns true when the tween is finished. At most one loop ends in a step.</summary>
     internal bool Step(float dt)
     {
         if (killed || !isValidTarget) return true;

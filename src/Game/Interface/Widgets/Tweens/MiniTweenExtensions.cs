@@ -6,7 +6,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets.Tweens;
 
-/// <summary>The usual tweens. Each begins at the value of the moment, and ends quietly when its object goes.</summary>
+/// <summary>The common tweens. Each starts at the current value, and simply stops when its object is destroyed.</summary>
 public static class MiniTweenExtensions
 {
     public static MiniTween TweenScale(this Transform transform, Vector3 to, float duration)
@@ -30,7 +30,7 @@ public static class MiniTweenExtensions
         return Start(transform, duration, p => transform.LocalRotation = Quaternion.Slerp(from, end, p));
     }
 
-    /// <summary>Turns by so many degrees about the axis of sight.</summary>
+    /// <summary>Turns by a number of degrees about the z axis.</summary>
     public static MiniTween TweenRotateZ(this Transform transform, float degrees, float duration)
     {
         float from = Maths.ToEuler(transform.LocalRotation).Z;
@@ -67,7 +67,7 @@ public static class MiniTweenExtensions
             new(Between(from.Red, to.Red, p), Between(from.Green, to.Green, p), Between(from.Blue, to.Blue, p), Between(from.Alpha, to.Alpha, p)));
     }
 
-    /// <summary>Grows for a moment and comes back.</summary>
+    /// <summary>Grows for a moment, then returns to its size.</summary>
     public static MiniTween PunchScale(this Transform transform, float strength, float duration)
     {
         var scale = transform.LocalScale;

@@ -35,7 +35,7 @@ public sealed class MiniTweenRunner : Component
             if (Equals(_instance._tweens[i].Target, target)) _instance._tweens[i].Kill(complete);
     }
 
-    /// <summary>From the last to the first, so that a tween which begins meanwhile waits for the next frame.</summary>
+    /// <summary>Runs backwards, so that a tween that starts meanwhile waits for the next frame.</summary>
     protected override void Frame()
     {
         for (int i = _tweens.Count - 1; i >= 0; i--)
