@@ -3,7 +3,7 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Foundation;
 
-/// <summary>The game's own log lines. They are put together and written only while <see cref="BuildLoggingRuntime.LogsEnabled"/>.</summary>
+/// <summary>The game's own log lines. They are composed and written only while <see cref="BuildLoggingRuntime.LogsEnabled"/> is set.</summary>
 public static class GameLog
 {
     public static void Info(LogLine line)
@@ -21,7 +21,7 @@ public static class GameLog
         if (BuildLoggingRuntime.LogsEnabled) Log.Error(line.Finish());
     }
 
-    /// <summary>Something that should never happen: the report of a crash has it, also when nobody reads the log.</summary>
+    /// <summary>For errors that should never happen. They become part of crash reports even if logging is off.</summary>
     public static void Fault(Exception fault, LogLine line)
     {
         Log.Report(fault);
@@ -29,7 +29,7 @@ public static class GameLog
     }
 }
 
-/// <summary>What stands between the quotes of a log line: while nobody listens, it costs nothing.</summary>
+/// <summary>The text of a log line. It is composed only while logging is on, and costs nothing otherwise.</summary>
 [InterpolatedStringHandler]
 public ref struct LogLine
 {

@@ -3,7 +3,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Foundation;
 
-/// <summary>Stands in every scene of a world and puts what belongs to that world where everybody finds it.</summary>
+/// <summary>Must be in every scene of a world. Makes that world's data available in <see cref="References"/>.</summary>
 public sealed class GameReferencesInstaller : Component
 {
     public WorldBakeRuntimeReferences? worldBakeRuntimeReferences;

@@ -3,7 +3,7 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Foundation;
 
-/// <summary>Puts the catalogues where everybody finds them. The first one in a run does it for good.</summary>
+/// <summary>Makes the game's catalogues available in <see cref="References"/>. Only the first one in a run has an effect.</summary>
 public sealed class GlobalReferencesInstaller : Component
 {
     [Needed] public GameContent content = null!;

@@ -3,11 +3,11 @@ using Kestrava.Game.Sounds;
 
 namespace Kestrava.Game.Foundation;
 
-// what everybody hears
+// sound
 public static partial class References
 {
     public static Mixer CarAudioMixer => GameMixer.Current.Mixer;
 
-    /// <summary>Plays the taps of all buttons.</summary>
+    /// <summary>Plays the sounds of all buttons.</summary>
     public static AudioSource? UiButtonTapAudioSource { get; set; }
 }

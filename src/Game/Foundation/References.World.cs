@@ -16,7 +16,7 @@ public static partial class References
     public static bool HasWaterLevel { get; private set; }
     public static float WaterLevelY { get; private set; }
 
-    /// <summary>Without one, the floating origin stays where it is.</summary>
+    /// <summary>Without a baked world, the floating origin does not move.</summary>
     public static bool HasBakedWorld => ChunkStreamingManifest is { chunkSize: > 0 };
 
     /// <summary>Raised with the new network, or with null when a world without one is loaded.</summary>

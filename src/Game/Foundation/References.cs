@@ -15,12 +15,12 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Foundation;
 
-/// <summary>Where everybody finds what there is once in the game. What has been destroyed reads as null.</summary>
+/// <summary>Gives access to the objects of which the game has only one. A destroyed object reads as null.</summary>
 public static partial class References
 {
     // ---- cars
 
-    /// <summary>The car that the player drives or, in the menu, looks at.</summary>
+    /// <summary>The car that the player drives or, in the menu, is looking at.</summary>
     public static VehicleRefs CurrentVehicle { get; } = new();
 
     /// <summary>The player's own car.</summary>
@@ -40,7 +40,7 @@ public static partial class References
 
     public static void SetOwnedVehicle(VehicleManager? vehicleManager) => OwnedVehicle.Set(vehicleManager);
 
-    /// <summary>One car, and what is asked of it most often.</summary>
+    /// <summary>A car, and its most used components.</summary>
     public sealed class VehicleRefs
     {
         public VehicleManager? VehicleManager { get; private set; }
@@ -63,7 +63,7 @@ public static partial class References
     public static Camera? camera { get; private set; }
     public static event Action<Camera?>? OnCameraChanged;
 
-    /// <summary>Circles the car in menus and workshops.</summary>
+    /// <summary>Orbits the car in menus and workshops.</summary>
     public static VehicleOrbitMode? vehicleOrbitMode { get; set; }
 
     /// <summary>Follows the local player on foot.</summary>

@@ -4,7 +4,7 @@ using Kestrava.Game.Interface.Dialogs;
 
 namespace Kestrava.Game.Menus;
 
-/// <summary>The way out of the game. Everything is saved, as when its window is closed.</summary>
+/// <summary>Asks before quitting the game. Everything is saved, as when its window is closed.</summary>
 public static class QuitQuestion
 {
     public static void Ask()

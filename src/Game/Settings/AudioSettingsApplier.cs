@@ -7,7 +7,7 @@ namespace Kestrava.Game.Settings;
 
 public enum AudioVolumeCategory { Engine, Tire, Ui, Ambience, Music, VehicleSfx }
 
-/// <summary>Brings the player's volumes to the ears and to the mixer, and tells everybody else who asks.</summary>
+/// <summary>Applies the player's volumes to the listener and the mixer, and provides them to sounds that set their own volume.</summary>
 [OnlyOne(Second.Rests)]
 public sealed class AudioSettingsApplier : Component
 {
@@ -38,7 +38,7 @@ public sealed class AudioSettingsApplier : Component
         _ => 1,
     };
 
-    // ---- life
+    // ---- lifecycle
 
     protected override void Created() => carAudioMixer ??= References.CarAudioMixer;
 

@@ -5,11 +5,11 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Settings;
 
 /// <summary>
-/// The player's volumes, 0 to 1, and the switch for music. Whoever goes by them takes the current settings first, then listens.
+/// The player's volumes, from 0 to 1, and the switch for music. Read the current settings first, then subscribe to changes.
 /// </summary>
 public static class AudioSettingsRuntime
 {
-    /// <summary>All audio settings, and which of them have just changed.</summary>
+    /// <summary>All audio settings, with flags for those that have just changed.</summary>
     public readonly record struct SettingsChange(
         float MasterVolume, float EngineVolume, float UiVolume, float AmbienceVolume,
         float TireVolume, float VehicleSfxVolume, float MusicVolume, bool BackgroundMusic,

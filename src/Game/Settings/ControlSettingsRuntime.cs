@@ -4,10 +4,10 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;
 
-/// <summary>How the player steers. Whoever goes by it takes the current settings first, then listens.</summary>
+/// <summary>The player's control settings. Read the current ones first, then subscribe to changes.</summary>
 public static class ControlSettingsRuntime
 {
-    /// <summary>All control settings, and which of them have just changed.</summary>
+    /// <summary>All control settings, with flags for those that have just changed.</summary>
     public readonly record struct SettingsChange(
         int ControlMethod, bool IsProgressiveGas, bool IsHapticFeedbackEnabled, bool IsShowFps, float Sensitivity,
         bool ControlMethodChanged = false, bool ProgressiveGasChanged = false, bool HapticFeedbackChanged = false, bool ShowFpsChanged = false,

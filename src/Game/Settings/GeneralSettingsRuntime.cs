@@ -3,15 +3,15 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings;
 
-/// <summary>Units and names over other drivers. Whoever goes by them takes the current settings first, then listens.</summary>
+/// <summary>The speed unit, and names over other drivers. Read the current settings first, then subscribe to changes.</summary>
 public static class GeneralSettingsRuntime
 {
-    /// <summary>All general settings, and which of them have just changed. The speed unit is 0 for km/h, 1 for mph.</summary>
+    /// <summary>All general settings, with flags for those that have just changed. The speed unit is 0 for km/h, 1 for mph.</summary>
     public readonly record struct SettingsChange(int SpeedUnit, bool IsShowPlayerTags, bool SpeedUnitChanged = false, bool PlayerTagsChanged = false);
 
     public static event Action<SettingsChange>? SettingsChanged;
 
-    /// <summary>The player wants back what was once bought for money.</summary>
+    /// <summary>Raised when the player asks to restore earlier purchases.</summary>
     public static event Action? RestorePurchasesRequested;
 
     static GameSettingsData Saved => GameSettingsJsonHandler.GetData();

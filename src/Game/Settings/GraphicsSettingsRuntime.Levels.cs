@@ -2,7 +2,7 @@ using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.Settings;
 
-// one choice of the player stands for several numbers, and is read back from them
+// settings where one choice by the player sets several values, and is derived from them again
 public static partial class GraphicsSettingsRuntime
 {
     public const string QualityPresetKey = "quality_preset", ShadowQualityKey = "shadow_quality";
@@ -12,7 +12,7 @@ public static partial class GraphicsSettingsRuntime
     internal const string OcclusionKey = "ssao_enabled", SamplesKey = "msaa_samples", ShadowMapKey = "shadow_map_resolution";
     internal const string ShadowDistanceKey = "shadow_distance", RealtimeShadowsKey = "realtime_shadows", ShadowCascadesKey = "shadow_cascades";
     internal const string ShadowSamplesKey = "softshade_sample_count", SsrEnabledKey = "gleam_ssr_enabled", SsrSampleCountKey = "gleam_ssr_sample_count";
-    internal const string ContactHardeningKey = "softshade_contact_hardening", SunShaftsKey = "sky_sun_shafts"; // the latter in steps, 0 for none
+    internal const string ContactHardeningKey = "softshade_contact_hardening", SunShaftsKey = "sky_sun_shafts"; // sun shafts in steps, 0 for none
     public const string MotionBlurKey = "post_motion_blur_enabled";
     internal const string MotionBlurQualityKey = "post_motion_blur_quality";
     internal const string SkyBakedSunKey = "sky_baked_sun", SkyEnableStarsKey = "sky_enable_stars";
@@ -36,7 +36,7 @@ public static partial class GraphicsSettingsRuntime
     static void SetShadowQuality(int quality) => SetQualityValues(ShadowValues(quality));
     public static float GetShadowQuality() => ResolveInt(ShadowSamplesKey, 8) switch { > 23 => 3, > 15 => 2, < 12 => 0, _ => 1 };
 
-    /// <summary>0 switches them off, and the rest stays as it was.</summary>
+    /// <summary>Level 0 only switches reflections off, and leaves the other values as they are.</summary>
     internal static GraphicsQualityValue[] ReflectionValues(int level)
     {
         if (level < 1) return [(SsrEnabledKey, false)];
@@ -53,7 +53,7 @@ public static partial class GraphicsSettingsRuntime
     public static float GetSsrReflections() => ResolveFloat(SsrEnabledKey, 0) < GraphicsQualityValue.On ? 0
         : ResolveInt(SsrSampleCountKey, 8) switch { > 31 => 4, > 15 => 3, < 12 => 1, _ => 2 };
 
-    /// <summary>The middle one adds stars and clouds over the horizon; at the highest these pass before the sun and throw drifting shadows.</summary>
+    /// <summary>The middle level adds stars and clouds on the horizon. At the highest level, clouds pass in front of the sun and cast moving shadows.</summary>
     internal static GraphicsQualityValue[] SkyValues(int level)
     {
         bool isBaked = level < 2, isFull = level > 0;

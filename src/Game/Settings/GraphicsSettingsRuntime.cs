@@ -6,7 +6,7 @@ using Kestrava.Game.Settings.Quality;
 namespace Kestrava.Game.Settings;
 
 /// <summary>
-/// Graphics quality as named numbers: what the player has set for one of them counts before the chosen preset. Each change is seen in the next frame.
+/// Graphics quality as named values. A value set by the player takes precedence over the chosen preset. Every change is visible in the next frame.
 /// </summary>
 public static partial class GraphicsSettingsRuntime
 {
@@ -16,8 +16,8 @@ public static partial class GraphicsSettingsRuntime
 
     static GraphicsQualityPresetDatabase Database => database ??= QualityPresets.Create();
 
-    /// <summary>The values that everybody asks for, and which of them have just changed.</summary>
-    /// <param name="ChangedKey">null when several were written at once</param>
+    /// <summary>The most common values, with flags for those that have just changed.</summary>
+    /// <param name="ChangedKey">null if several values were set at once</param>
     public readonly record struct SettingsChange(int Quality, int FpsIndex, float ResolutionValue, float RenderDistanceValue,
         bool QualityChanged, bool FpsChanged, bool ResolutionChanged, bool RenderDistanceChanged, string? ChangedKey);
 
@@ -25,13 +25,13 @@ public static partial class GraphicsSettingsRuntime
 
     static GameSettingsData Saved => GameSettingsJsonHandler.GetData();
 
-    // ---- what is set
+    // ---- current values
 
     public static SettingsChange GetCurrentSettings() => new(
         Math.Clamp(Saved.Quality, 0, Database.Count - 1), GetFpsIndex(ResolveInt(FpsLimitKey, FpsOptions[^1])),
         Maths.Clamp01(ResolveFloat(ResolutionKey, 1)), Maths.Clamp01(ResolveFloat(RenderDistanceKey, 1)), false, false, false, false, null);
 
-    /// <summary>The nearest one; between two the slower.</summary>
+    /// <summary>The index of the nearest option; between two, the slower one.</summary>
     public static int GetFpsIndex(int fpsLimit) => Enumerable.Range(0, FpsOptions.Length).MinBy(index => Math.Abs(FpsOptions[index] - fpsLimit));
 
     public static float GetQualityValue(string key, float fallback) => key switch
@@ -44,7 +44,7 @@ public static partial class GraphicsSettingsRuntime
         _ => ResolveFloat(key, fallback),
     };
 
-    /// <summary>The player has changed something since he chose it.</summary>
+    /// <summary>True if the player has changed a value since choosing the preset.</summary>
     public static bool DiffersFromPreset => Saved.QualityOverrides.Any(static own =>
         Database.GetPreset(Saved.Quality).TryGetValue(own.Key, out var value) && !Maths.Approximately(value.StoredValue, own.Value));
 
@@ -58,7 +58,7 @@ public static partial class GraphicsSettingsRuntime
 
     public static void SetQuality(int qualityIndex) => SetQualityInternal(qualityIndex, isUserInitiated: true);
 
-    /// <summary>The game found its pictures too slow. The player may still choose.</summary>
+    /// <summary>Sets the quality after the automatic check. This does not count as the player's own choice.</summary>
     public static void SetAutomaticQuality(int qualityIndex) => SetQualityInternal(qualityIndex, isUserInitiated: false);
 
     static void SetQualityInternal(int qualityIndex, bool isUserInitiated)
@@ -111,7 +111,7 @@ public static partial class GraphicsSettingsRuntime
         });
     }
 
-    // ---- what they do to the picture
+    // ---- applying values
 
     public static void ApplySavedSettings()
     {

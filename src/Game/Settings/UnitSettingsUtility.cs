@@ -15,10 +15,10 @@ public static class UnitSettingsUtility
     public static float GetDisplayedSpeed(float speedMetersPerSecond) => speedMetersPerSecond * (IsMetric() ? MsToKph : MsToMph);
     public static int GetDisplayedRoundedSpeed(float speedMetersPerSecond) => Maths.RoundToInt(GetDisplayedSpeed(speedMetersPerSecond));
 
-    /// <summary>Of a speed that stands in a list as km/h.</summary>
+    /// <summary>Converts a speed that is given in km/h.</summary>
     public static int GetDisplayedKph(float kph) => GetDisplayedRoundedSpeed(kph / MsToKph);
 
-    /// <summary>Whole km/h, from what the player reads: a sign that asks for "62 MPH" means 100 km/h, and has them when he sees 62.</summary>
+    /// <summary>Whole km/h for the speed on the display: a sign that asks for "62 MPH" means 100 km/h, which are reached when the display shows 62.</summary>
     public static int GetReadKph(float speedMetersPerSecond) =>
         Maths.RoundToInt(GetDisplayedRoundedSpeed(speedMetersPerSecond) / GetDisplayedSpeed(1) * MsToKph);
 
@@ -27,7 +27,7 @@ public static class UnitSettingsUtility
     public static string GetSpeedUnitLabel() => IsMetric() ? "KPH" : "MPH";
     public static string GetDistanceUnitLabel() => IsMetric() ? "KM" : "MI";
 
-    /// <summary>"1.6 km", as it stands on maps and signs; the last bit as "80 m", or in feet.</summary>
+    /// <summary>A distance as on maps and signs: "1.6 km" or, for less than 0.1 km, "80 m"; also in miles and feet.</summary>
     public static string FormatDistance(float distanceMeters) =>
         GetDisplayDistance(distanceMeters) is var distance and >= 0.1f ? $"{distance:0.0} {GetDistanceUnitLabel().ToLowerInvariant()}"
         : IsMetric() ? $"{distanceMeters:0} m" : $"{distanceMeters * MetersToFeet:0} ft";

@@ -130,7 +130,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         if (_streamRoot != null) _streamRoot.Transform.Position -= delta;
     }
 
-    // ---- life
+    // ---- lifecycle
 
     protected override void Enabled()
     {

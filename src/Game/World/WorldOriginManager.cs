@@ -77,7 +77,7 @@ public sealed partial class WorldOriginManager : Component
         s_pendingListeners.Remove(listener);
     }
 
-    // ---- life
+    // ---- lifecycle
 
     protected override void Created()
     {

@@ -2,5 +2,5 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Foundation.DeveloperTools;
 
-/// <summary>A corner of the ground that the <see cref="GroundMaker"/> above it lays.</summary>
+/// <summary>Marks a corner of the ground that the <see cref="GroundMaker"/> above it creates.</summary>
 public sealed class Anchor : Component;

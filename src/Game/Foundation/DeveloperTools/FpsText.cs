@@ -5,7 +5,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Foundation.DeveloperTools;
 
-/// <summary>Writes how many frames a second are shown.</summary>
+/// <summary>Shows the number of frames per second.</summary>
 public sealed class FpsText : Component
 {
     [Needed] public Text fpsText = null!;

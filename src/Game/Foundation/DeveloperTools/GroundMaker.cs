@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Foundation.DeveloperTools;
 
-/// <summary>Lays a flat ground between the anchors that stand below it, in whatever order they were placed.</summary>
+/// <summary>Creates a flat ground between the anchors below it, whatever their order.</summary>
 public sealed class GroundMaker : Component
 {
     const int MostPasses = 9999;
@@ -20,7 +20,7 @@ public sealed class GroundMaker : Component
         ground.Mesh = Lay(InOrder(corners));
     }
 
-    /// <summary>By their angle around the middle, so that the outline never crosses itself.</summary>
+    /// <summary>Sorts the corners by their angle around the middle, so that the outline never crosses itself.</summary>
     public static Vector3[] InOrder(Vector3[] corners)
     {
         var middle = corners.Aggregate((a, b) => a + b) / corners.Length;
@@ -42,7 +42,7 @@ public sealed class GroundMaker : Component
         return mesh;
     }
 
-    /// <summary>Cuts one ear after the other off the outline, which runs counter-clockwise as x and z are drawn on paper.</summary>
+    /// <summary>Divides the outline into triangles by cutting off ears. The outline must run counter-clockwise when x and z are drawn on paper.</summary>
     public static uint[] Triangulate(Vector3[] outline)
     {
         var left = Enumerable.Range(0, outline.Length).ToList();
@@ -51,7 +51,7 @@ public sealed class GroundMaker : Component
         {
             int ear = 0;
             while (ear < left.Count && !IsEar(outline, left, ear)) ear++;
-            if (ear == left.Count) break; // what is left has no inside
+            if (ear == left.Count) break; // the rest has no area
             var (before, after) = Neighbours(left, ear);
             triangles.AddRange([(uint)before, (uint)left[ear], (uint)after]);
             left.RemoveAt(ear);

@@ -6,7 +6,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Foundation.DeveloperTools;
 
-/// <summary>Shows two things in turn and compares what they cost a frame.</summary>
+/// <summary>Compares what two objects cost per frame by showing them in turn.</summary>
 public sealed class PerformanceBenchmark : Component
 {
     const float WarmupDuration = 20; // seconds

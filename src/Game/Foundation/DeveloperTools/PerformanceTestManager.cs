@@ -13,13 +13,13 @@ public sealed class PerformanceSetup
     public List<SceneObject?> objectsToEnable = [], objectsToDisable = [];
 }
 
-/// <summary>Switches between setups of a scene, at a key or a button, and shows what each costs the processor and the graphics card.</summary>
+/// <summary>Switches between setups of a scene with a key or a button, and shows what each costs the processor and the graphics card.</summary>
 public sealed class PerformanceTestManager : Component
 {
     public List<PerformanceSetup> setups = [];
     public int currentSetupIndex;
     public Text? performanceText, currentModeText;
-    public bool useTextFallback = true; // writes into a corner of the screen when there is no text to write into
+    public bool useTextFallback = true; // shows the figures in a corner of the screen if there is no text for them
     public Key toggleKey = Key.F1; // none switches by button only
     public float updateInterval = 0.5f; // seconds
     public bool disableVSync;

@@ -9,9 +9,9 @@ namespace Kestrava.Game.Foundation.LiveConfig;
 public enum AppPlatformStatus { Available, Unavailable }
 
 /// <summary>
-/// The services that an app platform offers to a game. On a desktop computer reports stay in files of the data folder, and two files play the
-/// remote configuration: <c>remote-config.json</c> among the game's tables, and another of that name in the data folder, whose values win.
-/// Both hold an object with keys of <see cref="GameConfigs"/>.
+/// The services of an app platform. On desktop computers, reports are kept as files in the data folder, and two files replace the
+/// remote configuration: <c>remote-config.json</c> among the game's tables, and a file of the same name in the data folder, whose values
+/// take precedence. Both contain an object with keys of <see cref="GameConfigs"/>.
 /// </summary>
 public class AppPlatform
 {
@@ -19,7 +19,7 @@ public class AppPlatform
 
     JsonObject? fetched, active;
 
-    /// <summary>Tests put a slow or broken one here.</summary>
+    /// <summary>Tests replace it with a slow or faulty one.</summary>
     public static AppPlatform Current { get; set; } = new();
 
     public virtual Task<AppPlatformStatus> CheckDependenciesAsync() => Task.FromResult(AppPlatformStatus.Available);
@@ -36,7 +36,7 @@ public class AppPlatform
         fetched = values;
     }
 
-    /// <summary>People write these files: a key that stands there twice must not cost them all the others, nor a broken file the game's own values.</summary>
+    /// <summary>These files are written by hand: a duplicate key must not discard the other values, nor a broken file the game's own.</summary>
     static async Task ReadInto(JsonObject values, string path)
     {
         string text = await File.ReadAllTextAsync(path);
@@ -60,6 +60,6 @@ public class AppPlatform
 
     public void ActivateFetchedValues() => active = fetched ?? active;
 
-    /// <summary>Null when the remote side says nothing about it.</summary>
+    /// <summary>Returns null if there is no remote value.</summary>
     public JsonValue? GetRemoteValue(string key) => active?[key] as JsonValue;
 }

@@ -13,7 +13,7 @@ public sealed class AppPlatformRemoteConfigProvider
     public async Task InitializeAsync()
     {
         await _remoteConfig.InitializeRemoteConfigAsync();
-        _remoteConfig.ActivateFetchedValues(); // of an earlier run
+        _remoteConfig.ActivateFetchedValues(); // fetched in an earlier run
         IsReady = true;
     }
 
@@ -26,7 +26,7 @@ public sealed class AppPlatformRemoteConfigProvider
 
     public bool HasRemoteValue(string? key) => IsReady && !string.IsNullOrEmpty(key) && _remoteConfig.GetRemoteValue(key) is not null;
 
-    /// <summary>Null when there is none, or none of the type of <paramref name="usual"/>.</summary>
+    /// <summary>Returns null if there is no remote value, or none of the type of <paramref name="usual"/>.</summary>
     public object? TryGetValue(string? key, object? usual)
     {
         if (!HasRemoteValue(key)) return null;

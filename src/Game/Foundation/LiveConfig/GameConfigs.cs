@@ -1,9 +1,9 @@
 namespace Kestrava.Game.Foundation.LiveConfig;
 
-/// <summary>One value that can be changed without a new version of the game, and what it is until then.</summary>
+/// <summary>A value that can be changed without a new version of the game, and its default.</summary>
 public readonly record struct GameConfigEntry<T>(string Key, T DefaultValue) where T : notnull;
 
-/// <summary>Every such value. A key that isn't here cannot be read.</summary>
+/// <summary>All values that can be changed remotely. A key that is not listed here cannot be read.</summary>
 public static class GameConfigs
 {
     static readonly Dictionary<string, object> defaultValues = new(StringComparer.Ordinal);
@@ -14,7 +14,7 @@ public static class GameConfigs
     public static readonly GameConfigEntry<bool> EnableLocalization = Entry("enable_localization", false);
     public static readonly GameConfigEntry<bool> EnableSteeringAssist = Entry("enable_steering_assist", true);
     public static readonly GameConfigEntry<bool> EnableAutoIntersectionTurns = Entry("enable_auto_intersection_turns", false);
-    public static readonly GameConfigEntry<bool> ForceInternet = Entry("force_internet", false); // no playing alone without a connection
+    public static readonly GameConfigEntry<bool> ForceInternet = Entry("force_internet", false); // no single player without a connection
     public static readonly GameConfigEntry<float> FuelConsumptionMultiplier = Entry("fuel_consumption_multiplier", 3f);
     public static readonly GameConfigEntry<float> OutOfFuelPerformance = Entry("out_of_fuel_performance", 0.2f);
     public static readonly GameConfigEntry<float> GrimeBuildRatePerSecond = Entry("grime_build_rate_per_second", 0.01f);

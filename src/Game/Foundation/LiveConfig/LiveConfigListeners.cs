@@ -2,10 +2,10 @@ using Kestrava.Engine;
 
 namespace Kestrava.Game.Foundation.LiveConfig;
 
-/// <summary>The token is cancelled when a newer value makes this one old.</summary>
+/// <summary>The token is cancelled when a newer value arrives.</summary>
 public delegate Task LiveConfigHandler<in T>(T value, CancellationToken token);
 
-/// <summary>A value that tells when it has changed.</summary>
+/// <summary>A value that raises an event when it changes.</summary>
 public sealed class LiveConfigValue<T>
 {
     readonly Func<T> getter;
@@ -28,7 +28,7 @@ public sealed class LiveConfigValue<T>
     }
 }
 
-/// <summary>The listened-to values of one type, one for each key.</summary>
+/// <summary>The observed values of one type, by key.</summary>
 public sealed class LiveConfigListenerSet<T>(Func<string, T> getter)
 {
     readonly Dictionary<string, LiveConfigValue<T>> values = new(StringComparer.Ordinal);
@@ -46,7 +46,7 @@ public sealed class LiveConfigListenerSet<T>(Func<string, T> getter)
     }
 }
 
-/// <summary>Runs a handler with each new value. A newer value cancels the token of the run before it; disposing ends it all.</summary>
+/// <summary>Runs a handler for every new value. A newer value cancels the token of the previous run; disposing ends the subscription.</summary>
 public sealed class LiveConfigAsyncSubscription<T> : IDisposable
 {
     readonly LiveConfigValue<T> value;

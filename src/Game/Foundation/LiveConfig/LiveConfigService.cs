@@ -5,15 +5,15 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.Foundation.LiveConfig;
 
 /// <summary>
-/// The values of <see cref="GameConfigs"/> as they stand now: from the remote side when it has one, else as it was remembered on this
-/// device, else the game's own. At the start a gate stays closed until the remote side has answered or been given up.
+/// The current values of <see cref="GameConfigs"/>: the remote value if there is one, otherwise the one cached on this device, otherwise
+/// the default. At startup, values cannot be read until the remote side has answered, or the game has stopped waiting for it.
 /// </summary>
 public static class LiveConfigService
 {
     const string CacheKeyPrefix = "LiveConfig.Cache.";
 
     static AppPlatformRemoteConfigProvider? _provider;
-    static readonly Dictionary<string, object> ResolvedValues = new(StringComparer.Ordinal); // without those that have their default
+    static readonly Dictionary<string, object> ResolvedValues = new(StringComparer.Ordinal); // only remote and cached values, no defaults
     static LiveConfigListenerSet<bool> BoolListeners = new(GetResolvedValue<bool>);
     static LiveConfigListenerSet<int> IntListeners = new(GetResolvedValue<int>);
     static LiveConfigListenerSet<float> FloatListeners = new(GetResolvedValue<float>);
@@ -25,10 +25,10 @@ public static class LiveConfigService
     public static bool IsAppPlatformProviderInstalled => _provider is not null;
     public static bool IsReady => _provider is { IsReady: true };
 
-    /// <summary>False while the remote side may still change everything. A run in which nobody begins the load never waits.</summary>
+    /// <summary>False while remote values may still arrive. It stays true in runs that do not begin a startup load.</summary>
     public static bool HasCompletedStartupLoad { get; private set; } = true;
 
-    // ---- the gate
+    // ---- the startup load
 
     public static void BeginStartupLoad()
     {
@@ -53,7 +53,7 @@ public static class LiveConfigService
     public static float GetFloat(string key) => Get<float>(key);
     public static string GetString(string key) => Get<string>(key);
 
-    /// <summary>For code that may run before the gate opens, and then goes by the game's own value.</summary>
+    /// <summary>For code that may run before the startup load is complete, and then uses the default.</summary>
     public static T GetOrDefault<T>(GameConfigEntry<T> entry) where T : notnull =>
         HasCompletedStartupLoad ? GetResolvedValue<T>(entry.Key) : entry.DefaultValue;
 
@@ -80,7 +80,7 @@ public static class LiveConfigService
         throw new InvalidOperationException($"Live config key '{key}' is not registered in GameConfigs.DefaultValues.");
     }
 
-    // ---- listening; handlers run on the main thread, once the gate is open
+    // ---- listening; handlers run on the main thread, after the startup load
 
     public static IDisposable ListenBoolAsync(
         string key, LiveConfigHandler<bool> handler, bool invokeImmediately = true, Action<Exception>? onError = null) =>
@@ -106,9 +106,9 @@ public static class LiveConfigService
         StringListeners.RefreshAll();
     }
 
-    // ---- where values come from
+    // ---- sources of the values
 
-    /// <summary>Goes by what is remembered and by the game's own values.</summary>
+    /// <summary>Uses only cached values and defaults.</summary>
     public static void UseFallbackValues()
     {
         _provider = null;
@@ -126,7 +126,7 @@ public static class LiveConfigService
         OnValuesUpdated?.Invoke();
     }
 
-    /// <summary>Fetches remote values and forgets the remembered ones that the remote side no longer has.</summary>
+    /// <summary>Fetches remote values, and deletes cached ones that no longer exist on the remote side.</summary>
     public static async Task FetchAndActivateAsync(bool forceRefresh)
     {
         if (_provider is not { IsReady: true } remote) return;
@@ -163,7 +163,7 @@ public static class LiveConfigService
     static object? TryReadCachedValue(string key, object usual) =>
         Preferences.Has(CacheKeyPrefix + key) ? LiveConfigText.Read(Preferences.GetText(CacheKeyPrefix + key), usual) : null;
 
-    /// <summary>True when it differs from what was remembered.</summary>
+    /// <summary>Returns true if the value differs from the cached one.</summary>
     static bool WriteCachedValue(string key, object value)
     {
         string? text = LiveConfigText.Write(value);

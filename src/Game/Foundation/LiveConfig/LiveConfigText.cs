@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Kestrava.Game.Foundation.LiveConfig;
 
-/// <summary>Values as the texts that are kept on the device.</summary>
+/// <summary>Converts values to and from the texts that are cached on the device.</summary>
 static class LiveConfigText
 {
     public static string? Write(object value) => value switch
@@ -14,7 +14,7 @@ static class LiveConfigText
         _ => null,
     };
 
-    /// <summary>Null for a text that is no value of the type of <paramref name="like"/>.</summary>
+    /// <summary>Returns null if the text is no value of the type of <paramref name="like"/>.</summary>
     public static object? Read(string text, object like)
     {
         const NumberStyles Float = NumberStyles.Float | NumberStyles.AllowThousands;

@@ -9,7 +9,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Foundation.Startup;
 
-/// <summary>Brings the game up behind the loading screen: services, interface, then the main menu.</summary>
+/// <summary>Starts the game behind the loading screen: services, the persistent interface, then the main menu.</summary>
 public sealed class Bootstrap : Component
 {
     public string persistentServicesSceneName = "PersistentServices";
@@ -43,7 +43,7 @@ public sealed class Bootstrap : Component
         Object.Destroy();
     }
 
-    /// <summary>A scene that does not load ends the start: without any of them there is no game.</summary>
+    /// <summary>If a scene fails to load, the start is aborted, because the game needs all of them.</summary>
     IEnumerable<Wait> LoadScene(string sceneName, bool add, float from, float to)
     {
         var load = SceneLoader.Load(sceneName, add);
@@ -57,6 +57,6 @@ public sealed class Bootstrap : Component
         LoadingScreenSingleton.Instance!.GiveUp();
         StartFailure.Show(failure);
         Object.Destroy();
-        yield return Wait.NextFrame; // the routine ends here, with its object
+        yield return Wait.NextFrame; // the routine ends together with its object
     }
 }

@@ -10,9 +10,9 @@ using Kestrava.Engine.Physics;
 namespace Kestrava.Game.Foundation.Startup;
 
 /// <summary>
-/// Most of the game was compiled when it was built, but not what the processor's newest instructions are for, nor lists and the like of our own structs.
-/// Both are compiled on a thread of their own while the player sees the menu: whoever crashes for the first time would otherwise wait for it.
-/// What Linq chooses only as it runs, such as a Select of structs behind a Where, stays unknown here: it is compiled when a screen first asks for it.
+/// Most of the game is compiled when it is built, but not code for the processor's newest instructions, nor generic types with our own structs, such as
+/// lists. Both are compiled on a background thread while the player sees the menu. Otherwise the first crash, for example, would have to wait for it.
+/// Types that Linq chooses only at run time, such as for a Select of structs after a Where, are not found here, and are compiled on first use.
 /// </summary>
 public static class CompileAhead
 {
@@ -50,11 +50,11 @@ public static class CompileAhead
         }
     }
 
-    /// <summary>By loops and GetValueOrDefault, by way of an interface.</summary>
+    /// <summary>Methods that loops and GetValueOrDefault call through an interface.</summary>
     static bool IsCalledUnnamed(MethodInfo method) =>
         method.Name is "MoveNext" or "get_Current" or "Dispose" or "TryGetValue" || method.Name.EndsWith(".GetEnumerator", StringComparison.Ordinal);
 
-    /// <summary>What an assembly names of generic types, and its calls of generic methods.</summary>
+    /// <summary>The tokens of all methods of generic types, and of all generic methods, that an assembly refers to.</summary>
     static unsafe IEnumerable<int> GenericsIn(Assembly assembly)
     {
         if (!assembly.TryGetRawMetadata(out byte* start, out int length)) return [];
@@ -70,7 +70,7 @@ public static class CompileAhead
     static Type[] ArgumentsOf(MethodBase method) =>
         [.. method.DeclaringType?.GenericTypeArguments ?? [], .. method.IsGenericMethod ? method.GetGenericArguments() : []];
 
-    /// <summary>The same for all classes, because they share one version.</summary>
+    /// <summary>The same for all reference types, because they share one compiled version.</summary>
     static int KindOf(MethodBase method)
     {
         var kind = new HashCode();
@@ -109,17 +109,17 @@ public static class CompileAhead
         }
         catch (Exception problem) when (problem is ArgumentException or BadImageFormatException or TypeLoadException or FileNotFoundException)
         {
-            return null; // it belongs to another system
+            return null; // it exists only on another operating system
         }
     }
 
-    /// <summary>False for what has no code of its own.</summary>
+    /// <summary>Returns false for methods that have no code of their own.</summary>
     static bool Compile(MethodBase method)
     {
         bool isCode = (method.MethodImplementationFlags & MethodImplAttributes.CodeTypeMask) == MethodImplAttributes.IL
             && !method.Attributes.HasFlag(MethodAttributes.PinvokeImpl);
         if (!isCode || method.IsAbstract || method.ContainsGenericParameters || method.DeclaringType is not { ContainsGenericParameters: false }) return false;
-        method.MethodHandle.GetFunctionPointer(); // what an interface asks for has no place for its code until then, and would be passed over
+        method.MethodHandle.GetFunctionPointer(); // creates the entry point, without which methods called through an interface would be skipped
         RuntimeHelpers.PrepareMethod(method.MethodHandle,
             ArgumentsOf(method) is { Length: > 0 } types ? [.. types.Select(static type => type.TypeHandle)] : null);
         return true;

@@ -23,7 +23,7 @@ public static class EnvReader
         return [];
     }
 
-    /// <summary>Of two lines with one key the later counts; a line that begins with "#" is a comment.</summary>
+    /// <summary>If a key appears twice, the later line counts. Lines that begin with "#" are comments.</summary>
     internal static Dictionary<string, string> Parse(string text)
     {
         var read = new Dictionary<string, string>(StringComparer.Ordinal);

@@ -2,10 +2,10 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Foundation.Utilities;
 
-/// <summary>Tangents for curves that were given as points.</summary>
+/// <summary>Computes tangents for curves that are given as points.</summary>
 public static class CurveUtility
 {
-    /// <summary>Straight from key to key.</summary>
+    /// <summary>Connects the keys with straight lines.</summary>
     public static Curve CreateLinearCurve(CurveKey[] keys)
     {
         for (int i = 0; i < keys.Length - 1; i++)
@@ -22,7 +22,7 @@ public static class CurveUtility
         return new(keys);
     }
 
-    /// <summary>Smooth, and never beyond the keys on either side (the method of Fritsch and Carlson).</summary>
+    /// <summary>Smooth, and never beyond the keys on either side (the Fritsch-Carlson method).</summary>
     public static void ApplyMonotoneSmoothTangents(Curve? curve)
     {
         if (curve is not { Length: >= 2 }) return;

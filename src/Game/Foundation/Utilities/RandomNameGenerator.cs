@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Foundation.Utilities;
 
-/// <summary>Makes a player's first name and picture from a text, the same for the same text.</summary>
+/// <summary>Generates a player's first name and picture from a seed text. The same text always gives the same result.</summary>
 public static class RandomNameGenerator
 {
     public const int MaxGeneratedNameLength = 16, SeededProfilePictureCount = 100;

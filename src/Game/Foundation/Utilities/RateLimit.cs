@@ -4,8 +4,8 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.Foundation.Utilities;
 
 /// <summary>
-/// Lets each player do something only so often. What he sends beyond that is nothing. He is known by his id: each time that he comes into a room, he has
-/// another number there.
+/// Limits how often each player may do something; anything beyond the limit is ignored. Players are identified by their user id, because their number
+/// changes each time they join a room.
 /// </summary>
 public sealed class RateLimit(int most, float seconds)
 {
@@ -22,7 +22,7 @@ public sealed class RateLimit(int most, float seconds)
         return count < most;
     }
 
-    /// <summary>He was welcome.</summary>
+    /// <summary>Resets the count of a player, for example after their request was accepted.</summary>
     public void Forget(PlayerRef player) => players.Remove(RoomRunner.UserIdOf(player));
 
     public void Clear() => players.Clear();

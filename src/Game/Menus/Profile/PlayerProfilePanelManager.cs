@@ -15,7 +15,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Menus.Profile;
 
-/// <summary>The player, and what the roads have seen of him.</summary>
+/// <summary>The player's profile, with the statistics of their driving.</summary>
 public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHandler
 {
     [Needed] public SceneObject mainProfilePanel = null!, changeNamePanel = null!, AchievementsPanel = null!;
@@ -194,7 +194,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         playerDriveTimeText.Content = FormatPlayTime(seen.PlayTimeMinutes * 60.0);
         playerRaceWinsText.Content = $"{seen.OnlineRaceWins}";
         SetAdditionalStats($"{seen.BestTopSpeedKph:F0} KM/H", $"{seen.BestDriftPoints:N0}", FormatDistance(seen.DriftTotalMeters),
-            $"{Math.Max(seen.CarsOwned, details.OwnedCarKeys.Count)}"); // a car that was there before the statistics counts too
+            $"{Math.Max(seen.CarsOwned, details.OwnedCarKeys.Count)}"); // includes cars from before the statistics began
     }
 
     public void SetPlayerNameText(string? username) => playerNameText.Content = username ?? "";
@@ -212,14 +212,14 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
         _ => $"{meters:F1} M",
     };
 
-    /// <summary>Minutes and seconds, and from an hour on hours and minutes.</summary>
+    /// <summary>Minutes and seconds or, from one hour on, hours and minutes.</summary>
     public static string FormatPlayTime(double totalSeconds)
     {
         int hours = (int)(totalSeconds / 3600), minutes = (int)(totalSeconds % 3600 / 60);
         return hours > 0 ? $"{hours}:{minutes:D2}" : $"{minutes}:{(int)(totalSeconds % 60):D2}";
     }
 
-    // ---- another name
+    // ---- changing the name
 
     /// <summary>The player may leave the page before the server answers.</summary>
     async Task OnApproveUsernameChange()
@@ -245,7 +245,7 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
             SetAnswersUsable(false);
             var change = await APIManager.Instance!.ChangeUsernameAsync(wanted);
             if (this != null) SetAnswersUsable(true);
-            isUnsent = change.StatusCode == 0; // nobody has refused it, and the server may have heard it all the same
+            isUnsent = change.StatusCode == 0; // no answer: the server may have received it, but it must be sent again
             if (!isUnsent && !change.IsSuccess)
             {
                 Log.Error($"Failed to change username: {change.Error}");
@@ -253,12 +253,12 @@ public sealed class PlayerProfilePanelManager : Component, IMenuInternalBackHand
                 if (this != null) newUsernameInput.SetWithoutNotifying(previous);
                 return;
             }
-            wanted = change.Data?.Username ?? wanted; // as friends read it
+            wanted = change.Data?.Username ?? wanted; // as the server has stored it
         }
         if (UserDetails.Instance is { } details)
         {
             details.Account.Username = wanted;
-            details.Account.HasUnsentProfile |= isUnsent; // his picture may still wait to be sent
+            details.Account.HasUnsentProfile |= isUnsent; // a picture may still be unsent
             _ = UserDetailsJsonHandler.SaveUserDetails(details);
         }
         if (this == null) return;

@@ -6,8 +6,8 @@ using Kestrava.Game.Progression;
 namespace Kestrava.Game.Menus.Progress;
 
 /// <summary>
-/// Says in a line what the player has just reached, wherever he is, as soon as he has read what stands there; one after the other when it is several
-/// things at once.
+/// Announces in one line what the player has just achieved, wherever they are, as soon as the current message has been read. Several achievements follow one
+/// after the other.
 /// </summary>
 public sealed class AchievementNotices : Component
 {
@@ -24,7 +24,7 @@ public sealed class AchievementNotices : Component
         if (news.Count == 1) StartRoutine(InfoToast.ShowAll(news, LineFor, sign: Icons.Trophy));
     }
 
-    /// <summary>The prize has a colour of its own, so the title is a text that has its translation.</summary>
+    /// <summary>The prize has a colour tag, which keeps the title a text of its own that can be translated.</summary>
     static string LineFor(AchievementDefinition achievement) =>
         $"{achievement.Title.ToUpperInvariant()}   <color={PrizeGreen}>+{achievement.Reward.ToInlineText()}";
 }

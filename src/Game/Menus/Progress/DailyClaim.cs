@@ -15,15 +15,15 @@ using Kestrava.Game.Progression;
 namespace Kestrava.Game.Menus.Progress;
 
 /// <summary>
-/// The moment in which a day's money is taken: the menu steps back, the prize falls into the light of the player's own car, piece by piece, and then
-/// the wallet counts it. It has been paid before any of this begins. A tap skips to the end.
+/// The scene in which a daily reward of money is claimed: the menu disappears, the prize falls piece by piece into the light in front of the player's car, and
+/// then the balance is updated. The money has been paid before the scene begins. A tap skips to the end.
 /// </summary>
 public sealed class DailyClaim : Component
 {
     const int OverMenu = 640;
     const float Dark = 0.3f, Darkening = 0.35f;                        // exposure, seconds
     const float BetweenPieces = 0.09f, FallHeight = 3.4f, FallTime = 0.42f; // seconds, metres, seconds
-    static readonly Vector3 place = new(-0.75f, 0, 4.5f);              // before the car
+    static readonly Vector3 place = new(-0.75f, 0, 4.5f);              // in front of the car
 
     CurrencyType currency;
     int amount, size, day;
@@ -36,7 +36,7 @@ public sealed class DailyClaim : Component
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
-    /// <summary>False for what is no money: that has another way to be shown.</summary>
+    /// <summary>Returns false if the reward is not money, because other rewards are shown differently.</summary>
     public static bool TryPlay(ProgressionReward won, int day, ProgressionReward next)
     {
         var (currency, amount) = won.Gem > 0 ? (CurrencyType.Gem, won.Gem) : won.Gold > 0 ? (CurrencyType.Gold, won.Gold) : (CurrencyType.Cash, won.Cash);
@@ -56,7 +56,7 @@ public sealed class DailyClaim : Component
     protected override void Started()
     {
         StartRoutine(Play());
-        Menu.Redrawn += Object.Destroy; // the wallet leads to the store
+        Menu.Redrawn += Object.Destroy; // the balances can open the store
     }
 
     IEnumerator<Wait> Play()
@@ -117,7 +117,7 @@ public sealed class DailyClaim : Component
     readonly List<(Vector3 Place, Quaternion Turn)> rests = [];
     int landed;
 
-    /// <summary>However many there are, the last one lands within two seconds.</summary>
+    /// <summary>The last piece lands after about two seconds, however many there are.</summary>
     float Gap => MathF.Min(BetweenPieces, 1.6f / rests.Count);
 
     bool HasLanded(float time) => time >= Gap * (rests.Count - 1) + FallTime;
@@ -148,7 +148,7 @@ public sealed class DailyClaim : Component
         figure.HasShadow = true;
     }
 
-    /// <summary>The figure stands upright, the wallet counts, and tomorrow's reward shows itself.</summary>
+    /// <summary>Ends the scene: the figure stands upright, the balances return, and tomorrow's reward is shown.</summary>
     void ShowYours()
     {
         figure.Style = Letters.Hero with { Size = 84 };
@@ -170,7 +170,7 @@ public sealed class DailyClaim : Component
         GameLog.Info("[Screen] Won");
     }
 
-    /// <summary>Whoever leaves it open past midnight reads "Today".</summary>
+    /// <summary>Updates the text, which changes to "Today" at midnight.</summary>
     static IEnumerator<Wait> FollowTime(Text text)
     {
         while (true)
@@ -180,13 +180,13 @@ public sealed class DailyClaim : Component
         }
     }
 
-    /// <summary>With its hour: whoever comes a little earlier the next evening finds nothing yet.</summary>
+    /// <summary>Includes the time of day, because a player who comes earlier the next evening finds no reward yet.</summary>
     static string NextTime()
     {
         var now = Clock.UtcNow;
         var left = DailyRewardsManager.Instance?.TimeUntilNextRefresh ?? TimeSpan.FromDays(1);
         if (left <= TimeSpan.Zero) return "<color=white>Ready";
-        var next = Clock.ToLocal(now + left); // clocks may change in that night
+        var next = Clock.ToLocal(now + left); // the clocks may change that night
         string day = (next.Date - Clock.ToLocal(now).Date).Days switch { 0 => "Today", 1 => "Tomorrow", _ => next.ToString("dddd", Wording.Culture) };
         return $"{day}  <color=white>{next:H:mm}";
     }

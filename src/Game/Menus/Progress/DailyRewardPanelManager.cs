@@ -7,10 +7,10 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>A week of prizes, one a day, and the button that takes today's.</summary>
+/// <summary>A week of daily rewards, and the button that claims today's.</summary>
 public sealed class DailyRewardPanelManager : ProgressPage
 {
-    const float LastShare = 2.1f; // how wide the last day's card is
+    const float LastShare = 2.1f; // width of the last day's card, relative to the others
 
     static DailyRewardsManager? Days => DailyRewardsManager.Instance;
 
@@ -40,7 +40,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         string line = canClaim ? today > 1 ? "Your streak holds. Take today's reward." : "Take today's reward." : "The next reward comes when this time is up.";
         var (row, _, _) = ProgressScreen.AddHead(page, $"Day {today} of {last}", line);
         AddTimer(row);
-        bool isOnlyWayOut = !canClaim && !ProgressPanelManager.Instance!.categoryPanel.IsActive; // it was claimed on another device just now
+        bool isOnlyWayOut = !canClaim && !ProgressPanelManager.Instance!.categoryPanel.IsActive; // the reward has just been claimed on another device
         var button = isOnlyWayOut ? row.MainButton("Continue", hint: Hint.Confirm) : row.MainButton("Claim", Icons.Gift, Hint.Confirm);
         (button.IsInteractable, button.Area.SizeDelta) = (canClaim || isOnlyWayOut, new(196, 52));
         button.Clicked += isOnlyWayOut ? ProgressPanelManager.Instance!.CloseFromCurrentContext : () => OnClaimButtonClicked(today);
@@ -61,7 +61,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         float Share(int day) => day == last ? LastShare : 1;
     }
 
-    /// <summary>Its day may end as the button is pressed.</summary>
+    /// <summary>The day may end just as the button is pressed.</summary>
     void OnClaimButtonClicked(int day)
     {
         var reward = Days!.RewardOf(day);

@@ -7,7 +7,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>The three tasks of half a day, and the bonus for all of them.</summary>
+/// <summary>The three current tasks, and the bonus for completing all of them.</summary>
 public sealed class DailyTasksPanelManager : ProgressPage
 {
     public const string Placement = "daily_task_double_reward";
@@ -33,7 +33,7 @@ public sealed class DailyTasksPanelManager : ProgressPage
         Tasks.OnTasksRefreshed -= Redraw;
     }
 
-    /// <summary>The tasks look at it themselves. A card with a reward may just have gone before the player's eyes.</summary>
+    /// <summary>The tasks refresh on their own. This only explains why a card with a reward has just disappeared in front of the player.</summary>
     protected override void CheckTime()
     {
         if (Tasks != null) Tasks.TellLostRewards();

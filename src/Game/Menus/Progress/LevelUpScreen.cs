@@ -10,8 +10,8 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Menus.Progress;
 
 /// <summary>
-/// New levels, once the road or a page with rewards is behind you: the number has the stage, and what it opened lies below. On the road only a strip
-/// tells of them.
+/// Shows new levels when the player comes back to the main menu: the level in large digits, and below it what it has unlocked. On the road, only a small
+/// panel announces them.
 /// </summary>
 public sealed class LevelUpScreen : Component
 {
@@ -19,13 +19,13 @@ public sealed class LevelUpScreen : Component
 
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
 
-    /// <summary>Whoever has never been in a menu begins here: before it opens, it pays what was still open when the game ended.</summary>
+    /// <summary>Sets the starting point for players who have not been in the menu yet. Must run before prizes left from the last session are paid.</summary>
     public static void StartCounting()
     {
         if (UserDetails.Instance is { } player) player.SeenLevel ??= ProgressionManager.GetLevelForXp(player.Progress.Xp);
     }
 
-    /// <summary>Opens when the player comes into the main menu with more than he left it with; he goes on himself.</summary>
+    /// <summary>Opens if the player enters the main menu with a higher level than at the last visit. The player closes it.</summary>
     public static LevelUpScreen? OpenIfRisen()
     {
         if (UserDetails.Instance is not { } player) return null;
@@ -75,7 +75,7 @@ public sealed class LevelUpScreen : Component
     protected override void Started()
     {
         Menu.mainPanel!.SetActive(false);
-        Menu.Redrawn += Object.Destroy; // the wallet leads to the store
+        Menu.Redrawn += Object.Destroy; // the balances can open the store
         ConfettiOverlayController.Instance?.PlayConfetti();
     }
 

@@ -12,10 +12,10 @@ public enum PrizeKind { Cash, Gold, Gems, Part, Car }
 
 public enum PrizeState { Locked, Next, Claimed, Won }
 
-/// <summary>Something to win: what it looks like, how much of it (0 to 3), and the text below it.</summary>
+/// <summary>A reward as it is shown: its kind, the size of the pile (0 to 3), and the text below it.</summary>
 public readonly record struct Prize(PrizeKind Kind, int Size, string Amount, StoreItem? Item = null)
 {
-    // from these amounts on there are more bundles, bars and stones to see
+    // from these amounts on, a larger pile is shown
     static readonly int[] cashSizes = [4000, 12000, 30000], goldSizes = [8, 20, 50], gemSizes = [3, 8, 20];
 
     public static Prize Of(ProgressionReward reward)
@@ -39,7 +39,7 @@ public static class PrizeCards
         PrizeKind.Part => new(0xFF9A5BFF), _ => Ink.EmberLight,
     };
 
-    /// <summary>A card that shows its prize from afar; its light is strongest while it is the next one.</summary>
+    /// <summary>A card that is recognisable from a distance. It glows most while its prize is the next one.</summary>
     public static Area PrizeCard(this Area parent, Prize prize, string head, PrizeState state, float grow = 0)
     {
         var card = parent.Child(head);
@@ -73,7 +73,7 @@ public static class PrizeCards
     static Graphic Photo(this Area parent, StoreItem? item, float width)
     {
         var taken = ItemPhoto.Of(item);
-        if (taken == null) return parent.Icon(ItemIcons.Of(item), width * 0.6f); // an upgrade
+        if (taken == null) return parent.Icon(ItemIcons.Of(item), width * 0.6f); // upgrades have no photo
         var image = parent.Child<Image>("Photo", photo => (photo.Texture, photo.KeepsAspect) = (taken, true));
         image.Area.SizeDelta = new(width, width * 0.6f);
         return image;
@@ -89,7 +89,7 @@ public static class PrizeCards
     };
 }
 
-/// <summary>Glass with the light of what lies in it.</summary>
+/// <summary>A glass background that glows in the colour of its prize.</summary>
 public sealed class PrizeGround : Graphic
 {
     public PrizeState State;

@@ -9,7 +9,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>One place of the progress panel: cards along the lower edge, drawn anew when something has changed, and the time that is left.</summary>
+/// <summary>One tab of the progress panel: cards along the lower edge, which are redrawn after every change, and the time left.</summary>
 public abstract class ProgressPage : Component
 {
     const float TimerUpdateInterval = 1; // seconds
@@ -22,15 +22,15 @@ public abstract class ProgressPage : Component
 
     protected abstract TimeSpan TimeLeft { get; }
 
-    /// <summary>The cards as they are now.</summary>
+    /// <summary>Draws the cards in their current state.</summary>
     protected abstract void Draw(Area page);
 
-    /// <summary>Each second: whether the time is over.</summary>
+    /// <summary>Called every second, to check whether the time is up.</summary>
     protected abstract void CheckTime();
 
     protected void Redraw()
     {
-        if (isDrawing) return; // to look at the tasks may complete one
+        if (isDrawing) return; // drawing checks the tasks, which may complete one
         isDrawing = true;
         try
         {
@@ -67,7 +67,7 @@ public abstract class ProgressPage : Component
         if (_timerUpdateTimer < TimerUpdateInterval) return;
         _timerUpdateTimer = 0;
         CheckTime();
-        if (TimeLeft > shownTime) Redraw(); // whoever asked before us has begun the next window already
+        if (TimeLeft > shownTime) Redraw(); // another caller has already started the next period
         else UpdateTimer();
     }
 

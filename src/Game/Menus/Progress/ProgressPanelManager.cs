@@ -10,7 +10,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>Tasks, the reward of the day, and what is paid for watching: three places, in the menu and over the road.</summary>
+/// <summary>The tabs for tasks, the daily reward and rewards for adverts, both in the menu and over the road.</summary>
 [OnlyOne]
 public sealed class ProgressPanelManager : Component
 {
@@ -62,14 +62,14 @@ public sealed class ProgressPanelManager : Component
 
     protected override void Enabled() => Veil.SetActive(!GameState.IsInMenu);
 
-    /// <summary>An advert that comes after the panel was left is not shown.</summary>
+    /// <summary>An advert that becomes ready after the panel was closed is not shown.</summary>
     protected override void Disabled()
     {
         AdsManager.CancelRewardedWaitIfAny(WatchRewardsPanelManager.Placement);
         AdsManager.CancelRewardedWaitIfAny(DailyTasksPanelManager.Placement);
     }
 
-    // ---- the three places
+    // ---- the three tabs
 
     public void ShowTab(Tab tab, bool showCategory)
     {
@@ -77,7 +77,7 @@ public sealed class ProgressPanelManager : Component
         progressPanelRoot.SetActive(true);
     }
 
-    /// <summary>Before the page opens: the tab of last time would wake, and to look at the day's reward begins the day.</summary>
+    /// <summary>Call it before the panel opens. Otherwise the previous tab would be enabled first, and just showing the daily reward starts its day.</summary>
     public void ChooseTab(Tab tab, bool showCategory)
     {
         categoryPanel.SetActive(showCategory);
@@ -93,14 +93,14 @@ public sealed class ProgressPanelManager : Component
     public void ShowDailyReward() => ShowTab(Tab.DailyReward, showCategory: true);
     public void ShowWatch() => ShowTab(Tab.Watch, showCategory: true);
 
-    /// <summary>Back to where one came from.</summary>
+    /// <summary>Closes the panel, and returns to the road or to the main menu.</summary>
     public void CloseFromCurrentContext()
     {
         if (!GameState.IsInMenu) CanvasElementsManager.Instance!.CloseProgressPanel();
         else MenuTransitionManager.Instance?.GoToMainMenu();
     }
 
-    // ---- what waits behind each
+    // ---- the figures on the tabs
 
     protected override void Frame()
     {
@@ -111,7 +111,7 @@ public sealed class ProgressPanelManager : Component
             Tell(Tab.Watch, adverts.CurrentRewardCount - adverts.ClaimedCount, "left");
     }
 
-    /// <summary>Everything that waits to be claimed.</summary>
+    /// <summary>The number of rewards that can be claimed now.</summary>
     public static int CountReady()
     {
         int ready = DailyTasksManager.Instance != null ? CountClaims(DailyTasksManager.Instance) : 0;

@@ -8,20 +8,20 @@ namespace Kestrava.Game.Menus.Progress;
 
 public enum TaskState { Open, Claimable, Claimed }
 
-/// <summary>One of the three tasks of the day as its card shows it.</summary>
+/// <summary>A daily task as its card shows it.</summary>
 public readonly record struct TaskCard(
     Icon Icon, string Description, string Progress, float Part, ProgressionReward Reward, TaskState State);
 
-/// <summary>What can be won today: the car stands above, the prizes lie along the lower edge, and a lane line joins them.</summary>
+/// <summary>The layout of the progress panel: the car above, the prizes along the lower edge, and a line that connects them.</summary>
 public static class ProgressScreen
 {
     public const float CardHeight = 172;
     const float LaneAbove = CardHeight + 20, HeadAbove = LaneAbove + 20;
-    const float LeastWidth = 140; // of a card, for "Day 10" and what stands beside it
+    const float LeastWidth = 140; // of a card, so that "Day 10" and the tag beside it fit
 
-    // ---- what the three tabs have in common
+    // ---- shared by the three tabs
 
-    /// <summary>A title and a line below it, over the cards; what stands at the right end is added to the row.</summary>
+    /// <summary>A title and a line of text above the cards. Whatever is added to the row appears at its right end.</summary>
     public static (Area Row, Text Title, Text Line) AddHead(Area screen, string title, string line)
     {
         var row = screen.Row(20, name: "Title").Band(0, 52, Surfaces.Margin, Surfaces.Margin, Surfaces.Margin + HeadAbove);
@@ -35,13 +35,13 @@ public static class ProgressScreen
         return (row, heading, small);
     }
 
-    /// <summary>Room for cards and their line. More than the screen holds are pulled sideways.</summary>
-    /// <param name="widths">of the cards, as shares</param>
+    /// <summary>The area for the cards and their line. It scrolls sideways if they do not fit on the screen.</summary>
+    /// <param name="widths">relative widths of the cards</param>
     public static ScrollView AddWay(Area screen, float[] widths)
     {
         var window = screen.Child("Way").Band(0, Surfaces.Margin + HeadAbove);
         var content = window.Child("Content").Fill();
-        content.Pivot = At.Left; // what does not fit juts out to the right
+        content.Pivot = At.Left; // content that does not fit extends to the right
         content.LeastWidth = widths.Sum() * LeastWidth + (widths.Length - 1) * Surfaces.CardGap + 2 * Surfaces.Margin;
         return window.Object.Add<ScrollView>(view => (view.Content, view.ScrollsAcross, view.ScrollsDown) = (content, true, false));
     }
@@ -51,7 +51,7 @@ public static class ProgressScreen
         screen.Row(Surfaces.CardGap, name: "Cards").Band(0, CardHeight, Surfaces.Margin, Surfaces.Margin, Surfaces.Margin);
 
     /// <summary>The line above the cards.</summary>
-    /// <param name="widths">of the cards, as shares; each has its mark</param>
+    /// <param name="widths">relative widths of the cards; each card has a mark on the line</param>
     public static StepLane AddLane(Area screen, int done, params float[] widths)
     {
         var lane = screen.Child<StepLane>("Way", lane => (lane.Done, lane.Widths) = (done, widths));
@@ -77,7 +77,7 @@ public static class ProgressScreen
         {
             var buttons = card.Row(8);
             var take = buttons.Button("Claim", kind: ButtonKind.Paper);
-            (take.Area.Grow, take.Area.SizeDelta, take.IsFirst) = (1, new(0, 40), true); // the advert beside it may be nearer to what was just claimed
+            (take.Area.Grow, take.Area.SizeDelta, take.IsFirst) = (1, new(0, 40), true); // or the focus could go to the advert
             take.Clicked += claim;
             if (claimDouble is null || !task.Reward.SupportsMultiplier) return;
             var twice = buttons.Button("x2", Icons.Watch);
@@ -91,14 +91,14 @@ public static class ProgressScreen
     }
 }
 
-/// <summary>A lane line over a row of cards. What lies behind you is yours.</summary>
+/// <summary>A progress line above a row of cards, filled as far as the player has come.</summary>
 public sealed class StepLane : Graphic
 {
-    /// <summary>How wide the cards are, as shares.</summary>
+    /// <summary>Relative widths of the cards.</summary>
     public float[] Widths = [1];
     public int Done;
 
-    /// <summary>The steps come in any order, so they don't belong to single cards: the line leads past all of them to the last card.</summary>
+    /// <summary>For steps that can be done in any order, and so belong to no single card: the line leads past all cards to the last one.</summary>
     public bool EndsAtLast;
 
     protected override void Draw(Pen pen)

@@ -6,7 +6,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>What the next adverts pay, one after the other.</summary>
+/// <summary>The rewards for watching adverts, in their order.</summary>
 public sealed class WatchRewardsPanelManager : ProgressPage
 {
     public const string Placement = "watch_rewards_panel";

@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Menus.Settings;
 
-/// <summary>Every key and pad button of the road, side by side, whatever is in the player's hand.</summary>
+/// <summary>Lists the keys and pad buttons for the road side by side, whichever device is in use.</summary>
 static class KeyList
 {
     const float RowHeight = 30, Gap = 40, ButtonRoom = 52;

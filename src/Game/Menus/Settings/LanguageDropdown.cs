@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Menus.Settings;
 
-/// <summary>Every language that this machine has letters for, under its own name. Where there is no choice, the one in use.</summary>
+/// <summary>Lists every language for which this machine has a font, in that language. If there is no choice, only the current one.</summary>
 public sealed class LanguageDropdown : Component
 {
     [Needed] public Choice Choice = null!;

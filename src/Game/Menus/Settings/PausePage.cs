@@ -23,17 +23,17 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Menus.Settings;
 
-/// <summary>What a driver sees first who pauses: how the drive went, a camera that flies, and where one can be at once.</summary>
+/// <summary>The first tab of the pause screen: the current drive, the photo mode, and destinations for fast travel.</summary>
 public sealed class PausePage : Component, IPointerClick
 {
     const string Placement = "settings_pause";
 
     const float KmForAdvert = 1;
     const float LooksEvery = 1; // second
-    const float LeastDrive = 50; // metres; a car that was only set back on its wheels has no average speed
+    const float LeastDrive = 50; // metres; less may only be a car that was put back on its wheels, and gives no average speed
 
     static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(50, 0, 0, 0, useCustomXp: true); // less than the road pays in the same time
-    static float nextAdvertAtKm; // of all that he has ever driven
+    static float nextAdvertAtKm; // in terms of the player's total distance
     static readonly Vector2 islandMiddle = new(4350, 3330);
 
     [Needed] public Text distanceText = null!, averageSpeedText = null!;
@@ -68,7 +68,7 @@ public sealed class PausePage : Component, IPointerClick
             (page.distanceText, page.averageSpeedText, page.Travels, page.Map) = (distance, speed, list.Content, map));
     }
 
-    /// <summary>Can be watched again and again, by somebody who drives in between.</summary>
+    /// <summary>The advert can be watched any number of times, but only after some driving in between.</summary>
     static void AddAdvert(Area row)
     {
         var advert = row.Pressable("Advert", PressGround.Card, 16).AsRow(14);
@@ -114,7 +114,7 @@ public sealed class PausePage : Component, IPointerClick
         ShowDrive();
     }
 
-    /// <summary>Whoever rides along with a friend gets on meanwhile.</summary>
+    /// <summary>Updates the figures, because a passenger travels on while the page is open.</summary>
     protected override void Frame()
     {
         if (Clock.UnscaledTime >= nextLook) ShowDrive();
@@ -169,7 +169,7 @@ public sealed class PausePage : Component, IPointerClick
         return Flat(WorldOriginManager.WorldFromLocal(player.Position));
     }
 
-    /// <summary>A pin leads where its line in the list leads.</summary>
+    /// <summary>A tap on a pin does the same as its entry in the list.</summary>
     public void PointerClicked(PointerEvent e)
     {
         var place = Map.PlaceAt(Map.Area.PartAt(e.Position));
@@ -185,13 +185,13 @@ public sealed class PausePage : Component, IPointerClick
         if (layout == null || (uint)teleportIndex >= (uint)layout.TeleportDestinationMarkers.Count) return;
         MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
         if (EventStateController.WhyBusy != OnlineRaceEventManager.Waits) EventStateController.AskBeforeLeaving(Travel);
-        else if (OnlineRaceEventManager.IsFinishHeard) Travel(); // whoever is in keeps his place
+        else if (OnlineRaceEventManager.IsFinishHeard) Travel(); // a player who has finished keeps their place
         else if (NetworkConnectionManager.IsHeard()) InfoToast.Show(OnlineRaceEventManager.Waits);
 
         void Travel()
         {
             if (!TeleportManager.RequestCurrentPlayerToWorldPose(position, rotation)) return;
-            InfoToast.Show($"On the way to {layout.TeleportDestinationMarkers[teleportIndex].DisplayName}"); // the land there must load first
+            InfoToast.Show($"On the way to {layout.TeleportDestinationMarkers[teleportIndex].DisplayName}"); // loading the ground there takes a moment
             CanvasElementsManager.Instance!.CloseSettingsPanel();
         }
     }

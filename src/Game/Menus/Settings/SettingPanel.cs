@@ -16,7 +16,7 @@ using static Kestrava.Game.Menus.Settings.SettingUIElement;
 
 namespace Kestrava.Game.Menus.Settings;
 
-/// <summary>Settings, and on the road the pause as well: then the first room holds the drive so far and the places to travel to.</summary>
+/// <summary>The settings. On the road this is also the pause screen, with an additional first tab for the current drive and fast travel.</summary>
 public sealed class SettingPanel : Component
 {
     public enum Context { Menu, Game }
@@ -28,10 +28,10 @@ public sealed class SettingPanel : Component
 
     [Needed] public SceneObject[] tabPanels = null!;
     [Needed] public PlaceLook[] tabButtons = null!;
-    [Needed] public SceneObject GameHead = null!; // title, home and resume; in the menu the frame has its own
+    [Needed] public SceneObject GameHead = null!; // title, home and resume; the menu has its own
     [Needed] public PausePage Pause = null!;
     [Needed] public Surface Behind = null!;
-    [Needed] public SceneObject change = null!; // the sign of the keys that do so
+    [Needed] public SceneObject change = null!; // the hint for changing a value
 
     readonly List<SettingUIElement> settingUIElements = [];
     Context currentContext;
@@ -39,7 +39,7 @@ public sealed class SettingPanel : Component
 
     public static void Build(Area screen)
     {
-        // for names over a bright street; the other tabs' glass hides it
+        // keeps names readable over a bright street; on the other tabs it is hidden by their glass
         screen.Child<Shade>(prepare: dark => (dark.From, dark.Strength) = (At.Left, 0.9f)).Area.Fill();
         var page = screen.FullPage(1088, 50);
         var head = BuildGameHead(page);
@@ -79,11 +79,11 @@ public sealed class SettingPanel : Component
         var resume = head.MainButton("Resume", Icons.Play, Hint.Back);
         resume.Clicked += static () => CanvasElementsManager.Instance!.CloseSettingsPanel();
         resume.AddEscape();
-        resume.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad) = (resume, PadButton.Start)); // which opened the pause
+        resume.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad) = (resume, PadButton.Start)); // the button that opened the pause
         return head.Object;
     }
 
-    // ---- the rooms
+    // ---- the tabs
 
     static Area List(Area room)
     {
@@ -151,7 +151,7 @@ public sealed class SettingPanel : Component
         IapManager.OnRestoreCompleted += TellOfRestored;
         currentContext = GameState.IsInMenu ? Context.Menu : Context.Game;
         if (IsAloneOnRoad) Clock.TimeScale = 0;
-        (tabButtons[0].Label, tabButtons[0].Icon) = IsAloneOnRoad ? ("Paused", Icons.Pause) : ("This drive", Icons.Map); // in a room it goes on
+        (tabButtons[0].Label, tabButtons[0].Icon) = IsAloneOnRoad ? ("Paused", Icons.Pause) : ("This drive", Icons.Map); // online, the game goes on
         GameHead.SetActive(currentContext == Context.Game);
         tabButtons[0].Object.SetActive(currentContext == Context.Game);
         ShowTab(currentContext == Context.Game ? 0 : GetFirstNonPausedPanelTabIndex());
@@ -166,7 +166,7 @@ public sealed class SettingPanel : Component
         currentTabIndex = -1;
     }
 
-    /// <summary>Whoever plays with others cannot stop the time for them.</summary>
+    /// <summary>Only then can the game be paused, because time cannot be stopped for other players.</summary>
     bool IsAloneOnRoad => currentContext == Context.Game && NetworkConnectionManager.Instance?.IsSingleplayer == true;
 
     void HandleGraphics(GraphicsSettingsRuntime.SettingsChange change) => Refresh(SettingDomain.GraphicsQuality);
@@ -177,7 +177,7 @@ public sealed class SettingPanel : Component
     public void CloseSettings() => Object.SetActive(false);
     public static int GetFirstNonPausedPanelTabIndex() => 1;
 
-    /// <summary>There is nothing to pause in the menu.</summary>
+    /// <summary>The menu has no pause tab.</summary>
     public void ShowTab(int tabIndex)
     {
         int first = currentContext == Context.Menu ? GetFirstNonPausedPanelTabIndex() : 0;
@@ -188,8 +188,8 @@ public sealed class SettingPanel : Component
             tabButtons[i].IsHere = i == currentTabIndex;
         }
         change.SetActive(currentTabIndex > 0); // the first one has only buttons
-        Behind.Ground = currentTabIndex == (int)Tab.Graphics ? Ground.Veil : Ground.FullGlass; // one sees what a setting does
-        Audio.HoldsTones = currentTabIndex == (int)Tab.Audio; // and hears it
+        Behind.Ground = currentTabIndex == (int)Tab.Graphics ? Ground.Veil : Ground.FullGlass; // graphics settings show their effect at once
+        Audio.HoldsTones = currentTabIndex == (int)Tab.Audio; // and volumes can be heard
         if (currentTabIndex == 0) Pause.Refresh();
         else Refresh(domains[currentTabIndex]!.Value);
         StartRoutine(ResetScroll());
@@ -201,7 +201,7 @@ public sealed class SettingPanel : Component
             if (setting.domain == domain) setting.Refresh();
     }
 
-    /// <summary>Once more when the layout of the new tab has settled.</summary>
+    /// <summary>Scrolls to the top, and once more after the layout of the new tab has settled.</summary>
     IEnumerator<Wait> ResetScroll()
     {
         for (int i = 0; i < 2; i++)
@@ -222,7 +222,7 @@ public sealed class SettingPanel : Component
         if (Devices.WasPressed(Key.E) || Devices.WasPressed(PadButton.RightShoulder)) Turn(1);
     }
 
-    /// <summary>Keys and pad go on with the first setting of the tab, not from where they stood on another.</summary>
+    /// <summary>Opens the next tab, and moves the focus to its first setting.</summary>
     void Turn(int direction)
     {
         ShowTab(currentTabIndex + direction);

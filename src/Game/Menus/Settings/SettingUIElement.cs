@@ -8,8 +8,8 @@ using Kestrava.Game.Settings;
 namespace Kestrava.Game.Menus.Settings;
 
 /// <summary>
-/// One line of the settings: it reads its value by domain and key, and writes back what the player does. Volumes are heard while the slider moves;
-/// a graphics slider acts when it is let go, for each step would cost a hitch.
+/// One line of the settings: it reads its value by domain and key, and writes back what the player changes. Volumes change while the slider moves;
+/// graphics sliders take effect only when released, because every step would cause a hitch.
 /// </summary>
 public sealed class SettingUIElement : Component
 {
@@ -19,7 +19,7 @@ public sealed class SettingUIElement : Component
 
     public SettingDomain domain;
     public string key = "";
-    public float[] optionValues = []; // none: the place of the option is its value
+    public float[] optionValues = []; // empty: the index of the option is its value
 
     Slider? slider;
     Choice? options;
@@ -54,7 +54,7 @@ public sealed class SettingUIElement : Component
         setting.toggle.Changed += isOn => setting.SetValue(Switch(isOn));
     }
 
-    /// <summary>Shows the value of now; nobody is told.</summary>
+    /// <summary>Shows the current value without raising an event.</summary>
     public void Refresh()
     {
         float value = GetValue();
@@ -87,7 +87,7 @@ public sealed class SettingUIElement : Component
         Refresh();
     }
 
-    // ---- by what each key is called
+    // ---- the values by key
 
     float GetAudioValue() => key switch
     {

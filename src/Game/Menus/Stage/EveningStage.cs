@@ -9,7 +9,7 @@ using Surface = Kestrava.Engine.Drawing.Surface;
 
 namespace Kestrava.Game.Menus.Stage;
 
-/// <summary>Where cars are looked at: a road under the last light, hills around it, a town at their foot, and lamps on the middle.</summary>
+/// <summary>The scene in which cars are shown: a road at dusk between hills, with a town at their foot and lamps on the car in the middle.</summary>
 public static class EveningStage
 {
     const float HillsFrom = 480, HillHeight = 120, MiddleOfRoad = -2, RoadHalf = 5.2f, RoadLength = 900; // metres
@@ -35,7 +35,7 @@ public static class EveningStage
         AddTownLights();
     }
 
-    /// <summary>Cars, paint, rims and spoilers are chosen in good light.</summary>
+    /// <summary>Adds bright light on the screens where cars, paint, rims and other parts are chosen.</summary>
     sealed class WorkshopLight : Component
     {
         [Needed] public SceneObject Lamps = null!;
@@ -48,7 +48,7 @@ public static class EveningStage
     {
         var size = new Vector3(2 * RoadHalf, 0.1f, RoadLength);
         var road = new SceneObject("Road");
-        road.Transform.Position = new(MiddleOfRoad, -size.Y / 2, 0); // where the beds of its two lanes meet
+        road.Transform.Position = new(MiddleOfRoad, -size.Y / 2, 0); // between its two lanes
         var asphalt = Solids.Box(size, Surface.Asphalt);
         // dusty and old: new asphalt is black at dusk
         foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.25f, 0.4f, 1, 1));
@@ -71,7 +71,7 @@ public static class EveningStage
         new SceneObject("Hills").Add<MeshRenderer>(looks => (looks.Mesh, looks.CastsShadows) = (hills, false));
     }
 
-    /// <summary>The car waits in the right lane of a road that leads to the hills.</summary>
+    /// <summary>Draws the lane markings. The car stands in the right lane of a road that leads to the hills.</summary>
     static void AddLaneLines()
     {
         const float Thickness = 0.004f, Width = 0.13f, Dash = 4, Gap = 6; // metres
@@ -87,7 +87,7 @@ public static class EveningStage
         }
     }
 
-    /// <summary>Somebody lives at the foot of the hills.</summary>
+    /// <summary>Adds the lights of a town at the foot of the hills.</summary>
     static void AddTownLights()
     {
         var lamp = Solids.Box(new(0.9f, 0.9f, 0.9f), Surface.HeadGlow);
@@ -103,7 +103,7 @@ public static class EveningStage
         }
     }
 
-    /// <summary>Flat beside the road, then rolling, but never so high that it hides the town.</summary>
+    /// <summary>The ground is flat beside the road, then rolling, but never so high that it hides the town.</summary>
     static float MeadowAt(float x, float z)
     {
         const float Lowest = -0.08f, Verge = 7, Slope = 60, Rolls = 2.2f, Humps = 0.8f; // metres

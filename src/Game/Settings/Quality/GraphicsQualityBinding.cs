@@ -4,7 +4,7 @@ using Target = Kestrava.Game.Settings.Quality.GraphicsQualityTarget;
 
 namespace Kestrava.Game.Settings.Quality;
 
-/// <summary>What a key can drive. The numbers are those of settings that were written elsewhere.</summary>
+/// <summary>What a key can control. The numbers are fixed, because data from outside the game uses them.</summary>
 public enum GraphicsQualityTarget
 {
     App_TargetFrameRate = 0,
@@ -18,7 +18,7 @@ public enum GraphicsQualityTarget
     World_DrawDistance = 100, Sky_SunShafts = 101,
 }
 
-/// <summary>Lets a key drive one thing in the renderer. With a range, 0 to 1 is spread over it.</summary>
+/// <summary>Connects a key to one setting of the renderer. With a range, values from 0 to 1 are mapped onto it.</summary>
 public sealed record GraphicsQualityBinding(string Key, Target Target, (float Min, float Max)? Range = null)
 {
     public void Apply(GraphicsQualityValue value)
@@ -39,7 +39,7 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
             case Target.Ssao_Active: DrawingSettings.AmbientOcclusion = value.AsBool; break;
             case Target.Ssr_Active: DrawingSettings.ScreenReflections = value.AsBool; break;
             case Target.Ssr_SampleCount: DrawingSettings.ReflectionSteps = value.AsInt; break;
-            case Target.Sky_UseBakedSun: DrawingSettings.CloudShadows = !value.AsBool; break; // a baked sun shines everywhere alike
+            case Target.Sky_UseBakedSun: DrawingSettings.CloudShadows = !value.AsBool; break; // with a baked sun, clouds cast no shadows
             case Target.Sky_EnableStars: DrawingSettings.Stars = value.AsBool; break;
             case Target.Sky_EnableHorizonCloud: DrawingSettings.HorizonClouds = value.AsBool; break;
             case Target.Sky_EnableOverheadCloud: DrawingSettings.OverheadClouds = value.AsBool; break;
@@ -55,7 +55,7 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
         }
     }
 
-    /// <summary>Only what is done to the finished picture can be asked for its value of now.</summary>
+    /// <summary>Only effects on the finished picture can be read back.</summary>
     public bool TryReadCurrentValue(out float value)
     {
         float? current = Target switch
@@ -77,7 +77,7 @@ public sealed record GraphicsQualityBinding(string Key, Target Target, (float Mi
     float ResolveFloat(GraphicsQualityValue value) => Range is var (min, max) ? Maths.Lerp(min, max, Maths.Clamp01(value.AsFloat)) : value.AsFloat;
 }
 
-/// <summary>One key may drive several things.</summary>
+/// <summary>All bindings by key. One key may control several settings.</summary>
 public sealed class GraphicsQualityBindingDatabase(params GraphicsQualityBinding[] bindings)
 {
     readonly ILookup<string, GraphicsQualityBinding> bindingsByKey = bindings.ToLookup(static binding => binding.Key, StringComparer.Ordinal);

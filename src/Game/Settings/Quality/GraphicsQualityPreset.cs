@@ -2,7 +2,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Settings.Quality;
 
-/// <summary>A machine's worth of quality. Where a key stands twice, the last one counts.</summary>
+/// <summary>A complete set of quality values. If a key appears twice, the last value counts.</summary>
 public sealed class GraphicsQualityPreset(string presetName, params GraphicsQualityValue[] values)
 {
     readonly Dictionary<string, GraphicsQualityValue> valueLookup = values.GroupBy(static value => value.Key, StringComparer.Ordinal)
@@ -14,7 +14,7 @@ public sealed class GraphicsQualityPreset(string presetName, params GraphicsQual
     public bool TryGetValue(string key, out GraphicsQualityValue value) => valueLookup.TryGetValue(key, out value);
 }
 
-/// <summary>All presets, from the lowest to the highest, and what their numbers drive.</summary>
+/// <summary>All presets, from the lowest to the highest, and the bindings for their values.</summary>
 public sealed class GraphicsQualityPresetDatabase(GraphicsQualityBindingDatabase bindings, params GraphicsQualityPreset[] presets)
 {
     public GraphicsQualityBindingDatabase BindingDatabase => bindings;
@@ -22,7 +22,7 @@ public sealed class GraphicsQualityPresetDatabase(GraphicsQualityBindingDatabase
 
     public GraphicsQualityPreset GetPreset(int index) => presets[Math.Clamp(index, 0, Count - 1)];
 
-    /// <summary>What the player has set for a key counts before the preset.</summary>
+    /// <summary>A value set by the player takes precedence over the preset.</summary>
     public bool TryResolveValue(string key, GameSettingsData data, out GraphicsQualityValue value)
     {
         if (!data.QualityOverrides.TryGetValue(key, out float own)) return GetPreset(data.Quality).TryGetValue(key, out value);

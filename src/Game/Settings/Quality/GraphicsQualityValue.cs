@@ -4,10 +4,10 @@ namespace Kestrava.Game.Settings.Quality;
 
 public enum GraphicsQualityValueType { Float, Int, Bool }
 
-/// <summary>One number of a preset, and how it is meant: a switch is 1 or 0.</summary>
+/// <summary>One value of a preset, with its type; a switch is 1 or 0.</summary>
 public readonly record struct GraphicsQualityValue(string Key, GraphicsQualityValueType ValueType, float StoredValue)
 {
-    public const float On = 0.5f; // a switch is on above it
+    public const float On = 0.5f; // switches are on above this value
 
     public static implicit operator GraphicsQualityValue((string Key, float Value) value) => new(value.Key, GraphicsQualityValueType.Float, value.Value);
     public static implicit operator GraphicsQualityValue((string Key, int Value) value) => new(value.Key, GraphicsQualityValueType.Int, value.Value);

@@ -4,9 +4,9 @@ using static Kestrava.Game.Settings.Quality.GraphicsQualityTarget;
 namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
-/// The four presets. Each adds something that one sees at once: Medium lets cars mirror their surroundings, softens shadows and fills
-/// the sky; High darkens corners, smears what rushes past, fills the air with sunlight, lets windows and the sea mirror the coast, and
-/// is as sharp as the screen; Ultra stands in deep grass, has no rough edge left, and shows the island in detail as far as one sees.
+/// The four presets. Each adds something visible: Medium lets cars reflect their surroundings, softens shadows and fills the sky; High
+/// adds ambient occlusion, motion blur, sun shafts, and reflections in windows and the sea, at the full resolution of the screen; Ultra
+/// has dense grass and very smooth edges, and shows the island in detail up to the horizon.
 /// </summary>
 static class QualityPresets
 {
@@ -25,7 +25,7 @@ static class QualityPresets
 
     static GraphicsQualityBindingDatabase Bindings() => new(
         new(FpsLimitKey, App_TargetFrameRate),
-        new(ResolutionKey, Kiln_RenderScale, (0.5f, 1.5f)), // in the middle one pixel for each of the screen
+        new(ResolutionKey, Kiln_RenderScale, (0.5f, 1.5f)), // the middle gives one pixel for each pixel of the screen
         new(RenderDistanceKey, World_DrawDistance, (0.5f, 1.6f)),
         new(FxaaKey, Camera_Fxaa), new(SamplesKey, Kiln_MsaaSampleCount), new(OcclusionKey, Ssao_Active),
         new(RealtimeShadowsKey, Enginewide_RealtimeShadows), new(ShadowDistanceKey, Kiln_ShadowDistance), new(ShadowMapKey, Kiln_MainLightShadowmapResolution),

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Settings.Quality;
 
-/// <summary>Which materials a baked world gives away at the lowest shader level: the signatures of their looks.</summary>
+/// <summary>The materials of a baked world that are simplified at the lowest shader level, as signatures of their looks.</summary>
 public sealed class ShaderDowngradeConfig
 {
     public string bakeSetName = "Default";

@@ -5,13 +5,13 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
-/// At the lowest shader level, the materials on the world's list give their place to cheap twins. What looks alike shares one twin; above that level
-/// everything wears its own again.
+/// At the lowest shader level, replaces the materials on the world's list with cheap twins. Materials that look the same share one twin. At higher
+/// levels the original materials are restored.
 /// </summary>
 public static class ShaderDowngradeRuntime
 {
     const uint FnvStart = 2166136261, FnvPrime = 16777619;
-    const string CopyMark = " (Instance)"; // behind the name of a material that somebody took for himself
+    const string CopyMark = " (Instance)"; // ends the name of a material that was copied for a single object
 
     sealed record RendererSwap(Drawable Renderer, int[] Slots, Material[] Sources, Material[] Twins);
 
@@ -26,7 +26,7 @@ public static class ShaderDowngradeRuntime
     public static int CurrentLevel { get; private set; } = ShaderQualityRuntime.High;
     public static bool Downgrade => CurrentLevel == ShaderQualityRuntime.Low;
 
-    /// <summary>Raised by every <see cref="SetLevel"/>, also by one that changes nothing.</summary>
+    /// <summary>Raised by every <see cref="SetLevel"/>, even if the level stays the same.</summary>
     public static event Action<int>? OnLevelChanged;
 
     public static void SetLevel(int level)
@@ -37,7 +37,7 @@ public static class ShaderDowngradeRuntime
         OnLevelChanged?.Invoke(CurrentLevel);
     }
 
-    /// <summary>Another world brings another list: what was registered is looked through anew.</summary>
+    /// <summary>Takes over the list of another world, and checks everything registered against it.</summary>
     public static void ResetCache(ShaderDowngradeConfig? config)
     {
         PruneDestroyed();
@@ -52,7 +52,7 @@ public static class ShaderDowngradeRuntime
 
     // ---- things in the scene
 
-    /// <param name="candidateRenderers">those that may wear such materials; without them all under the object are looked through</param>
+    /// <param name="candidateRenderers">the renderers to check; without them, all below the object</param>
     public static void Register(SceneObject? target, Drawable?[]? candidateRenderers = null)
     {
         if (target == null || Targets.ContainsKey(target)) return;
@@ -85,7 +85,7 @@ public static class ShaderDowngradeRuntime
             : new(renderer, slots, [.. slots.Select(slot => materials[slot]!)], [.. slots.Select(slot => GetOrCreateTwin(materials[slot]!)!)]);
     }
 
-    /// <summary>Where somebody has put a third material meanwhile, that one stays.</summary>
+    /// <summary>If other code has set a third material in the meantime, that one stays.</summary>
     static void Apply(List<RendererSwap> swaps, bool downgrade)
     {
         foreach (var (renderer, slots, sources, twins) in swaps)
@@ -126,7 +126,7 @@ public static class ShaderDowngradeRuntime
         return twin == null ? null : twinBySignature[key] = twin;
     }
 
-    /// <summary>A number for everything that makes a material's look. The bake reckons it too, so it must never change.</summary>
+    /// <summary>A hash of everything that determines a material's look. The bake computes it too, so it must never change.</summary>
     public static uint ComputeSignature(Material? material)
     {
         if (material == null) return 0;
@@ -149,7 +149,7 @@ public static class ShaderDowngradeRuntime
         foreach (var property in numbers) MixNumber(property);
         Mix(material.IsKeywordEnabled("_ALPHAPREMULTIPLY_ON") ? 1u : 0);
         Mix((uint)material.RenderQueue);
-        Mix(0); // light that a glowing thing throws on others, from both sides or not: nothing here does
+        Mix(0); // indirect emission and two-sided lighting, which no material uses
         Mix(0);
         return hash;
 

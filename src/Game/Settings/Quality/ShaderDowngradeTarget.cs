@@ -2,7 +2,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Settings.Quality;
 
-/// <summary>Whatever is below its object looks cheaper at the lowest shader level, as long as this is enabled.</summary>
+/// <summary>While enabled, simplifies the materials of everything below its object at the lowest shader level.</summary>
 public sealed class ShaderDowngradeTarget : Component
 {
     protected override void Enabled() => ShaderDowngradeRuntime.Register(Object);

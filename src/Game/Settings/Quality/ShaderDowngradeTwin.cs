@@ -3,7 +3,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Game.Settings.Quality;
 
-/// <summary>Makes the cheap copy of a material: the same colours, maps and grain, but one sun, one sky and hardly a mirror.</summary>
+/// <summary>Builds the cheap twin of a material: the same colours, maps and grain, but simpler light and hardly any reflections.</summary>
 public static class ShaderDowngradeTwin
 {
     public const string SimpleLitShaderName = "Simple Lit";
@@ -16,7 +16,7 @@ public static class ShaderDowngradeTwin
 
     public static bool IsDowngradable(Material? material) => material != null && material.Shader is { } shader && SourceShaderNames.Contains(shader.Name);
 
-    /// <summary>None without a material or without the cheap shader.</summary>
+    /// <summary>Returns null without a material, or without the cheap shader.</summary>
     public static Material? Build(Material? source)
     {
         if (source == null || Shader.Find(SimpleLitShaderName) is not { } simpleLit) return null;

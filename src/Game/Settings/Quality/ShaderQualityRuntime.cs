@@ -3,9 +3,9 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
-/// How much each pixel is worth. Every shader knows two words by which it leaves things out: at the lowest level cars mirror only the sky, land and
-/// roads lose their grain and their relief, walls their highlights, trees and grass all but sun, sky and lamps, and all shadows are equally soft; at the
-/// middle one only cars mirror more than that, and soft edges are asked for half as often.
+/// Sets how much work is done for each pixel. Two keywords tell every shader what to leave out. At the lowest level cars reflect only the sky, land and
+/// roads lose their grain and relief, walls their highlights, trees and grass everything but sun, sky and lamps, and all shadows are equally soft. At the
+/// medium level only cars reflect more than the sky, and soft shadow edges are sampled half as often.
 /// </summary>
 public static class ShaderQualityRuntime
 {

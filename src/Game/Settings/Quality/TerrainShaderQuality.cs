@@ -6,8 +6,8 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Settings.Quality;
 
 /// <summary>
-/// How much the land of the chunks close by shows of its layers: their colours at the lowest level, then their relief, then their masks, too. All chunks
-/// share one copy of each material, so that a change of the level touches it once.
+/// Sets how much of its layers the land nearby shows: only their colours at the lowest level, then also their relief, then also their masks. All chunks
+/// share one copy of each material, so that a change of level touches it only once.
 /// </summary>
 public static class TerrainShaderQuality
 {
@@ -27,7 +27,7 @@ public static class TerrainShaderQuality
     }
 
     static readonly Dictionary<Material, LayerState> Originals = [];
-    static readonly Dictionary<SceneObject, List<Material>> ChunkMaterials = []; // the sources of each chunk
+    static readonly Dictionary<SceneObject, List<Material>> ChunkMaterials = []; // the original materials of each chunk
     static readonly Dictionary<Material, RuntimeMaterialRef> RuntimeMaterials = [];
     static readonly Shader? simpleShader = Shader.Find(SimpleSplatmapShaderName);
     static int currentLevel = ShaderQualityRuntime.High;
@@ -44,7 +44,7 @@ public static class TerrainShaderQuality
     public static bool IsSplatmapMaterial(Material? material) => material != null
         && material.Shader is { } shader && shader.Name.Contains(SplatmapShaderName, StringComparison.Ordinal);
 
-    /// <param name="splatmapRenderers">those that show land; without them all under the chunk are looked through</param>
+    /// <param name="splatmapRenderers">the renderers that show land; without them, all below the chunk are checked</param>
     public static void RegisterChunk(SceneObject? chunkInstance, Drawable?[]? splatmapRenderers = null)
     {
         if (chunkInstance == null || ChunkMaterials.ContainsKey(chunkInstance)) return;
