@@ -119,7 +119,7 @@ public sealed partial class CanvasElementsManager
         }
         var gears = car.GetCurrentTransmissionMode();
         if (gearPlate != null) gearPlate.Chosen = LetterOf(gears);
-        if (manualKeys != null) manualKeys.Object.SetActive(gears == Transmission.TransmissionMode.Manual); // S alone no longer leads backwards
+        if (manualKeys != null) manualKeys.Object.SetActive(gears == Transmission.TransmissionMode.Manual); // S alone no longer selects reverse
         SetVehicleUI(car);
     }
 

@@ -179,7 +179,7 @@ public sealed class KeyCap : Graphic
 /// <summary>A shortcut below a switch. It is hidden while a screen is open, because the key does not work then.</summary>
 public sealed class KeyLetters : Graphic, IContent
 {
-    const float Gap = 3; // above them
+    const float Gap = 3; // above the letters
 
     public Hint Hint;
 

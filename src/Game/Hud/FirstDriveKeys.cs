@@ -8,9 +8,9 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud;
 
-/// <summary>Shows the most useful keys on a player's first drive, because nobody would look for them in the settings. How to drive off is shown until the
-/// player has done it; after that, how to bring back the car's key hints, which soon disappear.
-/// there until he has, and then how the keys of the car come back, for they step back soon.
+/// <summary>
+/// Shows the most useful keys on a player's first drive, because nobody would look for them in the settings. How to drive off is shown until the player
+/// has done it; after that, how to bring back the car's key hints, which soon disappear.
 /// </summary>
 public sealed class FirstDriveKeys : Component
 {

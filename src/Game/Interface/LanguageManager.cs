@@ -98,7 +98,7 @@ public sealed class LanguageManager : Component
         UserDetailsJsonHandler.SaveUserDetails(details);
     }
 
-    /// <summary>Portuguese is the European variant.</summary>
+    /// <summary>Portuguese means the European variant.</summary>
     public static CultureInfo CultureOf(string code) => CultureInfo.GetCultureInfo(code == "pt" ? "pt-PT" : code);
 
     /// <summary>Turns "pt-BR" into "pt", and anything that is not a language code into the fallback.</summary>

@@ -27,7 +27,7 @@ public sealed partial class MainMenuFlowDirector : Component
     [Needed] public MenuVehicleManager menuVehicleManager = null!;
     public float initialVehicleReadyTimeoutSeconds = 30;
 
-    const double Away = 60; // seconds without input; the daily reward does not open for an absent player, who would miss it
+    const double Away = 60; // seconds without input, after which the daily reward does not open by itself: its day would pass unseen
 
     protected override void Started() => StartRoutine(Begin());
 

@@ -33,7 +33,7 @@ public sealed partial class MenuTransitionManager : Component
     public bool backButtonLogging;
 
     readonly Stack<MenuState> navigationHistory = [];
-    readonly Dictionary<MenuState, Control?> leftThrough = []; // gets the focus when the player returns; no buttons around the screen
+    readonly Dictionary<MenuState, Control?> leftThrough = []; // the control that gets the focus when the player returns
     Control? openedPage; // the button that opened the current page of a screen, while that page hides it
     bool isOnPage;
     MenuState currentState;

@@ -27,7 +27,7 @@ public static class UnitSettingsUtility
     public static string GetSpeedUnitLabel() => IsMetric() ? "KPH" : "MPH";
     public static string GetDistanceUnitLabel() => IsMetric() ? "KM" : "MI";
 
-    /// <summary>A distance as on maps and signs: "1.6 km" or, for less than 0.1 km, "80 m"; also in miles and feet.</summary>
+    /// <summary>A distance as on maps and signs: "1.6 km" and, for short distances, "80 m"; or miles and feet.</summary>
     public static string FormatDistance(float distanceMeters) =>
         GetDisplayDistance(distanceMeters) is var distance and >= 0.1f ? $"{distance:0.0} {GetDistanceUnitLabel().ToLowerInvariant()}"
         : IsMetric() ? $"{distanceMeters:0} m" : $"{distanceMeters * MetersToFeet:0} ft";

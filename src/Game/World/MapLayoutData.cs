@@ -76,7 +76,7 @@ public sealed class MapLayoutData : Component, IWorldShiftListener
         _lastAppliedOriginWorld += missing;
     }
 
-    // ---- questions
+    // ---- queries
 
     public static void GetWorldPose(Transform transform, out Vector3 worldPosition, out Quaternion worldRotation) =>
         (worldPosition, worldRotation) = (WorldOriginManager.WorldFromLocal(transform.Position), transform.Rotation);

@@ -108,7 +108,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
 
     public void ForceRefresh() => Tick();
 
-    /// <summary>Loads the chunks around the player's destination instead of those around the player, until <see cref="ClearStartupWarmup"/>.</summary>
+    /// <summary>Loads the chunks around the player's destination instead of their current position, until <see cref="ClearStartupWarmup"/>.</summary>
     public void BeginStartupWarmupWorld(Vector3 worldPosition)
     {
         _startupWarmupTargetWorld = worldPosition;
@@ -282,7 +282,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
         {
             _inFlightInstantiates--;
             _inFlightLoads--;
-            if (!isWhole && IsActiveAndEnabled) GiveUp(chunk); // free the slot, so that other chunks can load
+            if (!isWhole && IsActiveAndEnabled) GiveUp(chunk); // assembling it failed: unload it, and go on with the others
         }
         var ground = instance.Get<MeshRenderer>();
         TerrainShaderQuality.RegisterChunk(instance, ground != null ? [ground] : null);

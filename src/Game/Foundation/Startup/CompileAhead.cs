@@ -11,7 +11,7 @@ namespace Kestrava.Game.Foundation.Startup;
 
 /// <summary>
 /// Most of the game is compiled when it is built, but not code for the processor's newest instructions, nor generic types with our own structs, such as
-/// lists. Both are compiled on a background thread while the player sees the menu. Otherwise the first crash, for example, would have to wait for it.
+/// lists. Both are compiled on a background thread while the player sees the menu. Otherwise a car's first collision, for example, would cause a hitch.
 /// Types that Linq chooses only at run time, such as for a Select of structs after a Where, are not found here, and are compiled on first use.
 /// </summary>
 public static class CompileAhead

@@ -239,7 +239,7 @@ public sealed class IslandMap : Graphic
         return SKRect.Create(middle.X - width / 2, middle.Y - height / 2, width, height);
     }
 
-    /// <summary>Uses a dark plate, because the roads are as light as the letters.</summary>
+    /// <summary>Uses a dark background, because the roads are as light as the letters.</summary>
     static void Write(Pen pen, string text, TextStyle style, SKColor color, SKRect plate)
     {
         pen.Box(plate, Ink.Night.WithAlpha(150), plate.Height / 2);

@@ -8,7 +8,7 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>Shows how far the car has flown, and the reward for landing the jump. The distance is on a paper plate, like the signs behind the ramps.</summary>
+/// <summary>Shows how far the car has flown, and the reward for landing the jump. The distance is on a white sign, like those behind the ramps.</summary>
 public sealed class AirborneHud : HudEntity
 {
     [Needed] public Counter airtimeText = null!, jumpAwardText = null!;

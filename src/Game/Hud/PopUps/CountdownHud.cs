@@ -8,7 +8,7 @@ using Kestrava.Game.Interface.Widgets;
 namespace Kestrava.Game.Hud.PopUps;
 
 /// <summary>
-/// The countdown before a start: each second brings a large, slanted number and lights a lamp. "GO!" has the colour of the accelerator.
+/// The countdown before a start: each second brings a large, slanted number and lights a lamp. "GO!" has the colour that marks what to press next.
 /// </summary>
 [OnlyOne]
 public sealed class CountdownHud : HudEntity

@@ -12,7 +12,7 @@ namespace Kestrava.Game.Hud.PopUps;
 /// <summary>The button for leaving a running event.</summary>
 public sealed class LeaveEventButton : Component
 {
-    const float Patience = 0.6f; // seconds to hold the key, because it is close to the arrows and the indicators
+    const float Patience = 0.6f; // seconds to hold it, because the arrow keys and the pad's indicators are next to it
 
     [Needed] public Button eventExitButton = null!;
     [Needed] public KeyPress exitKey = null!;

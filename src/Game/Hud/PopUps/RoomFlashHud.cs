@@ -16,8 +16,8 @@ using static Kestrava.Game.Roadside.Challenge.RoomFlash;
 
 namespace Kestrava.Game.Hud.PopUps;
 
-/// <summary>Shows the room's challenge: its objective, the time left and the leaders. It is hidden during events and inside buildings.
-/// The room's challenge: what it is about, how long it lasts, who leads. It makes way for events and for the panels of buildings.
+/// <summary>
+/// Shows the room's challenge: its objective, the time left and the leaders. It is hidden during events and inside buildings.
 /// It also pays the local player's prize, once for each round.
 /// </summary>
 public sealed class RoomFlashHud : HudEntity

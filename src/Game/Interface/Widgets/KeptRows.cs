@@ -3,9 +3,9 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>The rows of a list that changes while the player looks at it. Every item keeps its own row, so that a press does not hit another item that has just
+/// <summary>
+/// The rows of a list that changes while the player looks at it. Every item keeps its own row, so that a press does not hit another item that has just
 /// moved under the finger.
-/// that has just moved below it.
 /// </summary>
 public sealed class KeptRows<TRow>(Func<Area, TRow> make) where TRow : Component
 {

@@ -4,8 +4,8 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Interface.Widgets;
 
-/// <summary>Draws something into a frame of any size: a car's photo, a part, an icon. The code that shows it need not know which.
-/// Something to be seen in a frame of any size: a car's photo, a part, a sign. Whoever shows it need not know which.
+/// <summary>
+/// Draws something into a frame of any size: a car's photo, a part, an icon. The code that shows it need not know which.
 /// <code>ConfirmationDialog.Show("BUY?", "BUY", "CANCEL", Buy, price, frame => frame.Car("roadster", 340));</code>
 /// </summary>
 public delegate void Picture(Area frame);

@@ -26,7 +26,7 @@ public sealed class SocialFollowRewardEntry
 }
 
 /// <summary>
-/// Opens the pages in <c>content/follow.json</c>, and pays once for each when the player comes back. Pages that have been paid for are removed.
+/// Opens the pages in <c>content/follow.json</c>, and pays once for each when the player comes back. Pages whose reward was paid disappear.
 /// </summary>
 public sealed class SocialFollowRewardButtons : Component
 {

@@ -7,7 +7,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Menus.Progress;
 
-/// <summary>The three current tasks, and the bonus for completing all of them.</summary>
+/// <summary>The three current tasks, which change every half day, and the bonus for completing all of them.</summary>
 public sealed class DailyTasksPanelManager : ProgressPage
 {
     public const string Placement = "daily_task_double_reward";

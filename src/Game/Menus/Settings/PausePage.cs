@@ -30,9 +30,9 @@ public sealed class PausePage : Component, IPointerClick
 
     const float KmForAdvert = 1;
     const float LooksEvery = 1; // second
-    const float LeastDrive = 50; // metres; less may only be a car that was put back on its wheels, and gives no average speed
+    const float LeastDrive = 50; // metres before an average speed is shown; putting a car back on its wheels also moves it
 
-    static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(50, 0, 0, 0, useCustomXp: true); // less than the road pays in the same time
+    static readonly ProgressionReward rewardedAdReward = ProgressionReward.Currency(50, 0, 0, 0, useCustomXp: true); // less than driving pays in the same time
     static float nextAdvertAtKm; // in terms of the player's total distance
     static readonly Vector2 islandMiddle = new(4350, 3330);
 

@@ -189,7 +189,7 @@ public sealed class SettingPanel : Component
         }
         change.SetActive(currentTabIndex > 0); // the first one has only buttons
         Behind.Ground = currentTabIndex == (int)Tab.Graphics ? Ground.Veil : Ground.FullGlass; // graphics settings show their effect at once
-        Audio.HoldsTones = currentTabIndex == (int)Tab.Audio; // and volumes can be heard
+        Audio.HoldsTones = currentTabIndex == (int)Tab.Audio; // keeps sounds playing, to judge the volumes
         if (currentTabIndex == 0) Pause.Refresh();
         else Refresh(domains[currentTabIndex]!.Value);
         StartRoutine(ResetScroll());

@@ -48,7 +48,7 @@ public static class EveningStage
     {
         var size = new Vector3(2 * RoadHalf, 0.1f, RoadLength);
         var road = new SceneObject("Road");
-        road.Transform.Position = new(MiddleOfRoad, -size.Y / 2, 0); // between its two lanes
+        road.Transform.Position = new(MiddleOfRoad, -size.Y / 2, 0); // the line between the two lanes
         var asphalt = Solids.Box(size, Surface.Asphalt);
         // dusty and old: new asphalt is black at dusk
         foreach (ref var vertex in asphalt.Vertices.AsSpan()) vertex.Tint = Vertex.Pack(new(0.25f, 0.4f, 1, 1));

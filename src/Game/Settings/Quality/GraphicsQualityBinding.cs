@@ -4,7 +4,7 @@ using Target = Kestrava.Game.Settings.Quality.GraphicsQualityTarget;
 
 namespace Kestrava.Game.Settings.Quality;
 
-/// <summary>What a key can control. The numbers are fixed, because data from outside the game uses them.</summary>
+/// <summary>What a key can control. The numbers are fixed, because existing settings data uses them.</summary>
 public enum GraphicsQualityTarget
 {
     App_TargetFrameRate = 0,

@@ -15,7 +15,7 @@ public sealed class Meadow : Component, IWorldShiftListener
 {
     const float Lowest = 2.8f, Steepest = 0.84f; // metres above the sea; smallest upward part of the ground's normal
     const float Above = 60;                      // metres above the camera where the rays that look for ground start
-    const float FrameShare = 0.05f;              // of the frame time may be spent on new tiles; each ring grows at least one tile per frame
+    const float FrameShare = 0.05f;              // share of the frame time for filling new tiles; each ring fills at least one per frame
 
     [Needed] public InstancedPropLibrary Library = null!;
     [Needed] public FieldMap Fields = null!;

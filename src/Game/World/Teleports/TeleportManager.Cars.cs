@@ -112,7 +112,7 @@ public sealed partial class TeleportManager
         if (!lockXZ && GroundedPlacementUtility.TryGetColliderBounds(vehicle.Object, s_vehicleColliderBoundsBuffer, out var bounds))
         {
             if (TryFindClearGroundedVehiclePositionNear(vehicle, desired, rotation, bounds, searchRadius, person, out var clear)) place = clear;
-            else if (person is { } here) place = ComputeGroundedLocalPosition(vehicle, here, rotation); // on a hillside only the ground below them is certain
+            else if (person is { } here) place = ComputeGroundedLocalPosition(vehicle, here, rotation); // on a hillside only the player's ground is certain
         }
         return WorldOriginManager.WorldFromLocal(place);
     }

@@ -29,7 +29,7 @@ public sealed partial class TeleportManager
         if (!HasCharacterStateAuthority(character) || character!.IsInVehicle) return false;
         character.motionSync.Teleport(WorldOriginManager.WorldFromLocal(localPosition), rotation, motionPolicy);
         character.localCharacterController.SetRotation(Maths.ToEuler(rotation).Y);
-        character.characterCameraMode.SetPlayer(character.Transform, character.localCharacterController); // or they would turn back to the old view
+        character.characterCameraMode.SetPlayer(character.Transform, character.localCharacterController); // or the character would turn back to the old view
         character.localCharacterController.ResetMovementState();
         if (intangibleSeconds > 0) IntangibilityUtility.RequestPhaseFor(character, intangibleSeconds, GhostGrace);
         CharacterTeleported?.Invoke(character);

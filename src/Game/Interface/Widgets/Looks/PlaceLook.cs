@@ -12,7 +12,7 @@ public sealed class PlaceLook : Graphic, IContent
     public Icon Icon = Icons.Home;
     public string Label = "";
 
-    /// <summary>How much is there: "6", "5 online".</summary>
+    /// <summary>A short figure, such as "6" or "5 online".</summary>
     public string Figure = "";
 
     /// <summary>Something is waiting there for the player, so the figure is highlighted.</summary>
