@@ -142,7 +142,7 @@ public sealed class PhoneManager : Component
 
     protected override void Frame()
     {
-        hint.IsEnabled = Focus.IsOnTop(Object); // its key does nothing beneath the emoji
+        hint.IsEnabled = Focus.IsOnTop(Object); // its key does nothing beneath the emoji panel
         if (!Focus.Reaches(Object)) return;
         bool isBack = Devices.WasPressed(Key.Escape) || Devices.WasPressed(PadButton.East);
         if (isBack && confirmationDialog.IsActive) HideConfirmationDialog();
