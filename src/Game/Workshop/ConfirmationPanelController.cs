@@ -14,32 +14,32 @@ using Kestrava.Game.Progression;
 namespace Kestrava.Game.Workshop;
 
 /// <summary>
-/// The strip beside the car that asks for the answer: buy, keep, unlock, or back to how it was. All screens that change a car share it. It shows one
-/// question at a time, and only calls back what its asker gave it.
+/// The confirmation strip beside the car: buy, keep, unlock or undo. All screens that change a car share it. It shows one question at a time and only runs
+/// the callbacks that the caller passed in.
 /// </summary>
 public sealed class ConfirmationPanelController : Component
 {
     public enum PanelPlacement { Left, Right }
 
-    /// <summary>Where the strip hangs, with nothing below it.</summary>
+    /// <summary>Where the strip is anchored while no list or tab bar lies below it.</summary>
     public readonly record struct RectPlacement(Vector2 anchorMin, Vector2 anchorMax, Vector2 pivot, Vector2 anchoredPosition);
 
     const float Height = 60, ButtonHeight = 44, SentenceWidth = 190;
-    const int LongestLine = 26; // letters; a longer sentence takes two lines
-    const double PressedTwice = 0.4; // seconds in which a key may still be meant for the last question
+    const int LongestLine = 26; // characters; a longer sentence wraps to two lines
+    const double PressedTwice = 0.4; // seconds after a new question in which a key press may still be meant for the previous one
 
-    static readonly Hint yes = new("F", "Y"); // arrows would leave the list, and change what stands on their way
+    static readonly Hint yes = new("F", "Y"); // a key of its own, because reaching the button with the arrows would change the selection on the way
 
     static readonly RectPlacement corner = new(At.BottomRight, At.BottomRight, At.BottomRight, new(-Surfaces.Margin, WorkshopWidgets.ListGap));
 
-    /// <summary>The left edge belongs to the tools of most screens, so both sides begin as the right one.</summary>
+    /// <summary>Most screens have their tools on the left, so by default both placements are the lower right corner.</summary>
     public RectPlacement leftPlacement = corner, rightPlacement = corner;
     public float categoriesHeight = CategoryBarLook.BarHeight, partsHeight = WorkshopWidgets.ListHeight + WorkshopWidgets.ListGap;
 
     Area place = null!, strip = null!, row = null!;
     Button? main;
     double askedAt;
-    Control? askedOn; // where keys and pad stood
+    Control? askedOn; // the control that had the focus before the question
     Action? onApproveAction, onCancelAction, onDuplicateAction, onRewardedAction, onSequentialLockedAction, onCarShopAction;
     bool _hasItems, _categoriesVisible = true, _usePlacementPositionOnly;
     PanelPlacement _currentPlacement;
@@ -64,9 +64,9 @@ public sealed class ConfirmationPanelController : Component
 
     // ---- questions
 
-    /// <summary>Yes or back.</summary>
+    /// <summary>Asks to confirm a change or to undo it.</summary>
     /// <param name="totalCostText">empty when there is nothing to pay</param>
-    /// <param name="removes">the way back takes the thing off the car for good</param>
+    /// <param name="removes">cancelling removes the item from the car for good, and shows a bin</param>
     public void Show(Action? onApprove, Action? onCancel, string totalCostText = "", string about = "", Func<bool>? canPay = null, Action? onDuplicate = null,
         bool removes = false, string? approve = null)
     {
@@ -78,7 +78,7 @@ public sealed class ConfirmationPanelController : Component
         AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve);
     }
 
-    /// <summary>An advert pays, so no price is named.</summary>
+    /// <summary>The player pays by watching an advert, so no price is shown.</summary>
     public void ShowRewarded(Action? onRewarded, Action? onCancel, string about)
     {
         Ask(about, "");
@@ -87,8 +87,8 @@ public sealed class ConfirmationPanelController : Component
         AddWide("Watch", Icons.Watch, ButtonKind.Main, () => AnswerWith(onRewardedAction));
     }
 
-    /// <param name="lockText">in place of the usual words: a crate, or what must be bought first</param>
-    /// <param name="onSequentialAction">leads to what must be bought first</param>
+    /// <param name="lockText">replaces the default text, e.g. by the crate that contains the item or by what must be bought first</param>
+    /// <param name="onSequentialAction">shows the item that must be bought first</param>
     public void ShowLocked(ItemLockBadge lockBadge, int requiredLevel, Action? onCancel, string? lockText = null, Action? onSequentialAction = null,
         string about = "")
     {
@@ -98,7 +98,7 @@ public sealed class ConfirmationPanelController : Component
             ItemLockBadge.CrateLocked => "CRATES",
             _ => "",
         };
-        bool isTooEarly = lockBadge == ItemLockBadge.CrateLocked && ItemLocks.GetPlayerLevel() < requiredLevel; // until then no crate holds it
+        bool isTooEarly = lockBadge == ItemLockBadge.CrateLocked && ItemLocks.GetPlayerLevel() < requiredLevel; // below that level no crate contains it
         if (isTooEarly) about = $"{about}  <color={ProgressPanelRefreshClock.ToRichTextColor(Ink.Gold)}>Level {requiredLevel}".TrimStart();
         Ask(about, lockText, icon: lockBadge == ItemLockBadge.CrateLocked ? Icons.Crate : Icons.Lock);
         (onCancelAction, onSequentialLockedAction) = (onCancel, onSequentialAction);
@@ -107,7 +107,7 @@ public sealed class ConfirmationPanelController : Component
         else if (onSequentialAction is not null) AddWide("Show", Icons.Next, ButtonKind.Paper, () => AnswerWith(onSequentialLockedAction));
     }
 
-    /// <summary>Where a thing comes from that no money buys.</summary>
+    /// <summary>The crate that contains an item which money cannot buy.</summary>
     public static string GetCrateSourceText(StoreItem? item) => item switch
     {
         null => "CRATES",
@@ -118,7 +118,7 @@ public sealed class ConfirmationPanelController : Component
         _ => "JUNKYARD CRATE",
     };
 
-    /// <summary>Tokens pay: so many of those in the backpack, or how many there are of those it takes.</summary>
+    /// <summary>Pays with upgrade tokens. Shows "cost of owned", or "owned of cost" while the player has too few.</summary>
     public void ShowToken(Texture? upgradeIcon, string title, int totalOwned, int costForStep, Action? onApprove, Action? onCancel)
     {
         Ask("", "");
@@ -137,7 +137,9 @@ public sealed class ConfirmationPanelController : Component
     public void ShowConsume(string itemName, Action? onApprove, Action? onCancel) =>
         Show(onApprove, onCancel, itemName.Length == 0 ? "Use 1 item? It will be consumed." : $"Use 1 {itemName}? It will be consumed.", approve: "Use");
 
-    /// <summary>A car of the shop. Locked without a level, it shows its price and why it cannot be bought.</summary>
+    /// <summary>
+    /// A car in the shop. "Level locked" without a required level means that the player cannot afford it: its price is shown and buying is disabled.
+    /// </summary>
     public void ShowCar(CurrencyAmount price, Action? onBuy, ItemLockBadge lockBadge = ItemLockBadge.None, int requiredLevel = 0, StoreItem? store = null)
     {
         bool isTooDear = lockBadge == ItemLockBadge.LevelLocked && requiredLevel < 1;
@@ -153,7 +155,7 @@ public sealed class ConfirmationPanelController : Component
 
     public void Hide()
     {
-        if (IsChosenHere && askedOn != null && askedOn.IsActiveAndEnabled) Focus.Set(askedOn); // or the next press would take the first card of the list
+        if (IsChosenHere && askedOn != null && askedOn.IsActiveAndEnabled) Focus.Set(askedOn); // otherwise the focus would move to the first card
         _yOverride = null;
         Forget();
         strip.Object.SetActive(false);
@@ -164,10 +166,10 @@ public sealed class ConfirmationPanelController : Component
     void Approve() => AnswerWith(onApproveAction);
     void Cancel() => AnswerWith(onCancelAction);
 
-    /// <summary>The question has come up together with its page, or after an answer: whoever pressed twice has not seen it.</summary>
+    /// <summary>Blocks clicks for a moment after a question appears with its page or after an answer, so that a double click cannot answer it unread.</summary>
     public void ShieldUnread() => strip.Object.Shield(DoubleClick.Unread);
 
-    /// <summary>An answer that leads to another question keeps the strip open, and a second click doesn't buy the next thing too.</summary>
+    /// <summary>If the callback asks the next question, the strip stays open, and a double click does not answer that one too.</summary>
     void AnswerWith(Action? answer)
     {
         int asked = questions;
@@ -179,15 +181,18 @@ public sealed class ConfirmationPanelController : Component
 
     protected override void Frame()
     {
-        place.Object.SetActive(StoreManager.Active == null); // it covers the screen that has asked
+        place.Object.SetActive(StoreManager.Active == null); // the store covers the screen that asked
         if (!IsShown || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
             || !Focus.Reaches(strip.Object) || !Focus.IsOpenToTouches(strip.Object)) return;
         Focus.UseUpKey();
-        if (Focus.IsShown && Focus.Current is Button other && other != askedOn && IsAnotherCard(other)) other.Press(); // and sees first what it costs
-        else if (main != null) main.Press(); // a level that isn't reached has no answer
+        if (Focus.IsShown && Focus.Current is Button other && other != askedOn && IsAnotherCard(other)) other.Press(); // selects it first, to show its price
+        else if (main != null) main.Press(); // level-locked items have no main button
     }
 
-    /// <summary>Keys or pad have gone on from the card in question. What has a <see cref="ButtonLook"/> is a tool: it may delete something.</summary>
+    /// <summary>
+    /// Whether the focus has moved to another card than the one in question. Buttons with a <see cref="ButtonLook"/> are tools, which may delete something,
+    /// not cards.
+    /// </summary>
     static bool IsAnotherCard(Button button)
     {
         if (button.Get<ButtonLook>() != null) return false;
@@ -204,14 +209,14 @@ public sealed class ConfirmationPanelController : Component
 
     void GoToCrates() => AnswerWith(StoreRouting.OpenCrates);
 
-    int questions; // asked so far
+    int questions; // number of questions asked so far
 
     void Forget() =>
         onApproveAction = onCancelAction = onDuplicateAction = onRewardedAction = onSequentialLockedAction = onCarShopAction = null;
 
     // ---- place
 
-    /// <summary>A list lies below.</summary>
+    /// <summary>Whether an item list is shown below the strip.</summary>
     public void SetHasItems(bool hasItems)
     {
         _hasItems = hasItems;
@@ -224,7 +229,7 @@ public sealed class ConfirmationPanelController : Component
         UpdatePosition();
     }
 
-    /// <summary>A height above the lower edge that replaces the reckoned one until the strip is hidden; −1 gives it back.</summary>
+    /// <summary>Overrides the computed height above the lower edge until the strip is hidden; −1 removes the override.</summary>
     public void SetPositionY(float y)
     {
         _yOverride = y == -1 ? null : y;
@@ -244,7 +249,7 @@ public sealed class ConfirmationPanelController : Component
         place.AnchoredPosition = at with { Y = _yOverride ?? at.Y };
     }
 
-    // ---- what it is made of
+    // ---- building the strip
 
     void Ask(string about, string line, Func<bool>? canPay = null, Icon? icon = null)
     {

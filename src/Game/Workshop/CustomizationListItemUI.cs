@@ -10,13 +10,13 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Workshop;
 
-/// <summary>One thing of a list, with everything that its card says about it.</summary>
+/// <summary>An item of a list, with everything that its card shows.</summary>
 public sealed record ListItem(string Name, Texture? Photo = null)
 {
-    /// <summary>Drawn rather than photographed: decals, plates, paint.</summary>
+    /// <summary>In place of a photo: for decals, plates and paint, which are drawn.</summary>
     public SKImage? Picture;
 
-    /// <summary>Where there is neither; a cross stands for nothing at all.</summary>
+    /// <summary>Shown when there is neither photo nor picture. A cross stands for "no part".</summary>
     public Icon Sign = Icons.Close;
 
     public StoreTier? Tier;
@@ -25,23 +25,23 @@ public sealed record ListItem(string Name, Texture? Photo = null)
     public ItemLockBadge Lock;
     public int Level;
 
-    /// <summary>In the backpack, or free.</summary>
+    /// <summary>In the player's inventory, or free.</summary>
     public bool IsOwned;
 
-    /// <summary>How many lie in the backpack.</summary>
+    /// <summary>How many the player has in the inventory.</summary>
     public int Count;
 
-    /// <summary>An advert pays for it.</summary>
+    /// <summary>Can be paid for by watching an advert.</summary>
     public bool ForAdvert;
 
-    /// <summary>It fits another car only.</summary>
+    /// <summary>Fits other cars only, so it gets no card.</summary>
     public bool IsHidden;
 
-    /// <summary>The card has a bin.</summary>
+    /// <summary>If set, the card has a bin that calls this.</summary>
     public Action? Remove;
 }
 
-/// <summary>A thing to put on the car: what it looks like, and in the last line what a press does.</summary>
+/// <summary>The card of an item for the car: its picture, its name, and a last line that says what a press does.</summary>
 public sealed class CustomizationListItemUI : Graphic
 {
     [Needed] public PressLook Ground = null!;
@@ -56,7 +56,7 @@ public sealed class CustomizationListItemUI : Graphic
     bool isCompact, isEquipped;
     string price = "";
 
-    /// <summary>What is on the car is no longer locked, whatever it would take to have another one.</summary>
+    /// <summary>Equipped items show no lock, even if buying another one would be locked.</summary>
     public bool IsEquipped
     {
         get => isEquipped;
@@ -127,7 +127,7 @@ public sealed class CustomizationListItemUI : Graphic
         }
     }
 
-    /// <summary>Neon has a tier, and is only light.</summary>
+    /// <summary>Only neon lights have a tier but no photo; a glowing tube is drawn for them.</summary>
     void DrawWithoutPhoto(Pen pen, float middle)
     {
         if (item.Tier is null)
@@ -158,7 +158,7 @@ public sealed class CustomizationListItemUI : Graphic
     }
 }
 
-/// <summary>Over the picture of a card: how good the thing is, how many there are, and what stands before it.</summary>
+/// <summary>Drawn over a card's picture: the item's tier, how many the player owns, and why it is locked.</summary>
 public sealed class CardCover : Graphic
 {
     const float Inset = 9, TagHeight = 19;

@@ -12,13 +12,12 @@ namespace Kestrava.Game.Workshop;
 public readonly record struct CustomizationListHeaderData(string title, int startItemIndex);
 
 /// <summary>
-/// The one list of the workshop, along the lower edge: cards with headings between them, what is looked at and what is on the car. Cards are made once
-/// and filled again.
+/// The workshop's item list along the lower edge: cards with headings between them, marked as selected or equipped. Cards are pooled and reused.
 /// </summary>
 public sealed class CustomizationPartsManager : Component
 {
     const float CardWidth = 141.5f; // eight fill 1280 units
-    const float Beside = 12;        // units above and below the cards, for their rings
+    const float Beside = 12;        // units above and below the cards together, for their focus rings
 
     [Needed] public ScrollView scrollRect = null!;
 
@@ -37,7 +36,7 @@ public sealed class CustomizationPartsManager : Component
     public bool HasItems { get; private set; }
     float CardHeight => isCompact ? WorkshopWidgets.CompactSize : WorkshopWidgets.ListHeight;
 
-    /// <summary>They are pulled sideways and run out at the screen's edges.</summary>
+    /// <summary>The list scrolls sideways and spans the whole width of the screen.</summary>
     public static CustomizationPartsManager Build(Area screen)
     {
         var window = screen.Child("Items").Band(0, WorkshopWidgets.ListHeight + Beside, y: CategoryBarLook.BarHeight + WorkshopWidgets.ListGap - Beside / 2);
@@ -50,7 +49,7 @@ public sealed class CustomizationPartsManager : Component
 
     // ---- content
 
-    /// <param name="describeItem">what a card shows; asked again whenever something was bought</param>
+    /// <param name="describeItem">what a card shows; called again after each purchase</param>
     public void PopulateList(int itemCount, Func<int, ListItem> describeItem, Action<int> onClick, params ReadOnlySpan<CustomizationListHeaderData> headers)
     {
         (count, describe, onItemClick) = (itemCount, describeItem, onClick);
@@ -68,7 +67,7 @@ public sealed class CustomizationPartsManager : Component
 
     public void ClearList() => PopulateList(0, static _ => new(""), static _ => { });
 
-    /// <summary>Prices, locks and what lies in the backpack, as they are now.</summary>
+    /// <summary>Updates prices, locks and owned counts on all cards.</summary>
     public void RefreshCounts()
     {
         for (int i = 0; i < count; i++)
@@ -87,14 +86,14 @@ public sealed class CustomizationPartsManager : Component
             (itemPool[index].IsEquipped, itemPool[index].Ground.Control.IsChosen) = (equippedIndices.Contains(index), selectedIndices.Contains(index));
     }
 
-    /// <summary>Above the bar of the tabs, or in its place.</summary>
+    /// <summary>Puts the list above the tab bar, or in its place while the bar is hidden.</summary>
     public void SetAboveCategories(bool isAbove)
     {
         var area = Area.Of(this);
         area.AnchoredPosition = area.AnchoredPosition with { Y = (isAbove ? CategoryBarLook.BarHeight : 0) + WorkshopWidgets.ListGap - Beside / 2 };
     }
 
-    /// <summary>Without names more cards fit.</summary>
+    /// <summary>Compact cards have no names, so more of them fit.</summary>
     public void SetCompactPartItemLayout(bool compact)
     {
         if (isCompact == compact) return;
@@ -104,7 +103,7 @@ public sealed class CustomizationPartsManager : Component
         RefreshCounts();
     }
 
-    // ---- what is looked at, and what is on the car
+    // ---- selected and equipped cards
 
     public void HighlightSelection(int index, bool scrollIntoView) => HighlightSelections(index < 0 ? [] : [index], scrollIntoView);
 
@@ -130,7 +129,7 @@ public sealed class CustomizationPartsManager : Component
         if (scrollIntoView && (uint)target < (uint)count) Scroll(itemPool[target].Area);
     }
 
-    /// <summary>The cards have their places in the next frame. Without one the list begins at its start.</summary>
+    /// <summary>Scrolls to a card in the next frame, when the layout is done. Null scrolls to the start.</summary>
     void Scroll(Area? card)
     {
         if (!IsActiveAndEnabled) return;
@@ -150,13 +149,13 @@ public sealed class CustomizationPartsManager : Component
         }
     }
 
-    /// <summary>Keys and pad go on among the cards.</summary>
+    /// <summary>Moves the keyboard and gamepad focus to the cards.</summary>
     public void TakeFocus()
     {
         if (HasItems) Focus.Set(itemPool[0].Ground.Control);
     }
 
-    /// <summary>All tabs share the cards: whoever stood on one in the last list would be out of sight in this one.</summary>
+    /// <summary>All tabs share the pooled cards, so the focused one may be hidden or out of sight in the new list. Moves the focus to a visible one.</summary>
     void BringFocus(Area? card)
     {
         if (Focus.Current is not Control now || now.Object.Parent != scrollRect.Content.Object) return;
@@ -169,7 +168,7 @@ public sealed class CustomizationPartsManager : Component
     void ApplyHeaders(ReadOnlySpan<CustomizationListHeaderData> headers)
     {
         while (headerPool.Count < headers.Length) AddHeader();
-        for (int i = headerPool.Count - 1; i >= 0; i--) // from the last, so that earlier cards keep their places
+        for (int i = headerPool.Count - 1; i >= 0; i--) // backwards, so that earlier cards keep their sibling indices
         {
             var header = headerPool[i].Object.Parent!;
             bool isNeeded = i < headers.Length && (uint)headers[i].startItemIndex < (uint)count;
@@ -184,7 +183,7 @@ public sealed class CustomizationPartsManager : Component
     void AddHeader()
     {
         var heading = scrollRect.Content.Column(8, "Heading");
-        heading.SizeDelta = new(0, CardHeight); // as wide as its word, which no language may break
+        heading.SizeDelta = new(0, CardHeight); // the layout makes it as wide as its title, which must not wrap in any language
         heading.Object.Get<Column>()!.Padding = new(6, 0, 0, 12);
         heading.Object.Get<Column>()!.Across = Across.Start;
         heading.Object.Get<Column>()!.Align = 1;

@@ -10,13 +10,13 @@ using Kestrava.Game.Workshop.Colors;
 
 namespace Kestrava.Game.Workshop;
 
-// A tap puts a thing on the car. Then it is locked, for sale, or the player's already, and he keeps it or not.
+// Previews: a tap puts an item on the car at once, then the player buys it, keeps it or undoes it.
 public sealed partial class CustomizePanelManager
 {
     const string AdvertPlace = "customization_item";
 
     PartList? shown;
-    int[] equipped = []; // the choices that the saved car wears
+    int[] equipped = []; // indices of the choices on the car as it is saved
     LookChange? pending;
 
     // ---- lists
@@ -32,7 +32,7 @@ public sealed partial class CustomizePanelManager
     {
         var choice = list.Choices[index];
         var item = choice.Store;
-        bool isOnCar = equipped.Contains(index); // then it comes to another of its places for nothing
+        bool isOnCar = equipped.Contains(index); // then using it in another place on the car is free
         int price = isOnCar ? 0 : PartExchange.GetDisplayPrice(item) + choice.Price;
         return new(choice.Title, choice.Photo != null ? choice.Photo : ItemPhoto.Of(item))
         {
@@ -53,7 +53,7 @@ public sealed partial class CustomizePanelManager
         partsManager.HighlightSelections(marked, scrollIntoView);
     }
 
-    /// <summary>What was tried before goes back first: only what is asked about can be kept.</summary>
+    /// <summary>Undoes the previous preview first, because only the item in question can be kept.</summary>
     void Try(PartList list, int index)
     {
         if (pending is not null && !list.AsksItself) RevertToEquipped(pending);
@@ -81,14 +81,14 @@ public sealed partial class CustomizePanelManager
         return exchange;
     }
 
-    /// <summary>What is adjusted while a part waits to be bought is kept with it, or goes back with it.</summary>
+    /// <summary>Adjustments made while a previewed part awaits an answer are kept or undone together with it.</summary>
     void HandleLookChanged(LookChange? change)
     {
         if (pending is not { IsPart: true } part) Propose(change);
         else if (change is not null) (part.Kept, part.Reverted) = (change.Kept, change.Reverted);
     }
 
-    /// <summary>Somebody else may have taken the wheel meanwhile.</summary>
+    /// <summary>Another player may have taken the wheel since the workshop was opened.</summary>
     static bool CanCommitCurrentVehicle() => VehicleTuningAccess.CanOwnerTune(References.CurrentVehicle.VehicleManager);
 
     // ---- one question at a time
@@ -108,7 +108,7 @@ public sealed partial class CustomizePanelManager
             var badge = ItemLocks.ResolveLockBadge(locked);
             string? source = badge == ItemLockBadge.CrateLocked ? ConfirmationPanelController.GetCrateSourceText(locked) : null;
             string? title = change.IsPart ? null
-                : shown?.Choices.FirstOrDefault(choice => choice.Store == locked)?.Title; // leather calls its finishes otherwise
+                : shown?.Choices.FirstOrDefault(choice => choice.Store == locked)?.Title; // leather has its own names for finishes
             question.ShowLocked(badge, locked.requiredLevel, () => RevertToEquipped(change), source, about: title ?? locked.displayName);
         }
         else if (cost.IsEmpty && !exchange.UsesUpAnItem && !change.AsksAlways) Keep(change, isAsked: false);
@@ -120,7 +120,7 @@ public sealed partial class CustomizePanelManager
                 change.Duplicate is null ? null : () => KeepAndCopy(change), removes: change.Remove is not null);
     }
 
-    /// <summary>The question stands behind the advert: whoever closes that early is asked again.</summary>
+    /// <summary>Keeps the question open behind the advert, so that it is still there if the player closes the advert early.</summary>
     void ShowRewardedItemAd(LookChange change)
     {
         Propose(change);
@@ -130,7 +130,9 @@ public sealed partial class CustomizePanelManager
         }, () => RevertToEquipped(change));
     }
 
-    /// <summary>From the store, which lay over the workshop: what was too dear is still on the car, and may have been won meanwhile.</summary>
+    /// <summary>
+    /// Called when the store over the workshop closes. The preview is still on the car, and the player may now have the money or may have won the item.
+    /// </summary>
     public void ComeBack()
     {
         if (!initialized) return;
@@ -140,14 +142,14 @@ public sealed partial class CustomizePanelManager
         if (pending is not null) Propose(pending);
     }
 
-    /// <summary>Locks have opened, and "Buy" may come up where he was about to undo.</summary>
+    /// <summary>A new level opens locks, so "Buy" may appear right where the player is about to press undo.</summary>
     void HearOfLevel(int before, int now)
     {
         ComeBack();
         Confirmation.ShieldUnread();
     }
 
-    /// <summary>Paid, out of the backpack, and written into the car's save; or all as it was.</summary>
+    /// <summary>Pays, takes the item from the inventory and saves the car, or reverts the change if that fails.</summary>
     bool Keep(LookChange change, bool isPaidByAdvert = false, bool isAsked = true)
     {
         var cost = change.Exchange.Cost;
@@ -171,7 +173,7 @@ public sealed partial class CustomizePanelManager
         equipped = [.. shown!.Worn()];
         partsManager.RefreshCounts();
         ShowEquipped(scrollIntoView: false);
-        if (isAsked || change.IsPart) MarkCurrentCustomizeTabChanged(purchased: !cost.IsEmpty); // colours are free to play with
+        if (isAsked || change.IsPart) MarkCurrentCustomizeTabChanged(purchased: !cost.IsEmpty); // free changes kept without a question do not count
         InfoToast.Show(cost.IsEmpty ? InfoToast.ToastId.Equipped : InfoToast.ToastId.Purchased);
         return true;
     }
@@ -182,11 +184,11 @@ public sealed partial class CustomizePanelManager
         if (Keep(change)) putCopy();
     }
 
-    /// <summary>Money does not come back, and one tap may mean a whole group.</summary>
+    /// <summary>Asks first, because there is no refund and the selection may be a whole group.</summary>
     void AskToRemove()
     {
         if (pending is not { Remove: not null } change) return;
-        Propose(change); // it stays in hand
+        Propose(change); // keeps the strip open behind the dialog
         ConfirmationDialog.Show("Remove from the car?", "Remove", "Cancel", isSure =>
         {
             if (isSure && pending == change) Remove(change);
@@ -203,7 +205,7 @@ public sealed partial class CustomizePanelManager
             MarkCurrentCustomizeTabChanged(purchased: false);
             return;
         }
-        change.Reverted?.Invoke(); // it is still on the car
+        change.Reverted?.Invoke(); // not saved, so the item is still on the car
         InfoToast.Show(InfoToast.ToastId.ActionFailed);
     }
 
@@ -216,7 +218,7 @@ public sealed partial class CustomizePanelManager
         ShowEquipped(scrollIntoView: false);
     }
 
-    /// <summary>The player turns to something else, perhaps in the middle of a pull, of which nobody has been told yet.</summary>
+    /// <summary>Undoes previews when the player turns to something else, including a slider drag that has not been reported yet.</summary>
     void DropPreview()
     {
         if (pending is not null) RevertToEquipped(pending);

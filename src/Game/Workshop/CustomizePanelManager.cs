@@ -23,31 +23,31 @@ public enum CustomizationCategoryType { Paint, BodyKit, Wheel, Brakes, LicensePl
 /// <summary>One tab of the workshop. Its panel stands on its own object, which the session switches on and off.</summary>
 public sealed record CategoryTab(string categoryName, Icon icon, CustomizationCategoryType categoryType, WorkshopPanel panel)
 {
-    /// <summary>The tab needs the room: the way back leads out of it.</summary>
+    /// <summary>The tab needs the space: it hides the tab bar, and the back button returns to the bar.</summary>
     public bool hideCategoryPanel;
     public bool compactPartItemLayout;
 }
 
 /// <summary>
-/// The workshop, where a player makes a car his own. What he tries out is seen on the car at once; only what he keeps is saved, and every way out gives
-/// back the rest.
+/// The workshop, where players customise a car. Previews show on the car at once; only what the player keeps is saved, and every way out of the workshop
+/// undoes the rest.
 /// </summary>
 public sealed partial class CustomizePanelManager : Component, IMenuInternalBackHandler, IMenuVisit
 {
     CategoryTab[] categoryTabs = [];
     Choice categoriesPanel = null!;
     CustomizationPartsManager partsManager = null!;
-    SceneObject wayIn = null!; // names the key that opens a closed tab
+    SceneObject wayIn = null!; // shows the key that opens a closed tab
 
     CarValuesManager? carValuesManager;
     CarRimManager? carRimManager;
-    VisualData? initialVisualData; // as the car is saved
+    VisualData? initialVisualData; // the car's looks as they are saved
     bool initialized;
     int _selectedCategoryIndex = -1;
-    bool isTabClosed; // the bar is back, and still marks it
-    bool wasBroughtToBar; // keys and pad stood elsewhere when the tab closed
+    bool isTabClosed; // the tab bar is visible again and still marks the tab
+    bool wasBroughtToBar; // closing the tab moved the focus to the bar
 
-    /// <summary>Somebody works on the looks of a car, also while it is still on its way.</summary>
+    /// <summary>The workshop is open, even if its car has not spawned yet.</summary>
     public static bool SessionOpen { get; private set; }
 
     static CustomizePanelManager() => Statics.ResetWith(static () => SessionOpen = false);
@@ -102,7 +102,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     CategoryTab? SelectedTab => (uint)_selectedCategoryIndex < (uint)categoryTabs.Length ? categoryTabs[_selectedCategoryIndex] : null;
 
-    // ---- a session begins when the car is there
+    // ---- a session begins when the car has spawned
 
     protected override void Enabled()
     {
@@ -113,15 +113,15 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         TryInitializeForCurrentVehicle(null);
     }
 
-    /// <summary>Also when another car takes the place of this one, which somebody may have bought meanwhile.</summary>
+    /// <summary>Also called when another car replaces the current one, for example because that one was sold.</summary>
     void TryInitializeForCurrentVehicle(VehicleManager? vehicle)
     {
-        if (!Object.IsActive) return; // whoever heard of it first has closed the workshop
+        if (!Object.IsActive) return; // another listener of this event has already closed the workshop
         var car = References.CurrentVehicle;
         if (initialized)
         {
             End();
-            if (ConfirmationDialog.Instance is { } question) question.Hide(); // it was about what is gone now
+            if (ConfirmationDialog.Instance is { } question) question.Hide(); // it was about the previous car
         }
         if (car.VehicleManager == null) return;
         if (!VehicleTuningAccess.CanOwnerTune(car.VehicleManager))
@@ -141,7 +141,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
 
     void BeginAnew()
     {
-        initialVisualData = null; // the car has its new looks already
+        initialVisualData = null; // the car already has its new looks, which must not be reverted
         TryInitializeForCurrentVehicle(null);
     }
 
@@ -170,18 +170,21 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         categoriesPanel.SetWithoutNotifying(categoryIndex);
         var tab = categoryTabs[categoryIndex];
         _visit.Browsed.Add(GetCurrentAnalyticsTab());
-        carRimManager!.SetRimsActive(tab.categoryType != CustomizationCategoryType.Brakes); // they hide what it is about
+        carRimManager!.SetRimsActive(tab.categoryType != CustomizationCategoryType.Brakes); // rims hide the brakes
         Confirmation.partsHeight = WorkshopWidgets.ListGap + (tab.compactPartItemLayout ? WorkshopWidgets.CompactSize : WorkshopWidgets.ListHeight);
         ApplyLayoutForCategory(tab.hideCategoryPanel);
         partsManager.SetCompactPartItemLayout(tab.compactPartItemLayout);
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomTarget(null);
         tab.panel.Object.SetActive(true);
-        if (wasBroughtToBar && Focus.Current == categoriesPanel && !Focus.IsLed) partsManager.TakeFocus(); // arrows go on along the bar
+        if (wasBroughtToBar && Focus.Current == categoriesPanel && !Focus.IsLed) partsManager.TakeFocus(); // not while arrow keys move along the bar
         wasBroughtToBar = false;
         MenuTransitionManager.Instance?.RefreshBackButtonState();
     }
 
-    /// <summary>A tab that hides the bar opens only when it is pressed, or keys and pad would fall into it on their way to the next.</summary>
+    /// <summary>
+    /// Called when the focus moves along the bar. A tab that hides the bar opens only when it is pressed; otherwise keyboard and gamepad could not move
+    /// past it.
+    /// </summary>
     void PassCategory(int categoryIndex)
     {
         if (!categoryTabs[categoryIndex].hideCategoryPanel)
@@ -209,14 +212,14 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         Confirmation.SetCategoriesVisible(!hideCategories);
     }
 
-    // ---- the way back leads over the first tab
+    // ---- the back button returns to the first tab before it leaves the workshop
 
     public bool HasInternalBack => _selectedCategoryIndex > 0 && !isTabClosed;
     public string InternalBackLabel => "Customize";
     public string? QuestionBeforeBack => SelectedTab is { } tab && !isTabClosed && tab.panel.IsHalfDone ? WorkshopPanel.QuestionBeforeLeaving : null;
     public string? PageTitle => SelectedTab?.categoryName;
 
-    /// <summary>From a tab that has hidden the bar it leads to the bar first, or keys and pad would never get to the tabs behind.</summary>
+    /// <summary>From a tab that hides the bar, this goes back to the bar first; otherwise keyboard and gamepad could not reach the tabs after it.</summary>
     public bool HandleBackButton()
     {
         if (!HasInternalBack) return false;
@@ -229,15 +232,15 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
     {
         LeaveTab();
         isTabClosed = true;
-        carRimManager!.SetRimsActive(true); // the brakes hid them
+        carRimManager!.SetRimsActive(true); // the brakes tab hides them
         partsManager.ClearList();
         ApplyLayoutForCategory(hideCategories: false);
         wasBroughtToBar = Focus.Current != categoriesPanel;
-        Focus.Set(categoriesPanel); // whoever stood on "Back" would leave the workshop with the key that is to open the tab
+        Focus.Set(categoriesPanel); // with the focus left on "Back", the key that opens the tab would leave the workshop
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.SetCustomizationView(CustomizationViewType.Default);
     }
 
-    // ---- and ends with the car as it is saved
+    // ---- and ends by reverting to the saved car
 
     protected override void Disabled()
     {
@@ -248,7 +251,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         ProgressionManager.OnLevelUp -= HearOfLevel;
         if (initialized) End();
         SessionOpen = false;
-        if (References.CurrentVehicle.CarManager is var car && car != null) car.carLicensePlateManager.ApplyPlateOverlay(); // it rests during a session
+        if (References.CurrentVehicle.CarManager is var car && car != null) car.carLicensePlateManager.ApplyPlateOverlay(); // not updated during a session
     }
 
     void End()
@@ -264,7 +267,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         initialized = false;
     }
 
-    /// <summary>A car that somebody else writes at the moment goes back as soon as it can.</summary>
+    /// <summary>While another peer has authority over the car, the revert is postponed.</summary>
     void RevertLiveVisualOrPend()
     {
         if (carValuesManager == null || initialVisualData is null) return;
@@ -273,7 +276,7 @@ public sealed partial class CustomizePanelManager : Component, IMenuInternalBack
         if (canPublish) carValuesManager.ApplyVisualData(initialVisualData, notify: true);
     }
 
-    // ---- what the player did here
+    // ---- statistics of the visit
 
     TabVisit _visit = new();
 

@@ -5,27 +5,27 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Workshop;
 
-/// <summary>A thing to choose. Without an item it is free: the factory's own part, or none.</summary>
-/// <param name="Name">in place of the item's own</param>
+/// <summary>An entry of a <see cref="PartList"/>. Without a store item it is free: the stock part, or no part.</summary>
+/// <param name="Name">overrides the item's own name</param>
 public sealed record PartChoice(StoreItem? Store, string Name = "")
 {
-    /// <summary>None: the item's own.</summary>
+    /// <summary>If null, the item's own photo is shown.</summary>
     public Texture? Photo { get; init; }
 
-    /// <summary>Where there is no photo.</summary>
+    /// <summary>Shown when there is no photo.</summary>
     public Icon Sign { get; init; } = Icons.Close;
 
-    /// <summary>Cash, of something that the store does not know.</summary>
+    /// <summary>In cash, for choices that are no store items.</summary>
     public int Price { get; init; }
 
-    /// <summary>What of it the player may not have yet, when it is made of several things.</summary>
+    /// <summary>For a choice of several items: the one that is locked.</summary>
     public StoreItem? LockedBy { get; init; }
 
-    /// <summary>Takes it out of the list for good; only for what the player has made himself.</summary>
+    /// <summary>Deletes it from the list for good; only for the player's own creations.</summary>
     public Action? Remove { get; init; }
     public string Title => Name.Length > 0 ? Name : Store?.displayName ?? "";
 
-    /// <summary>For whoever does not see the list around it.</summary>
+    /// <summary>For texts outside the list, where no heading says what kind of part it is.</summary>
     public string FullName => Store?.displayName ?? Name;
 }
 
@@ -34,43 +34,43 @@ public sealed class PartList
 {
     public required IReadOnlyList<PartChoice> Choices;
 
-    /// <summary>The numbers of the choices that are on the car as it is seen now.</summary>
+    /// <summary>Indices of the choices that are on the car now, previews included.</summary>
     public required Func<IEnumerable<int>> Worn;
 
-    /// <summary>Puts one on the car, to look at.</summary>
+    /// <summary>Puts a choice on the car as a preview.</summary>
     public required Action<int> Preview;
 
-    /// <summary>What was looked at is off the car again.</summary>
+    /// <summary>Called after a preview was undone.</summary>
     public Action? Reverted;
 
-    /// <summary>Those of <see cref="Worn"/> that the list marks, when it is only about some of the car's places.</summary>
+    /// <summary>The subset of <see cref="Worn"/> that the list marks, when it is only about some places on the car, such as one axle.</summary>
     public Func<IEnumerable<int>>? Marked;
 
-    /// <summary>The panel reckons by itself what a choice costs.</summary>
+    /// <summary>The panel computes the price and asks the player itself.</summary>
     public bool AsksItself;
     public CustomizationListHeaderData[] Headers = [];
     public bool IsNeverForAdvert;
 }
 
-/// <summary>Something that the player tries out on the car. It is kept or taken back as a whole.</summary>
+/// <summary>A previewed change of the car's looks, which is kept or undone as a whole.</summary>
 public sealed class LookChange
 {
     public PartExchange Exchange = new();
     public string About = "";
 
-    /// <summary>Also asks when there is nothing to pay.</summary>
+    /// <summary>Asks the player even if the change is free.</summary>
     public bool AsksAlways;
 
-    /// <summary>A part of the list waits to be bought.</summary>
+    /// <summary>The change is a part from the list, not just an adjustment.</summary>
     public bool IsPart;
 
-    /// <summary>Writes the car's save. None: the car's looks without its decals.</summary>
+    /// <summary>Writes the car's save. If null, the car's looks are saved without decals.</summary>
     public Func<bool>? Commit;
     public Action? Kept, Reverted;
 
-    /// <summary>It is on the car already: takes it off for good, in place of the way back.</summary>
+    /// <summary>For things already on the car: removes them for good. Replaces the undo button.</summary>
     public Func<bool>? Remove;
 
-    /// <summary>Can be had once more: copies it before it is kept, and puts the copy on the car afterwards.</summary>
+    /// <summary>Copies the thing before it is kept, and returns the action that puts the copy on the car afterwards.</summary>
     public Func<Action>? Duplicate;
 }

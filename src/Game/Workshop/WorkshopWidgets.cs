@@ -9,12 +9,12 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Workshop;
 
-/// <summary>What the workshop's tabs have in common, written like the widgets in <see cref="BasicWidgets"/>.</summary>
+/// <summary>Widgets shared by the workshop's tabs, written like those in <see cref="BasicWidgets"/>.</summary>
 public static class WorkshopWidgets
 {
     public const float ToolWidth = 292, ToolTop = 88, ListHeight = 130, ListGap = 16, CompactSize = 92, LayersWidth = 228;
 
-    /// <summary>On the left: what changes the chosen thing.</summary>
+    /// <summary>The panel on the left, with tools for the selected thing.</summary>
     public static Area ToolPanel(this Area screen, string name, float gap = 12)
     {
         var panel = screen.Panel(name, padding: 18, gap: gap).Hang(At.TopLeft, ToolWidth, x: Surfaces.Margin, y: ToolTop);
@@ -22,7 +22,7 @@ public static class WorkshopWidgets
         return panel;
     }
 
-    /// <summary>A step back, what is chosen, a step on. It runs in a circle.</summary>
+    /// <summary>The selected option between buttons for the previous and the next one. Wraps around at the ends.</summary>
     public static SelectionPanelController Stepper(this Area parent, params string[] options)
     {
         var row = parent.Row(8, name: "Stepper");
@@ -38,7 +38,7 @@ public static class WorkshopWidgets
         });
     }
 
-    /// <summary>A measure that is set: its name, its value, and a slider between less and more.</summary>
+    /// <summary>A numeric setting: its name, its value, and a slider with buttons for less and more.</summary>
     public static StepperSlider Adjust(this Area parent, string name, float minimum, float maximum, float value, string unit)
     {
         var column = parent.Column(6, name);
@@ -54,7 +54,7 @@ public static class WorkshopWidgets
             (stepper.slider, stepper.decrementButton, stepper.incrementButton, stepper.valueText, stepper.suffix) = (slider, less, more, figure, unit));
     }
 
-    /// <summary>Numbers on a drum that is pulled up and down.</summary>
+    /// <summary>A drum of numbers, turned by dragging up and down.</summary>
     public static Choice Drum(this Area parent, string name, string unit, int chosen, params string[] options)
     {
         Choice choice = null!;
@@ -70,7 +70,7 @@ public static class WorkshopWidgets
         return choice;
     }
 
-    /// <summary>One of several that can be on together: blue while it is on.</summary>
+    /// <summary>A toggle button, blue while it is on.</summary>
     public static SwitchLook Switch(this Area parent, string name, bool isOn)
     {
         SwitchLook look = null!;
@@ -106,7 +106,7 @@ public sealed class DrumLook : Graphic, IPointerDrag, IPointerScroll
     public void Dragged(PointerEvent e) => Choice.Chosen = (int)MathF.Round(pulledFrom + (e.Position.Y - e.PressedAt.Y) * -1 / (Step * Display.Scale));
     public void DragEnded(PointerEvent e) { }
 
-    /// <summary>Two fingers on a touchpad send many small parts of a notch.</summary>
+    /// <summary>Touchpads send many small fractions of a wheel notch, which add up here.</summary>
     public void Scrolled(PointerEvent e)
     {
         turned = turned * e.Wheel < 0 ? e.Wheel : turned + e.Wheel;
@@ -147,7 +147,7 @@ public sealed class SwitchLook : Graphic
     public Icon? Icon;
     public bool IsOn;
 
-    /// <summary>Of the icon while it is on.</summary>
+    /// <summary>Colour of the icon while the switch is on.</summary>
     public SKColor OnInk = Ink.Light;
     Glide on, hover, focus;
 
@@ -164,7 +164,7 @@ public sealed class SwitchLook : Graphic
     }
 }
 
-/// <summary>A light line round something.</summary>
+/// <summary>A light outline.</summary>
 public sealed class RingLine : Graphic
 {
     public float Radius = 10;

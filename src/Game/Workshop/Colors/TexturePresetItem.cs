@@ -8,7 +8,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Workshop.Colors;
 
-/// <summary>One pattern of the paint shop. Below it stands what it needs: nothing, a price, a level, a crate.</summary>
+/// <summary>A pattern in the paint shop. The line below it shows its price, the level or crate it needs, or that it can be selected.</summary>
 public sealed class TexturePresetItem : Graphic
 {
     const float Side = 46, Line = 18;
@@ -35,7 +35,7 @@ public sealed class TexturePresetItem : Graphic
         item.Area.SizeDelta = new(Side, Side + Line);
         item.textureImage.Area.Band(1, Side);
         item.need.SmallestSize = 8;
-        item.need.Area.Band(0, Line - 3, -4, -4); // a price reaches into the gaps beside it
+        item.need.Area.Band(0, Line - 3, -4, -4); // wider than the cell, because prices may reach into the gaps
         return item;
     }
 

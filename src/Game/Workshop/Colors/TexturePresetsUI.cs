@@ -8,7 +8,7 @@ using Kestrava.Game.Interface.Widgets.Scrolling;
 
 namespace Kestrava.Game.Workshop.Colors;
 
-/// <summary>The patterns that fit a group of surfaces, behind the choice of none. Their pictures are loaded as they come into sight.</summary>
+/// <summary>The patterns for a group of surfaces, after an entry for none. Their pictures are loaded when they scroll into view.</summary>
 public sealed class TexturePresetsUI : Component
 {
     const float RowHeight = 70, Gap = 10;
@@ -17,10 +17,10 @@ public sealed class TexturePresetsUI : Component
     readonly List<TexturePresetItem> spawnedItems = [];
     readonly HashSet<int> loadedIndices = [];
     List<PaintTextureItem?> currentTextures = [];
-    long filledIn; // the frame; the layout follows at its end
+    long filledIn; // frame number; the layout is only done at the end of that frame
     bool hasShownEquipped;
 
-    /// <summary>What the car wears already costs nothing on its other surfaces.</summary>
+    /// <summary>Whether a pattern is on the saved car; it then costs nothing on other surfaces.</summary>
     public Func<PaintTextureItem, bool> IsOnCar = static _ => false;
 
     public event Action<PaintTextureItem?>? OnTextureClicked;
@@ -90,7 +90,7 @@ public sealed class TexturePresetsUI : Component
         for (int i = 0; i < spawnedItems.Count; i++) spawnedItems[i].IsChosen = i == index;
     }
 
-    /// <summary>None for an empty id, and for one that is not on offer.</summary>
+    /// <summary>Marks "none" for an empty id and for one that is not in the list.</summary>
     public void SetEquippedByTextureId(string? textureId)
     {
         int equipped = Math.Max(0, currentTextures.FindIndex(texture => texture is not null && texture.id == textureId));
@@ -99,7 +99,7 @@ public sealed class TexturePresetsUI : Component
         SetSelection(equipped);
     }
 
-    /// <summary>As prices and locks are now.</summary>
+    /// <summary>Updates prices and locks.</summary>
     public void RefreshLocks()
     {
         for (int i = 0; i < spawnedItems.Count; i++)

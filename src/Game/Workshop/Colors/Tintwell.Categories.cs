@@ -2,12 +2,12 @@ using Kestrava.Engine.Interface;
 
 namespace Kestrava.Game.Workshop.Colors;
 
-/// <summary>What the colour is for, as tabs above the picker. Some may be hidden; they keep their numbers.</summary>
+/// <summary>Tabs above the picker that say what the colour is applied to. Hidden categories keep their indices.</summary>
 public sealed partial class Tintwell
 {
     Choice? categoryButtons;
     string[] currentCategories = [];
-    int[] shownCategories = []; // what each tab stands for
+    int[] shownCategories = []; // the category index of each visible tab
 
     public int currentCategoryIndex { get; private set; } = -1;
 

@@ -10,8 +10,8 @@ using SkiaSharp;
 namespace Kestrava.Game.Workshop.Colors;
 
 /// <summary>
-/// Mixes a colour: by its field and hue line, by its code, or out of those that the player has kept. A pull tells many colours and then, once, that it
-/// has ended.
+/// The colour picker: a colour field with a hue line, a hex code, and the player's saved colours. A drag raises <see cref="onColorChange"/> many times and
+/// <see cref="onEditEnd"/> once at its end.
 /// </summary>
 public sealed partial class Tintwell : Component
 {
@@ -29,7 +29,7 @@ public sealed partial class Tintwell : Component
 
     public event Action<NetworkColor>? onColorChange;
 
-    /// <summary>The player has let go.</summary>
+    /// <summary>The player has released the picker, or has entered or chosen a colour.</summary>
     public event Action? onEditEnd;
 
     public static Tintwell Build(Area tools)
@@ -57,7 +57,7 @@ public sealed partial class Tintwell : Component
         });
     }
 
-    /// <summary>Where much else stands in the same panel.</summary>
+    /// <summary>Makes the colour field lower, for panels with many other tools.</summary>
     public bool IsLow { set => picker.Field.Area.SizeDelta = new(0, value ? LowField : TallField); }
 
     protected override void Enabled()
@@ -108,7 +108,7 @@ public sealed partial class Tintwell : Component
         var typed = new NetworkColor(digits) with { a = present.a };
         if (digits.Length != 6 || !digits.All(char.IsAsciiHexDigit) || typed == present)
         {
-            ShowPresent(); // in place of what is no colour
+            ShowPresent(); // replaces the invalid input
             return;
         }
         color = typed;
@@ -125,7 +125,7 @@ public sealed partial class Tintwell : Component
         }
     }
 
-    // ---- colours that the player keeps; all pickers share them
+    // ---- saved colours, shared by all pickers
 
     static List<string>? Saved => UserDetailsJsonHandler.GetUserDetails()?.Data.SavedColors;
 
@@ -155,7 +155,7 @@ public sealed partial class Tintwell : Component
         KeepPresets();
     }
 
-    /// <summary>Only what can be seen through has an opacity: the tint of a window leaves a decal solid.</summary>
+    /// <summary>Uses the saved opacity only where opacity can be set, so that a saved window tint does not make a decal transparent.</summary>
     public void OnPresetClicked(int index)
     {
         if (Saved is not { } saved || (uint)index >= (uint)saved.Count) return;

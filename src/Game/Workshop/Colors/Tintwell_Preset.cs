@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Workshop.Colors;
 
-/// <summary>A kept colour. A tap takes it; held it grows, and is gone after a second.</summary>
+/// <summary>A saved colour. A tap uses it; while held it grows, and after a second it is deleted.</summary>
 public sealed class Tintwell_Preset : Component
 {
     const float Enough = 1, Growth = 0.4f; // seconds, part of its size
@@ -25,6 +25,6 @@ public sealed class Tintwell_Preset : Component
         bool isPressed = button.State == ControlState.Pressed;
         pressTime = isPressed ? pressTime + Clock.UnscaledFrameTime : 0;
         Transform.LocalScale = new(1 + Growth * pressTime);
-        if (pressTime >= Enough) picker.OnPresetRemoved(index); // and with it this one
+        if (pressTime >= Enough) picker.OnPresetRemoved(index); // this also destroys this component
     }
 }

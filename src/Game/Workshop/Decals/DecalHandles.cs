@@ -7,9 +7,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Workshop.Decals;
 
-/// <summary>
-/// The frame of a decal as it lies on the car, with a handle to turn it, one to size it and one to move it. It covers the screen and follows the camera.
-/// </summary>
+/// <summary>The frame around a decal on the car, with handles to rotate, resize and move it. It covers the screen and follows the camera.</summary>
 public sealed class DecalHandles : Graphic
 {
     const int Steps = 14; // points along each side, so that the line follows the body
@@ -22,13 +20,13 @@ public sealed class DecalHandles : Graphic
 
     [Needed] public DecalHandle Turn = null!, Size = null!, Move = null!;
 
-    /// <summary>Places in the world, clockwise from the upper left corner.</summary>
+    /// <summary>The frame as points in the world, clockwise from the upper left corner.</summary>
     public Vector3[] Edge = [];
 
-    /// <summary>The frames of what else is grouped.</summary>
+    /// <summary>The frames of the other decals in the group.</summary>
     public Vector3[][] Others = [];
 
-    /// <summary>The place in the world where a decal is to come.</summary>
+    /// <summary>The point in the world where the next decal will be placed.</summary>
     public Vector3? Awaited;
 
     public static DecalHandles New(Area screen)
@@ -50,8 +48,8 @@ public sealed class DecalHandles : Graphic
         return handles;
     }
 
-    /// <summary>What lies in a gap of the skin stays with its neighbour.</summary>
-    /// <param name="placeOf">where in the world a point of the decal lies; its corners are at 1 and −1</param>
+    /// <summary>Samples the frame around a decal. Points in a gap of the body take the position of the point before them.</summary>
+    /// <param name="placeOf">maps a point of the decal, whose corners are at 1 and −1, to the world</param>
     public static Vector3[] FrameOf(Func<Vector2, Vector3?> placeOf, Vector3 middle)
     {
         var points = new Vector3[4 * Steps];
@@ -79,7 +77,7 @@ public sealed class DecalHandles : Graphic
         Move.Put(InReach(Beside(corners[3], corners[0], corners[2])));
     }
 
-    /// <summary>Handles of a decal that is larger than the picture wait at the edge of what no panel covers.</summary>
+    /// <summary>Keeps a handle within the area that no panel covers, even if the decal is larger than the screen.</summary>
     SKPoint InReach(SKPoint at)
     {
         const float Room = 28, Above = 100, Below = 210;
@@ -104,14 +102,14 @@ public sealed class DecalHandles : Graphic
         return new(foot.X + way.X * Stem, foot.Y + way.Y * Stem);
     }
 
-    /// <summary>Off the corner, so that the handle hides nothing of the decal.</summary>
+    /// <summary>A point just outside the corner, so that the handle does not cover the decal.</summary>
     static SKPoint Beside(SKPoint corner, SKPoint neighbour, SKPoint otherNeighbour)
     {
         Vector2 a = Way(neighbour, corner), b = Way(otherNeighbour, corner);
         return new(corner.X + (a.X + b.X) * Off, corner.Y + (a.Y + b.Y) * Off);
     }
 
-    /// <summary>Corners can fall together where the skin ends.</summary>
+    /// <summary>The direction between two corners, or up if they coincide, as they can at the edge of the body.</summary>
     static Vector2 Way(SKPoint from, SKPoint to)
     {
         var way = new Vector2(to.X - from.X, to.Y - from.Y);
@@ -166,7 +164,7 @@ public sealed class DecalHandles : Graphic
     }
 }
 
-/// <summary>Held and pulled to change a decal. What the pull does is up to whoever listens.</summary>
+/// <summary>A handle that is dragged to change a decal. Its listeners decide what the drag does.</summary>
 public sealed class DecalHandle : Graphic, IPointerDown, IPointerUp
 {
     const float Radius = 19, TouchSide = 52;

@@ -9,13 +9,13 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Workshop.Decals;
 
-/// <summary>What can be done with the decal in hand: colour, flips, order, and for words their text and letters.</summary>
+/// <summary>The tools for the selected decal: colour, flips, order, and for text its words and font.</summary>
 public sealed class DecalTools : Component
 {
     static readonly Icon flipDown = new("M5.4 9.8h13.2V2.4z", "M6.6 14.6h11.6v6.2z M3 12h18");
     static readonly SKColor flipped = new(0xFFFFA500);
 
-    /// <summary>Several decals have no one colour, so it is locked then.</summary>
+    /// <summary>Disabled while several decals are selected, as they may have different colours.</summary>
     public Group Colors { get; private set; } = null!;
     public Tintwell Picker { get; private set; } = null!;
     public SwitchLook FlipAcross { get; private set; } = null!;
@@ -25,14 +25,14 @@ public sealed class DecalTools : Component
 
     public Area Edits { get; private set; } = null!;
 
-    /// <summary>Only shown for words.</summary>
+    /// <summary>Only shown for text decals.</summary>
     public Area Words { get; private set; } = null!;
     public InputField Text { get; private set; } = null!;
     public Choice Font { get; private set; } = null!;
     public SwitchLook Bold { get; private set; } = null!;
     public SwitchLook Italic { get; private set; } = null!;
 
-    /// <summary>Below whatever the panel already holds.</summary>
+    /// <summary>Adds the tools below the existing content of the panel.</summary>
     public static DecalTools New(Area panel) => panel.Object.Add<DecalTools>(tools =>
     {
         var colors = panel.Column(11, "Colors");
@@ -70,7 +70,7 @@ public sealed class DecalTools : Component
         }
     }
 
-    /// <param name="decal">none is in hand</param>
+    /// <param name="decal">the selected one, or null</param>
     public void Show(VinylDecalData? decal, bool isGroup)
     {
         bool isInHand = decal is not null && !isGroup;

@@ -11,19 +11,19 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Workshop.Decals;
 
-/// <summary>The decals on a car, the topmost first. One is in hand, or several as a group.</summary>
+/// <summary>The decals on a car, the topmost first. One is selected, or several as a group.</summary>
 public sealed class LayerList : Component
 {
-    const float RowHeight = 44, RowGap = 6, MostRows = 7; // more are pulled
-    const float CheckWidth = 20; // of the mark at the corner of a chosen row
+    const float RowHeight = 44, RowGap = 6, MostRows = 7; // more rows scroll
+    const float CheckWidth = 20; // width of the check mark on a selected row
 
     Text count = null!;
     SwitchLook group = null!;
     LongGrid list = null!;
     Button save = null!;
-    object[] shown = []; // what the rows were made from
+    object[] shown = []; // the data that the current rows were built from
 
-    /// <summary>With the layer, counted from the lowest.</summary>
+    /// <summary>With the index of the layer, counted from the lowest.</summary>
     public event Action<int>? Selected, Removed;
     public event Action? GroupSwitched, GroupSaved;
 
@@ -48,8 +48,8 @@ public sealed class LayerList : Component
         save.Clicked += () => GroupSaved?.Invoke();
     }
 
-    /// <param name="ground">what the decals lie on</param>
-    /// <param name="canSave">several are grouped, and no saved group is like them</param>
+    /// <param name="ground">the colour of the surface under the decals</param>
+    /// <param name="canSave">several are grouped, and no equivalent group is saved yet</param>
     public void Show(SKColor ground, IReadOnlyList<VinylDecalData> decals, IReadOnlyCollection<int> chosen, bool isGrouping = false, bool canSave = false)
     {
         count.Content = $"Layers  <color=#F5F7FA80>{decals.Count}";
@@ -65,7 +65,7 @@ public sealed class LayerList : Component
             int index = decals.Count - 1 - place;
             AddRow(rows, decals[index], index, ground, chosen.Contains(index), isGrouping);
         });
-        if (chosen.Count == 1) list.Reveal(decals.Count - 1 - chosen.First()); // it may have been chosen on the car
+        if (chosen.Count == 1) list.Reveal(decals.Count - 1 - chosen.First()); // it may have been selected on the car
     }
 
     void AddRow(Area rows, VinylDecalData decal, int index, SKColor ground, bool isChosen, bool isGrouping)
@@ -83,13 +83,13 @@ public sealed class LayerList : Component
         row.Area.IconButton(Icons.Delete, 32).Clicked += () =>
         {
             Removed?.Invoke(index);
-            list.Object.Shield(); // those below move up
+            list.Object.Shield(); // the rows below move up, and a second click would delete the next one
         };
     }
 
     static void AddPicture(Area row, VinylDecalData decal, SKColor ground)
     {
-        const int Alike = 60; // of 0 to 765
+        const int Alike = 60; // summed difference of red, green and blue, 0 to 765
         var color = new SKColor((byte)(decal.color.X * 255), (byte)(decal.color.Y * 255), (byte)(decal.color.Z * 255));
         if (Math.Abs(color.Red - ground.Red) + Math.Abs(color.Green - ground.Green) + Math.Abs(color.Blue - ground.Blue) < Alike) ground = Ink.On(color);
         var picture = row.Child<Image>("Ground", under => (under.Color, under.Radius) = (ground, 6)).Area;

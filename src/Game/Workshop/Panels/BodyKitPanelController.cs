@@ -5,7 +5,7 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>Bumpers, skirts and fenders in one list, each kind behind its heading. They need no tools.</summary>
+/// <summary>Bumpers, skirts and fenders in one list, each kind under its heading. This tab has no tools.</summary>
 public sealed class BodyKitPanelController : WorkshopPanel
 {
     static readonly BodyKitType[] OrderedBodyKitTypes = [BodyKitType.FrontBumper, BodyKitType.RearBumper, BodyKitType.SideSkirts, BodyKitType.Fender];
@@ -31,7 +31,7 @@ public sealed class BodyKitPanelController : WorkshopPanel
         }
         Offer(new()
         {
-            Choices = [.. kits.Select(static kit => new PartChoice(kit.store, kit.kit))], // what it is, the heading says
+            Choices = [.. kits.Select(static kit => new PartChoice(kit.store, kit.kit))], // the heading says what kind of part it is
             Headers = [.. headers],
             Worn = () => OrderedBodyKitTypes
                 .Select(type => kits.FindIndex(kit => kit.bodyKitType == type && kit.netId == GetCurrentBodyKitIndex(type)))

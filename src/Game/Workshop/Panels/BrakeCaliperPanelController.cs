@@ -6,7 +6,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>Discs and how large they are, calipers and where they sit. The rims are off meanwhile.</summary>
+/// <summary>Brake discs and their diameter, calipers and their position. The rims are hidden meanwhile.</summary>
 public sealed class BrakeCaliperPanelController : WorkshopPanel
 {
     const float SmallestDisc = 200, LargestDisc = 400; // mm
@@ -95,7 +95,7 @@ public sealed class BrakeCaliperPanelController : WorkshopPanel
     public void RefreshSliders()
     {
         UpdateBaseline();
-        float factoryDisc = Values.carScriptableData?.brakeDiscDiameter ?? 0; // more behind large rims
+        float factoryDisc = Values.carScriptableData?.brakeDiscDiameter ?? 0; // can be above the usual range, behind large rims
         discDiameterSlider.slider.SetRange(SmallestDisc, MathF.Max(LargestDisc, factoryDisc));
         discDiameterSlider.SetValue(initialDiscDiameter, notify: false);
         caliperRotationSlider.SetValue(initialCaliperRotation, notify: false);

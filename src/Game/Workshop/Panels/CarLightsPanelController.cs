@@ -9,7 +9,7 @@ using Kestrava.Game.Workshop.Colors;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>Strobes, lightbars and the light under the car, some with a colour of their own.</summary>
+/// <summary>Strobes, lightbars and underbody neon, some with a colour that the player can change.</summary>
 public sealed class CarLightsPanelController : WorkshopPanel
 {
     SelectionPanelController lightType = null!;
@@ -82,7 +82,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         switch (currentSelectedType)
         {
             case CarLightType.StrobeLight:
-                if (light.netId >= 0 && (Values.StrobeGroupMask & 3) == 0) Values.StrobeGroupMask = 1; // or one would see nothing
+                if (light.netId >= 0 && (Values.StrobeGroupMask & 3) == 0) Values.StrobeGroupMask = 1; // without an active group the light would stay dark
                 Values.StrobeLightId = light.netId;
                 break;
             case CarLightType.Lightbar: Values.LightbarId = light.netId; break;
@@ -100,7 +100,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         colorPicker.SetWithoutNotifying(Color);
     }
 
-    // ---- what can be changed on a light that is on the car
+    // ---- settings of the light on the car
 
     (int Id, NetworkColor Color) SavedLight => currentSelectedType switch
     {
@@ -122,7 +122,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         else if (currentSelectedType == CarLightType.Neon) Values.NeonLightColor = color.ToColor();
     }
 
-    /// <summary>The last group stays on.</summary>
+    /// <summary>Toggles a strobe group. The last active one cannot be switched off.</summary>
     public void OnStrobeTypeSelected(int groupIndex)
     {
         int mask = Values.StrobeGroupMask ^ 1 << groupIndex;
@@ -132,7 +132,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
         TellColor();
     }
 
-    /// <summary>A light that is only tried out takes its colour with it.</summary>
+    /// <summary>A new colour costs something only on the light that is already saved; a previewed light includes its colour.</summary>
     void TellColor()
     {
         var saved = SavedLight;

@@ -12,10 +12,10 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>What is bolted on, and the flag.</summary>
+/// <summary>Bolt-on parts, and the flag.</summary>
 public sealed class CarPartsPanelController : WorkshopPanel
 {
-    const int FlagTab = 4; // behind one tab for each type of part
+    const int FlagTab = 4; // after one tab for each type of part
 
     static readonly Icon
         exhaust = new("", "M2.6 9.6h10.6v6.6H2.6M13.2 9.6a1.7 3.3 0 0 1 0 6.6a1.7 3.3 0 0 1 0-6.6"
@@ -49,12 +49,12 @@ public sealed class CarPartsPanelController : WorkshopPanel
         APIManager.OnCountryIso2Ready += HandleCountryIso2Ready;
         ReadFlagsAhead();
         bool hasExhaust = Values.carScriptableData is not { vehicleType: VehicleType.EV } electric
-            || Values.ExhaustId != electric.exhaustId; // whoever was sold one for it can take it off
+            || Values.ExhaustId != electric.exhaustId; // one that was sold for an electric car can still be removed
         buttons[(int)CarPartType.Exhaust].Object.SetActive(hasExhaust);
         Select((int)(hasExhaust ? CarPartType.Exhaust : CarPartType.Towbar));
     }
 
-    /// <summary>There are some two hundred, a millisecond each: they are read beside the game before the player gets to them.</summary>
+    /// <summary>Reads the flags' pictures in the background before the player opens the list: about two hundred, a millisecond each.</summary>
     static void ReadFlagsAhead()
     {
         string[] pictures = [.. References.FlagsDatabase!.flags.Select(static flag => flag?.store?.icon).OfType<string>()];
@@ -63,7 +63,7 @@ public sealed class CarPartsPanelController : WorkshopPanel
 
     protected override void Disabled() => APIManager.OnCountryIso2Ready -= HandleCountryIso2Ready;
 
-    /// <summary>The player's own flag comes to the front.</summary>
+    /// <summary>Rebuilds the list, because the flag of the player's country comes first.</summary>
     void HandleCountryIso2Ready(string iso2)
     {
         if (open == FlagTab) Select(FlagTab);

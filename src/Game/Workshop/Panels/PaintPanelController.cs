@@ -16,7 +16,7 @@ namespace Kestrava.Game.Workshop.Panels;
 /// </summary>
 public sealed class PaintPanelController : WorkshopPanel
 {
-    const int defaultMaterialPrice = 100; // of a finish that the store doesn't know
+    const int defaultMaterialPrice = 100; // for finishes without a store item
 
     static readonly PaintCategory[] AllCategories = [PaintCategory.Body, PaintCategory.Wheels, PaintCategory.Interior, PaintCategory.Custom];
 
@@ -28,7 +28,7 @@ public sealed class PaintPanelController : WorkshopPanel
     int[] visibleGroupIndices = [];
     RimApplicationMode _rimPaintMode;
 
-    /// <summary>The group of surfaces in hand, which is also its paint slot.</summary>
+    /// <summary>The selected group of surfaces, which is also the index of its paint slot.</summary>
     public int CurrentPaintIndex { get; private set; } = -1;
 
     public static PaintPanelController Build(Area screen)
@@ -76,12 +76,14 @@ public sealed class PaintPanelController : WorkshopPanel
         for (int i = 0; i < equippedPaints.Length; i++) equippedPaints[i] = Values.GetPaint(i);
     }
 
-    // ---- what is painted
+    // ---- categories and groups of surfaces
 
     void UpdateCategoryVisibility() =>
         colorPicker.SetCategoryVisibility(Array.ConvertAll(AllCategories, static category => GroupsOf(category).Length > 0));
 
-    /// <summary>Rear rims have no line of their own, and parts that a player can add only while they are on the car.</summary>
+    /// <summary>
+    /// The groups that a category lists. The second group of rims has no entry of its own, and added parts have one only while they are on the car.
+    /// </summary>
     static int[] GroupsOf(PaintCategory category) => category == PaintCategory.Custom
         ? [.. Enumerable.Range(0, Paints.CustomPaintEntryCount)
             .Select(static entry => Paints.TryGetCustomPaintEntry(entry, out var part) ? part.groupIndex : -1)]
@@ -114,7 +116,7 @@ public sealed class PaintPanelController : WorkshopPanel
         _rimPaintMode = RimApplicationMode.Both;
         wheelPlacementPanel.SetSelection(0, silent: true);
         wheelPlacementPanel.Object.SetActive(GroupType == RendererGroupType.Rim);
-        colorPicker.IsLow = GroupType == RendererGroupType.Rim; // it has the most lines, and the finishes stand below
+        colorPicker.IsLow = GroupType == RendererGroupType.Rim; // rims have the most tools, and the finishes are listed below
         ApplyCameraForCurrentPaintGroup();
         RefreshFromValues();
     }
@@ -139,7 +141,7 @@ public sealed class PaintPanelController : WorkshopPanel
         }
     }
 
-    // ---- rims: the second group is painted with the first, or apart from it
+    // ---- rims: the second group is painted together with the first or separately
 
     public void SetRimPaintMode(RimApplicationMode mode)
     {
@@ -149,7 +151,7 @@ public sealed class PaintPanelController : WorkshopPanel
         ApplyCameraForCurrentPaintGroup();
         RefreshFromValues();
         if (!PaintsBothRims) return;
-        Edit(static front => front); // the second follows
+        Edit(static front => front); // copies the paint to the second group
         CheckAndNotifyChanges();
     }
 
@@ -168,7 +170,7 @@ public sealed class PaintPanelController : WorkshopPanel
 
     void Edit(Func<PaintData, PaintData> change)
     {
-        if (GroupType == RendererGroupType.Rim) DivideRims(); // what was tried and taken back has left them as they were saved
+        if (GroupType == RendererGroupType.Rim) DivideRims(); // undoing a preview resets the division to the saved one
         int active = GetActivePaintIndex();
         Paint(active, change(Values.GetPaint(active)));
         if (PaintsBothRims) Paint(SecondRims, Values.GetPaint(active));
@@ -189,7 +191,9 @@ public sealed class PaintPanelController : WorkshopPanel
         CheckAndNotifyChanges();
     }
 
-    /// <summary>A pattern proposes its colour, which goes again with a pattern that was only tried on.</summary>
+    /// <summary>
+    /// The colour to use with a new pattern: the pattern's own default, if it has one. When a previewed pattern is replaced, its default colour goes too.
+    /// </summary>
     NetworkColor ColorUnder(PaintTextureItem? texture, PaintData paint)
     {
         var kept = equippedPaints[GetActivePaintIndex()];
@@ -211,7 +215,7 @@ public sealed class PaintPanelController : WorkshopPanel
     void CheckAndNotifyChanges()
     {
         var color = Values.GetPaint(GetActivePaintIndex()).color;
-        foreach (var finish in CarPaintManager.GetFinishesForType(GroupType)) ItemPhoto.OfPaint(finish, color); // also while one waits to be bought
+        foreach (var finish in CarPaintManager.GetFinishesForType(GroupType)) ItemPhoto.OfPaint(finish, color); // updates their pictures
         if (!HasAnyChanges())
         {
             Tell(null);
@@ -233,7 +237,9 @@ public sealed class PaintPanelController : WorkshopPanel
         Tell(change);
     }
 
-    /// <summary>One finish serves all surfaces of a kind. So it comes onto the car with the first that wears it, and off with the last.</summary>
+    /// <summary>
+    /// A finish is paid once for all surfaces of a kind: it counts as added with the first surface that uses it and as removed with the last.
+    /// </summary>
     (List<T> Added, List<T> Gone) Compare<T>(Func<PaintData, T> look)
     {
         HashSet<(int, T)> saved = Wear(index => equippedPaints[index]), now = Wear(Values.GetPaint);
@@ -243,7 +249,7 @@ public sealed class PaintPanelController : WorkshopPanel
             [.. Enumerable.Range(0, equippedPaints.Length).Select(index => (PaintSlots.KindOf(index), look(paintOf(index))))];
     }
 
-    /// <summary>On any surface of the kind in hand, as the car is saved.</summary>
+    /// <summary>Whether any surface of the selected kind has this look on the saved car.</summary>
     bool IsOnCar(Func<PaintData, bool> look) =>
         Enumerable.Range(0, equippedPaints.Length)
             .Any(index => PaintSlots.KindOf(index) == PaintSlots.KindOf(CurrentPaintIndex) && look(equippedPaints[index]));
@@ -254,7 +260,7 @@ public sealed class PaintPanelController : WorkshopPanel
         texturePresetsUI.SetEquippedByTextureId(Values.GetPaint(GetActivePaintIndex()).customMaterialId);
     }
 
-    // ---- what is on offer
+    // ---- the lists of patterns and finishes
 
     public static StoreItem? GetStoreForMaterial(MaterialType material) => References.PaintFinishDatabase?.GetFinish(material);
     string LabelOf(MaterialType finish) => CarPaintManager.GetFinishLabel(GroupType, finish);

@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>Steps through a few names, in a circle.</summary>
+/// <summary>Steps through a few options and wraps around at the ends.</summary>
 public sealed class SelectionPanelController : Component
 {
     [Needed] public Text selectionText = null!;

@@ -5,10 +5,10 @@ using Kestrava.Game.Interface.Style;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>No spoiler, the car's own where it has one, and the wings of the catalogue.</summary>
+/// <summary>No spoiler, the stock one if the car has one, and the wings of the catalogue.</summary>
 public sealed class SpoilerPanelController : WorkshopPanel
 {
-    const int None = -2, Stock = -1; // in place of a number of the catalogue
+    const int None = -2, Stock = -1; // special ids; others are indices in the catalogue
 
     public static SpoilerPanelController Build(Area screen) => screen.Child<SpoilerPanelController>("Spoiler");
 

@@ -8,17 +8,17 @@ using Kestrava.Game.Workshop.Decals;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-// Taps on the car itself, and the frames round the decals in hand.
+// Taps on the car itself, and the frames around the selected decals.
 public sealed partial class VinylPanelController
 {
-    static readonly Vector2 fromCorner = new(VinylPainter.HalfSide); // decals count from the middle of the livery, its sheets from a corner
+    static readonly Vector2 fromCorner = new(VinylPainter.HalfSide); // decal positions are relative to the middle of the livery, sheets to its corner
 
-    Vector2? pressedAt; // on the world, not on a panel
+    Vector2? pressedAt; // where the press began; null if that was on a panel, or if it has become a drag
     bool wasDown;
 
     protected override void Frame()
     {
-        const int MostFrames = 6; // more would be a tangle: they get one round all that lie on this side
+        const int MostFrames = 6; // larger groups get one frame around all decals on this side
         FollowTaps();
         if (Focus.Reaches(Object) && !Devices.IsTyping && Devices.Typed.Any(IsUndo)) scene.Undo();
         handles.Awaited = source.Chosen == 0 && scene.AwaitedPlace is { } place && scene.TryFindPoint(place, out var point) ? point : null;
@@ -31,22 +31,22 @@ public sealed partial class VinylPanelController
 
     void FollowTaps()
     {
-        const float Still = 8; // pixels; more is a pull, which turns the car
+        const float Still = 8; // pixels; a longer movement is a drag, which turns the view
         bool isDown = Devices.IsHeld(MouseButton.Left) || Devices.Touches.Count > 0;
         var pointer = Devices.Touches.Count > 0 ? Devices.Touches[0].Position : Devices.MousePosition;
-        if (isDown && !wasDown) pressedAt = Canvases.IsOver(pointer) || !Focus.IsOnTop(Object) ? null : pointer; // a crate is opened before it
+        if (isDown && !wasDown) pressedAt = Canvases.IsOver(pointer) || !Focus.IsOnTop(Object) ? null : pointer; // not while a panel or dialog covers the car
         if (pressedAt is { } from && isDown && Vector2.Distance(from, pointer) > Still) pressedAt = null;
         if (!isDown && wasDown && pressedAt is { } at) Tap(new(at.X / Display.Size.X, 1 - at.Y / Display.Size.Y));
         wasDown = isDown;
     }
 
-    /// <summary>A new decal jumps there; otherwise the one that lies there comes in hand. On bare paint the tap awaits a decal.</summary>
+    /// <summary>Moves an unpaid decal to the tapped place, or selects the decal there. A tap on bare paint marks the place for the next decal.</summary>
     void Tap(Vector2 viewport)
     {
         if (!scene.HitTestUVPosition(viewport, out var place)) return;
         if (scene.HasSelection && !scene.IsAnySelectedVinylCommitted) scene.MoveSelectedTo(place);
         else if (scene.FindVinylAt(place, isFrameEnough: true) is >= 0 and var index) OnUsedVinylSelected(index);
-        else if (!isGroupModeActive && !isPlate && !IsInWork) // it stays in hand
+        else if (!isGroupModeActive && !isPlate && !IsInWork) // a decal that is being edited stays selected
         {
             if (scene.HasSelection) Deselect();
             scene.AwaitedPlace = place;
@@ -59,7 +59,7 @@ public sealed partial class VinylPanelController
         return FrameOf(MiddleOf(decal), VinylPainter.HalfSizeOf(decal), decal.rotation);
     }
 
-    /// <summary>Round those of a group that lie on the same side of the car as the one in hand.</summary>
+    /// <summary>One frame around all grouped decals on the same side of the car as the selected one.</summary>
     Vector3[] FrameOfSide(int[] chosen)
     {
         var side = scene.SideOf(MiddleOf(scene.GetVinylDataAtIndex(scene.selectedVinylIndex)!));

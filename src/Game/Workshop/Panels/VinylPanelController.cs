@@ -15,14 +15,14 @@ using SkiaSharp;
 namespace Kestrava.Game.Workshop.Panels;
 
 /// <summary>
-/// The livery editor: shapes below, the layers of the car on the right, the one in hand on the left and on the car itself. The plate has a tab of its
-/// own, with the designs of the countries.
+/// The livery editor: shapes below, layers on the right, tools for the selected decal on the left and on the car itself. The licence plate has a tab of its
+/// own, with the plate designs of the countries.
 /// </summary>
 public sealed partial class VinylPanelController : WorkshopPanel
 {
-    const float bodyFocusDistance = 2.2f, windowFocusDistance = 1.9f, cameraFocusHorizontalInflation = 1.2f; // metres; looks more from the side than from above
+    const float bodyFocusDistance = 2.2f, windowFocusDistance = 1.9f, cameraFocusHorizontalInflation = 1.2f; // metres; the factor lowers the camera's angle
 
-    static readonly NetworkColor belowLetters = new(255, 176, 46, 255); // a shape on a plate, which black and white are seen on
+    static readonly NetworkColor belowLetters = new(255, 176, 46, 255); // default for shapes on plates; black and white stand out on it
 
     VinylSceneController scene = null!;
     DecalTools tools = null!;
@@ -99,7 +99,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         tools.Italic.Button.Clicked += OnItalicToggled;
     }
 
-    // ---- the decal in hand
+    // ---- the selected decal
 
     public override bool IsHalfDone => scene.IsChanged || scene.HasAnyUnpaidVinyl;
     bool IsInWork => scene.HasSelection && scene.CanUndo;
@@ -123,7 +123,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         RefreshSelectionUiFromScene();
     }
 
-    // ---- what is worked on
+    // ---- opening the editor, and switching layers
 
     protected override void Enabled()
     {
@@ -148,7 +148,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
     protected override void Disabled() => APIManager.OnCountryIso2Ready -= HandleCountryIso2Ready;
 
-    /// <summary>The design of the player's country comes first, and the country may be learnt late.</summary>
+    /// <summary>Rebuilds the list, because the design of the player's country comes first and the country may become known late.</summary>
     void HandleCountryIso2Ready(string country) => PopulatePlateTemplateDropdown();
 
     void PopulatePlateTemplateDropdown()
@@ -157,14 +157,14 @@ public sealed partial class VinylPanelController : WorkshopPanel
         mode.SetOptions([.. templates.Select(static template => template.Name)], templates.FindIndex(template => template.Id == Values.LicensePlateTemplateId));
     }
 
-    /// <summary>A plate without letters gets some to begin with, free of charge.</summary>
+    /// <summary>An empty plate starts with default text, free of charge.</summary>
     void PlaceDefaultLicensePlateText()
     {
         if (scene.GetVinylCount() > 0) scene.SelectVinylAtIndex(scene.GetVinylCount() - 1);
         else scene.PlaceGroup(CarValuesManager.NewPlateText(Values.LicensePlateTemplateId).OfType<VinylDecalData>());
     }
 
-    /// <summary>The other layer shows only what is paid on this one.</summary>
+    /// <summary>Switching between body and windows drops unpaid decals, so the player is asked first.</summary>
     void AskToSwitchMode(int choice)
     {
         if (IsHalfDone) ConfirmationDialog.Show(QuestionBeforeLeaving, "Leave", "Stay", Switch);
@@ -182,17 +182,17 @@ public sealed partial class VinylPanelController : WorkshopPanel
         TurnPage();
         isGroupModeActive = false;
         scene.EnterLiveryMode(target);
-        OfferDecals(); // whole designs are only for the body
+        OfferDecals(); // ready-made designs are only offered for the body
     }
 
-    /// <summary>A design is free and kept at once; letters that are not paid yet wait on.</summary>
+    /// <summary>Plate designs are free and saved at once; unpaid text still waits to be bought.</summary>
     void OnPlateTemplateChanged(int choice)
     {
         scene.SetPlateTemplate(templates[choice].Id);
         Tell(new() { Commit = scene.TryBakeAndCommitCurrentTarget, Kept = RefreshSelectionUiFromScene, Reverted = HandleCancel });
     }
 
-    // ---- what is on offer
+    // ---- the list of decals
 
     void OfferDecals()
     {
@@ -234,8 +234,8 @@ public sealed partial class VinylPanelController : WorkshopPanel
     }
 
     /// <summary>
-    /// It takes the place of what was tried before, also when only a part of that is in hand. On the body it may lie all over the car; on glass the player
-    /// looks at the pane.
+    /// Places a saved group instead of everything unpaid, even if only part of that is selected. A group may spread over the whole body, so the camera
+    /// shows the side of the car; on windows it focuses on the new decals.
     /// </summary>
     void OnSavedVinylGroupSelected(SavedVinylGroup group)
     {
@@ -245,7 +245,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
             scene.CancelVinyl();
         }
         var decals = isPlate && !group.isOfPlate ? VinylSceneController.FitOntoPlate(group.vinyls) : group.vinyls;
-        if (References.Content!.Designs.Contains(group)) scene.PlaceGroup(decals, scene.FindWayOntoSkin(decals)); // drawn for every car, and stays in one piece
+        if (References.Content!.Designs.Contains(group)) scene.PlaceGroup(decals, scene.FindWayOntoSkin(decals)); // made for every car; must stay in one piece
         else scene.PlaceGroup(scene.FitOntoSkin(decals), bringsWords: group.isOfPlate);
         if (scene.target == VinylTarget.CarBody) Look(CustomizationViewType.SideFront);
         else FocusCameraOnHit();
@@ -255,9 +255,9 @@ public sealed partial class VinylPanelController : WorkshopPanel
         group.vinyls.Select(static decal => References.VinylDatabase!.GetVinylByNetId(decal.netId)?.store);
 
     static int PriceOf(SavedVinylGroup group) => ItemsOf(group).GroupBy(static item => item)
-        .Sum(static same => same.Select(PartExchange.GetDisplayPrice).Sum()); // a spare one of the backpack serves once
+        .Sum(static same => same.Select(PartExchange.GetDisplayPrice).Sum()); // each item in the inventory pays for one decal only
 
-    /// <summary>The decal for which the player must wait longest.</summary>
+    /// <summary>Of the locked decals, the one with the highest required level.</summary>
     static StoreItem? LockOf(SavedVinylGroup group) =>
         ItemsOf(group).Where(static item => ItemLocks.ResolveLockBadge(item) != ItemLockBadge.None).MaxBy(static item => item!.requiredLevel);
 
@@ -271,7 +271,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         if (!scene.PlaceVinyl(vinyl, looks)) FocusCameraOnHit();
     }
 
-    /// <summary>One decal can't take the place of many. What was only tried goes.</summary>
+    /// <summary>A new decal cannot replace a whole group, so the group is deselected, or removed if it is unpaid.</summary>
     void LetGroupGo()
     {
         isGroupModeActive = false;
@@ -279,10 +279,10 @@ public sealed partial class VinylPanelController : WorkshopPanel
         else scene.CancelVinyl();
     }
 
-    /// <summary>White on a white car, or on a white disc, would leave the player wondering where his decal is.</summary>
+    /// <summary>Replaces a default colour that could hardly be seen on the paint or on the decal below.</summary>
     NetworkColor SeenOnCar(NetworkColor color)
     {
-        const float Alike = 0.45f; // of 0 to 1 in red, green and blue together
+        const float Alike = 0.45f; // distance in RGB, each channel 0 to 1
         var below = scene.FindNextPlace() is { } place ? scene.GetVinylDataAtIndex(scene.FindVinylAt(place, isFrameEnough: false)) : null;
         var ground = below?.color ?? (scene.target == VinylTarget.Window ? Vector4.UnitW : Values.GetPaint(0).color.ToColor()); // glass is dark
         return Vector4.Distance(color.ToColor(), ground) < Alike ? new(16, 24, 42, 255) : color;
@@ -311,7 +311,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         AskToRemove();
     }
 
-    /// <summary>A group begins with all that is not paid yet: a design of which one layer was changed is in hand again at once.</summary>
+    /// <summary>Group mode starts with all unpaid decals selected, so that a design is selected as a whole again after one of its layers was edited.</summary>
     void ToggleGroupMode()
     {
         isGroupModeActive = !isGroupModeActive;
@@ -320,7 +320,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         else RefreshSelectionUiFromScene();
     }
 
-    /// <summary>As they lie on each other, in whatever order they were picked.</summary>
+    /// <summary>In layer order, whatever order they were selected in.</summary>
     List<VinylDecalData> GroupedDecals => [.. scene.GetGroupSelectionIndices().Order().Select(scene.GetVinylDataAtIndex).OfType<VinylDecalData>()];
 
     void OnSaveGroupTapped() => ConfirmationDialog.Show("Are you sure you want to save this group?", "Save", "Cancel", isSure =>
@@ -339,7 +339,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         RefreshSelectionUiFromScene();
     });
 
-    // ---- what the player sees of it
+    // ---- updating the panels and the camera
 
     void RefreshSelectionUiFromScene()
     {
@@ -356,7 +356,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         NotifyPreviewForCurrentSelection();
     }
 
-    /// <summary>A saved design stays ticked as long as any of it is tried.</summary>
+    /// <summary>Marks the previewed decal in the list. A saved design stays marked while any part of it is previewed.</summary>
     void TickTried()
     {
         var tried = scene.IsAnySelectedVinylCommitted ? null : scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
@@ -373,7 +373,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         References.vehicleOrbitMode.FocusOnPointWithDirection(point, away, scene.target == VinylTarget.Window ? windowFocusDistance : bodyFocusDistance);
     }
 
-    // ---- what it costs
+    // ---- buying and removing
 
     void NotifyPreviewForCurrentSelection()
     {
@@ -416,16 +416,16 @@ public sealed partial class VinylPanelController : WorkshopPanel
         RefreshSelectionUiFromScene();
     }
 
-    /// <summary>The camera leaves the decal.</summary>
+    /// <summary>Ends the camera's focus on a decal.</summary>
     static void LookAtWholeCar()
     {
         if (References.vehicleOrbitMode != null) References.vehicleOrbitMode.ClearFocus();
     }
 
-    /// <summary>What is not paid goes, and what was moved about goes back.</summary>
+    /// <summary>Removes unpaid decals and undoes changes to paid ones.</summary>
     void HandleCancel()
     {
-        if (isPlate) scene.SetPlateTemplate(Values.LicensePlateTemplateId); // another one may not have found room on the disk
+        if (isPlate) scene.SetPlateTemplate(Values.LicensePlateTemplateId); // saving another design may have failed
         if (scene.IsAnySelectedVinylCommitted || !scene.HasSelection) scene.EnterLiveryMode(scene.target);
         else scene.CancelVinyl();
         LookAtWholeCar();

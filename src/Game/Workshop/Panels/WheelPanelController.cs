@@ -7,7 +7,7 @@ using Kestrava.Game.Interface.Widgets;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>The wheels that a rim, a tyre or a colour is for.</summary>
+/// <summary>The wheels that a rim, tyre or colour is applied to.</summary>
 public enum RimApplicationMode { Both, Front, Rear, Left, Right }
 
 /// <summary>The sizes of tyres on offer, as they are printed on their walls.</summary>
@@ -101,7 +101,7 @@ public sealed class WheelPanelController : WorkshopPanel
 
     WheelConfig Shown => CurrentRimMode == RimApplicationMode.Rear ? Values.RearWheel : Values.FrontWheel;
 
-    /// <summary>Both axles get the whole size that is shown.</summary>
+    /// <summary>When both axles are selected, both get the complete size that is shown.</summary>
     void Resize(Func<WheelConfig, WheelConfig> change)
     {
         var size = FitIntoArch(change(Shown));
@@ -110,10 +110,10 @@ public sealed class WheelPanelController : WorkshopPanel
         Tell(HasAnyUnsavedTireChanges ? new() { About = "Tyres", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshTireScrollsForMode } : null);
     }
 
-    /// <summary>A wheel that would stick out through wing and bumper gets the highest sidewall that fits, and where none does a smaller rim.</summary>
+    /// <summary>Makes a tyre fit into the wheel arch: lowers the sidewall, and if that is not enough, the rim diameter.</summary>
     static WheelConfig FitIntoArch(WheelConfig wheel)
     {
-        const float room = 0.03f; // metres round the model's own tyre
+        const float room = 0.03f; // metres of clearance around the stock tyre
         if (Values.carScriptableData is not { } model) return wheel;
         float largest = model.wheelRadius + room;
         while (wheel.MeasureRadius() > largest && wheel.tireAspectRatio > TireOptions.availableAspectRatios[0]) wheel.tireAspectRatio -= 5;
@@ -126,7 +126,7 @@ public sealed class WheelPanelController : WorkshopPanel
 
     public void UpdateBaseline() => (baselineFront, baselineRear) = (Values.FrontWheel, Values.RearWheel);
 
-    /// <summary>A size that is not on offer stays on the car until another is chosen.</summary>
+    /// <summary>A size that is not in the lists stays on the car until the player selects another one.</summary>
     public void RefreshTireScrollsForMode()
     {
         var size = Shown;

@@ -5,19 +5,19 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Workshop.Panels;
 
-/// <summary>A tab's tools. They change the car that is looked at, and tell the session what it should ask about.</summary>
+/// <summary>Base class for the tabs' panels. They preview changes on the current car and tell the session what to ask the player.</summary>
 public abstract class WorkshopPanel : Component
 {
-    /// <summary>The list below shows these now.</summary>
+    /// <summary>Requests that the list below shows these parts.</summary>
     public event Action<PartList>? OnRequestList;
 
-    /// <summary>The car is as it was, or has something on it that may be kept.</summary>
+    /// <summary>The preview has changed; null when the car looks as it was saved.</summary>
     public event Action<LookChange?>? OnLookChanged;
 
-    /// <summary>What the session asks about at the moment is to come off the car.</summary>
+    /// <summary>The player wants to remove the thing in question from the car.</summary>
     public event Action? OnRemovalWanted;
 
-    /// <summary>The panel turns to something else: what was only tried out is over.</summary>
+    /// <summary>The panel switches to another page, which undoes previews.</summary>
     public event Action? OnSubCategoryChanged;
 
     /// <summary>The car's looks as they are saved. The session keeps it up to date.</summary>
@@ -25,10 +25,10 @@ public abstract class WorkshopPanel : Component
 
     public const string QuestionBeforeLeaving = "Leave without keeping the changes?";
 
-    /// <summary>Of the list, this is tried out now, though nobody tapped it there.</summary>
+    /// <summary>Marks these choices of the list as previewed although they were not tapped there.</summary>
     public event Action<int[]>? OnTried;
 
-    /// <summary>More than one tap would be lost.</summary>
+    /// <summary>Leaving now would lose more than one tap, so the player is asked first.</summary>
     public virtual bool IsHalfDone => false;
 
     protected static CarValuesManager Values => References.CurrentVehicle.CarValuesManager!;
@@ -39,7 +39,7 @@ public abstract class WorkshopPanel : Component
     protected void TellTried(int[] choices) => OnTried?.Invoke(choices);
     protected void TurnPage() => OnSubCategoryChanged?.Invoke();
 
-    /// <summary>What the search in a catalogue has found, if anything.</summary>
+    /// <summary>The index that a search has found, as a list; empty for −1.</summary>
     protected static int[] Found(int index) => index < 0 ? [] : [index];
 
     protected static void Look(CustomizationViewType view, CameraFocusAnchor at = CameraFocusAnchor.None)
