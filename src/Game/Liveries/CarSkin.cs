@@ -7,20 +7,20 @@ using Kestrava.Game.CarValues;
 namespace Kestrava.Game.Liveries;
 
 /// <summary>
-/// The painted skin of a car as it is dressed now, or its panes: which place of the livery lies under a ray, and where on the car a place of the livery
-/// is. Points are in the car's own axes.
+/// The painted surface of a car with its current parts, or its windows. Maps a ray to a position in the livery, and a position in the livery to a point on
+/// the car. Points are in the car's local space.
 /// </summary>
 public sealed class CarSkin
 {
-    const int Cells = 64; // along each side of the livery, to find triangles quickly
-    const int Stretch = 32 * 3; // points of triangles that follow each other, and so lie close together
-    const float SameHeight = 0.35f; // metres; further off is another side of the car that shares the place
+    const int Cells = 64; // grid cells along each side of the livery, for finding triangles quickly
+    const int Stretch = 32 * 3; // vertices per group of consecutive triangles, which mostly lie close together
+    const float SameHeight = 0.35f; // metres; skin further away belongs to another part of the car
 
     readonly List<Vector3> points = [], normals = [];
-    readonly List<Box> stretches = []; // a ray that misses one misses all its triangles
+    readonly List<Box> stretches = []; // bounds of each group; a ray that misses them skips its triangles
     readonly List<Vector2> places = []; // metres from the middle of the livery
     readonly List<int>[] grid = new List<int>[Cells * Cells]; // triangles by the cells that they touch
-    readonly bool hasSheets; // panes are not unrolled
+    readonly bool hasSheets; // false for windows, which are not divided into sheets
 
     public CarSkin(CarModel car, CarValuesManager values, string material)
     {
@@ -62,8 +62,8 @@ public sealed class CarSkin
             for (int x = CellOf(low.X); x <= CellOf(high.X); x++) (grid[y * Cells + x] ??= []).Add(triangle);
     }
 
-    /// <summary>The nearest skin that faces the ray.</summary>
-    /// <param name="direction">one metre long</param>
+    /// <summary>Finds the nearest surface that faces the ray.</summary>
+    /// <param name="direction">of length 1</param>
     public bool TryHit(Vector3 origin, Vector3 direction, out Vector2 place, out Vector3 point, out Vector3 normal)
     {
         float nearest = float.MaxValue;
@@ -92,7 +92,7 @@ public sealed class CarSkin
         return nearest < float.MaxValue;
     }
 
-    /// <summary>Where a place of the livery lies on the car. In a gap of the body, the nearest skin around goes on.</summary>
+    /// <summary>Finds the point on the car for a position in the livery. In a gap of the body, the nearest surface is extended.</summary>
     public bool TryFind(Vector2 place, out Vector3 point)
     {
         float nearest = float.MaxValue;
@@ -104,13 +104,13 @@ public sealed class CarSkin
                 for (int x = Math.Max(0, cellX - around); x <= Math.Min(Cells - 1, cellX + around); x++)
                     if (Math.Max(Math.Abs(x - cellX), Math.Abs(y - cellY)) == around && grid[y * Cells + x] is { } triangles)
                         foreach (int triangle in triangles)
-                            // beside the sheet lies another side of the car
+                            // the neighbouring sheet is another side of the car
                             if (!hasSheets || SheetOf((places[triangle] + places[triangle + 1] + places[triangle + 2]) / 3) == sheet)
                                 Compare(triangle, place, ref nearest, ref point);
         return nearest < SameHeight;
     }
 
-    /// <summary>Whether skin lies there, and no pane, wheel or gap.</summary>
+    /// <summary>Whether a position is on the surface, not on a window, a wheel or a gap.</summary>
     public bool Covers(Vector2 place)
     {
         var (nearest, point) = (float.MaxValue, Vector3.Zero);
@@ -125,7 +125,7 @@ public sealed class CarSkin
         if (MathF.Abs(area) < 1e-9f) return;
         float toB = (ap.X * ac.Y - ap.Y * ac.X) / area, toC = (ab.X * ap.Y - ab.Y * ap.X) / area;
         Vector3 toward = points[i + 1] - points[i], across = points[i + 2] - points[i];
-        // measured on the car: an edge that is folded down has no width on its sheet, and would go on far above or below the body
+        // measured on the car, because a folded edge has almost no width in the livery and would be extended far above or below the body
         float outside = MathF.Max(0, -MathF.Min(MathF.Min(toB, toC), 1 - toB - toC)), away = outside * MathF.Max(toward.Length(), across.Length());
         if (away >= nearest) return;
         (nearest, point) = (away, points[i] + toward * toB + across * toC);

@@ -7,12 +7,14 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;
 
-// what the player painted goes to the others as finished pictures
+// Uploads the player's liveries as finished pictures, which the other players' games download.
 public sealed partial class CarVinylManager
 {
-    const int LongestFile = 2 << 20; // bytes; the server refuses twice as much, and on a slow line it would not arrive in time
+    const int LongestFile = 2 << 20; // bytes; the server refuses twice as much, and a slow connection would time out
 
-    /// <summary>Sends the server the pictures that it lacks, and tells the room which ones the car wears. Changes meanwhile follow.</summary>
+    /// <summary>
+    /// Uploads the pictures that the server lacks and publishes the ids of all three to the room. Changes made meanwhile are synced afterwards.
+    /// </summary>
     public void RequestOwnedVinylSetSync()
     {
         if (isSyncingOwnedVinyls) ownedVinylSyncQueued = true;
@@ -45,7 +47,7 @@ public sealed partial class CarVinylManager
                 while (this != null && !ownedVinylSyncQueued && (ids = await ResolveBulkSyncAsync(files)) is null && isLineOut)
                     await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
                 if (this == null || ownedVinylSyncQueued) continue;
-                waitsForLogin = ids is null; // the others keep what they see
+                waitsForLogin = ids is null; // until then the other players see the previous livery
                 if (ids is null) continue;
                 lookedAfter.Add(Values.ownedCarKey);
                 if (!Values.CanPublishToWire) Values.TellLater();
@@ -65,7 +67,7 @@ public sealed partial class CarVinylManager
     bool IsSaved(string[] ids) => CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(Values.ownedCarKey))?.carValues.visual is { } looks
         && ids.SequenceEqual([looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId]);
 
-    /// <summary>A thousand decals make a large file. Half as wide, the others still see all of it.</summary>
+    /// <summary>Draws a layer as a file. If that is too large, as with a thousand decals, it is drawn again at half the width.</summary>
     async Task<byte[]?> Draw(VinylTarget target, VinylDecalData?[] records, int pixels)
     {
         byte[]? file = records.Length > 0 && await Paint(target, records, pixels) is Texture picture ? await ToFile(picture) : null;
@@ -87,7 +89,10 @@ public sealed partial class CarVinylManager
         return file;
     }
 
-    /// <summary>The ids of the three pictures; one that came with a bought car stays. Null when the server could not take them all.</summary>
+    /// <summary>
+    /// Returns the ids of the three pictures, or null if the server did not take them all. A layer without decals keeps its id, which may have come with a
+    /// bought car.
+    /// </summary>
     async Task<string[]?> ResolveBulkSyncAsync(byte[]?[] files)
     {
         string key = Values.ownedCarKey;

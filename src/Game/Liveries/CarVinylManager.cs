@@ -11,33 +11,33 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Liveries;
 
 /// <summary>
-/// The decals on the body and the windows of a car. One's own are painted from their records, always sharp; those of other players come as finished
-/// pictures from the server, and so does the livery of a car that was bought from somebody.
+/// The decals on the body and the windows of a car. The player's own are painted from their records at full resolution. Those of other players, and the
+/// livery of a car bought from another player, are downloaded as finished pictures.
 /// </summary>
 public sealed partial class CarVinylManager : Component
 {
-    const int OwnBody = 2048, OwnWindows = 768, OthersBody = 896, OthersWindows = 320, OthersPlate = 520; // pixels; with seven others in the room 63 MB
+    const int OwnBody = 2048, OwnWindows = 768, OthersBody = 896, OthersWindows = 320, OthersPlate = 520; // pixels; 63 MB with seven other cars
 
-    const float PauseBetweenPictures = 1, PauseWithoutLine = 10; // s
+    const float PauseBetweenPictures = 1, PauseWithoutLine = 10; // seconds
 
     [Needed] public CarManager carManager = null!;
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
-    readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // one's own is the plate's affair
+    readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // the player's own is painted by the plate manager
     bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin, isLineOut;
-    static readonly HashSet<string> lookedAfter = []; // own cars, in this run of the game
+    static readonly HashSet<string> lookedAfter = []; // own cars whose pictures were checked on the server in this run of the game
     static SemaphoreSlim line = new(1);
-    VinylTarget? edited; // wears the editor's picture
+    VinylTarget? edited; // the layer that shows the editor's picture
 
-    /// <summary>What one of the two pictures shows, so that nothing is painted or loaded twice.</summary>
+    /// <summary>What one layer shows, so that nothing is painted or loaded twice.</summary>
     sealed class Layer(VinylTarget target, int ownPixels, int othersPixels)
     {
         public readonly VinylTarget Target = target;
         public readonly int OwnPixels = ownPixels, OthersPixels = othersPixels;
         public object? Shown; // the records, or the id of a picture
         public Texture? Picture;
-        public object? Pictured; // what the picture shows; another one may be on its way
-        public string? Wanted; // the newest id of a picture
+        public object? Pictured; // what Picture shows, while Shown is still being painted or loaded
+        public string? Wanted; // the id that was requested last
         public bool IsLoading;
     }
 
@@ -71,8 +71,8 @@ public sealed partial class CarVinylManager : Component
     }
 
     /// <summary>
-    /// A livery that was made without the server reaches the others with the first drive among them; and once in a run of the game each car is looked
-    /// after, for the server may have lost a picture.
+    /// Uploads a livery that was made offline as soon as the player drives online. Each car is also checked once per run of the game, because the server
+    /// may have lost a picture.
     /// </summary>
     void OfferOwnOnce()
     {
@@ -93,21 +93,21 @@ public sealed partial class CarVinylManager : Component
             VinylTarget.Window => (Values.WindowVinyls, Values.WindowVinylTextureId),
             _ => ([], Values.CanEdit ? "" : Values.LicensePlateVinylTextureId),
         };
-        bool isSold = Values.IsNetworkedMode && !Values.IsOwner; // then its new owner's picture counts, as soon as he has one
+        bool isSold = Values.IsNetworkedMode && !Values.IsOwner; // the new owner's picture then replaces the decals, once there is one
         if (records.Length > 0 && !(isSold && id.Length > 0)) _ = ShowRecords(layer, records);
         else if (id.Length > 0) _ = LoadVinylTextureFromNetworkAsync(layer, id);
         else if (layer.Shown is not null) Show(layer, null, null);
     }
 
-    /// <summary>What the editor tries out. No picture of what is saved covers it meanwhile.</summary>
+    /// <summary>Shows the editor's preview. Saved pictures that arrive meanwhile do not replace it.</summary>
     public void ShowEdited(VinylTarget target, Texture picture)
     {
         edited = target;
         Wear(target, picture);
     }
 
-    /// <summary>The editor has ended: back to what is saved.</summary>
-    /// <param name="last">its picture, which stays on the car until the saved decals are painted</param>
+    /// <summary>Called when the editor closes; shows the saved livery again.</summary>
+    /// <param name="last">the editor's picture, which stays on the car until the saved decals are painted</param>
     public void ShowOwnLivery(VinylTarget target, Texture? last)
     {
         edited = null;
@@ -142,7 +142,7 @@ public sealed partial class CarVinylManager : Component
         else carManager.carLicensePlateManager.SetPreviewVinylTexture(picture);
     }
 
-    // ---- one's own
+    // ---- the player's own liveries
 
     async Task ShowRecords(Layer layer, VinylDecalData?[] records)
     {
@@ -160,13 +160,13 @@ public sealed partial class CarVinylManager : Component
         return await VinylPainter.PaintLivery(records, catalogue, target == VinylTarget.CarBody ? CarContent.Car(Values.carId).PaintWays : [], pixels);
     }
 
-    // ---- other players'
+    // ---- liveries of other players
 
     public void OnNetworkedVinylIdChanged(string vinylId) => Refresh(body);
     public void OnNetworkedWindowVinylIdChanged(string vinylId) => Refresh(windows);
     public void OnNetworkedLicensePlateVinylIdChanged(string vinylId) => Refresh(plate);
 
-    /// <summary>One after the other. Whoever changes his picture all the time is seen with the newest now and then.</summary>
+    /// <summary>Loads one picture at a time. If a player keeps changing a livery, the pictures in between are skipped.</summary>
     async Task LoadVinylTextureFromNetworkAsync(Layer layer, string id)
     {
         if (id.Equals(layer.Shown) || APIManager.Instance == null || VinylTextureHandler.GetVinylUrlPath(id).Length == 0) return;
@@ -177,7 +177,7 @@ public sealed partial class CarVinylManager : Component
         for (string? next = id; next is not null; next = this != null && layer.Wanted != next ? layer.Wanted : null)
         {
             if (await Load(layer, next)) worn = next;
-            else if (next.Equals(layer.Shown)) layer.Shown = worn; // what is on the car stays, and the next news tries again
+            else if (next.Equals(layer.Shown)) layer.Shown = worn; // the old picture stays, and the next change tries again
             await Task.Delay(TimeSpan.FromSeconds(PauseBetweenPictures), Clock.Source);
         }
         layer.IsLoading = false;
@@ -205,7 +205,10 @@ public sealed partial class CarVinylManager : Component
         return true;
     }
 
-    /// <summary>Each picture has the line for itself: on a slow one all at once would run out of time together. Empty when nobody wants it any more.</summary>
+    /// <summary>
+    /// Downloads one picture at a time: on a slow connection, parallel downloads would all time out. Returns an empty array if the picture is no longer
+    /// wanted.
+    /// </summary>
     async Task<byte[]?> DownloadInTurn(Layer layer, string id)
     {
         var turn = line;

@@ -6,25 +6,25 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>What stands on a licence plate: its country's design, and on it the decals that its owner has put there.</summary>
+/// <summary>The picture of a licence plate: the design of a country with the owner's decals on top.</summary>
 public static class PlatePicture
 {
     public const int Width = 1040, Height = 220; // pixels
 
-    static readonly Dictionary<int, SKImage> grounds = []; // by the number of their design
+    static readonly Dictionary<int, SKImage> grounds = []; // by template id
 
     public static Texture New() => new(Width, Height, name: "plate") { Repeats = false };
 
     public static void Paint(Texture plate, int templateId, IEnumerable<VinylDecalData?> decals) => PreparePainting(plate, templateId, decals)();
 
-    /// <summary>What it returns may run on any thread.</summary>
+    /// <summary>Returns an action that paints the plate and may run on any thread.</summary>
     public static Action PreparePainting(Texture plate, int templateId, IEnumerable<VinylDecalData?> decals)
     {
         var (cuts, ground) = (VinylPainter.Prepare(decals, References.VinylDatabase!), GroundOf(templateId));
         return () => VinylPainter.Paint(plate, cuts, null, ground);
     }
 
-    /// <summary>0 is plain white.</summary>
+    /// <summary>Template 0 is plain white.</summary>
     static SKImage GroundOf(int templateId)
     {
         if (grounds.TryGetValue(templateId, out var known)) return known;

@@ -3,10 +3,10 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>One design of licence plates. The name of its picture tells the country: "LicensePlate_EU", "LicensePlate_US-2".</summary>
+/// <summary>One licence plate design. The name of its picture contains the country: "LicensePlate_EU", "LicensePlate_US-2".</summary>
 public sealed record PlateTemplateInfo(int netId, string name, string templateSprite)
 {
-    // ---- the letters that a new plate gets
+    // ---- the default text of a new plate
     public NetworkColor defaultTextColor = new(0, 0, 0, 255);
     public Vector2 defaultTextPositionNormalized = new(0.5f); // 0, 0 is the plate's lower left corner
     public float defaultTextScaleMultiplier = 1;
@@ -17,7 +17,7 @@ public sealed class PlateTemplateDatabase
 {
     const string SpritePrefix = "LicensePlate_";
 
-    /// <summary>The countries whose plates look alike.</summary>
+    /// <summary>The countries that share the European design.</summary>
     static readonly HashSet<string> europeanPlates =
     [
         "AT", "BE", "BG", "CY", "CZ", "DE", "DK", "EE", "ES", "FI", "FR", "GR", "HR", "HU",

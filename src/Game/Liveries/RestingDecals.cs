@@ -4,8 +4,8 @@ using Kestrava.Game.CarLooks;
 namespace Kestrava.Game.Liveries;
 
 /// <summary>
-/// The decals that lie still while others are pulled about. They are painted once, below and above, so that a pull stays quick however much there is on the
-/// car.
+/// The decals that stay in place while others are dragged. They are painted once, into one texture below and one above the dragged ones, so that dragging
+/// stays fast with any number of decals.
 /// </summary>
 sealed class RestingDecals
 {

@@ -13,9 +13,9 @@ namespace Kestrava.Game.Liveries;
 public sealed class SavedVinylGroup
 {
     public string id = "", name = "";
-    public string? thumbnailFileName; // older games kept a picture; it is painted from the decals now
+    public string? thumbnailFileName; // from older versions of the game; thumbnails are painted from the decals now
     public List<VinylDecalData> vinyls = [];
-    public bool isOfPlate; // in its measure, in which letters would be metres high on a car
+    public bool isOfPlate; // sizes are in plate units, which would be metres high on a car
 }
 
 public sealed class SavedVinylGroupsData
@@ -23,7 +23,7 @@ public sealed class SavedVinylGroupsData
     public List<SavedVinylGroup> groups = [];
 }
 
-/// <summary>Motifs of several decals that the player has put together. They fit every car and stay on this device.</summary>
+/// <summary>Groups of decals that the player has saved. They fit every car and stay on this device.</summary>
 public static partial class SavedVinylGroupManager
 {
     static readonly JsonSerializerOptions readable = new(LocalSaveJsonSerializer.Options) { WriteIndented = true };
@@ -36,7 +36,7 @@ public static partial class SavedVinylGroupManager
 
     public static IReadOnlyList<SavedVinylGroup> GetAllGroups() => (data ??= LoadGroups()).groups;
 
-    /// <summary>A file that cannot be read comes back from its copy; when both cannot, it is put aside, so that the next save does not wipe it.</summary>
+    /// <summary>Reads the backup copy if the file is damaged. If both are, the file is set aside, so that the next save does not overwrite it.</summary>
     static SavedVinylGroupsData LoadGroups()
     {
         if (!SealedFile.Exists(SaveFilePath)) return new();
@@ -96,7 +96,7 @@ public static partial class SavedVinylGroupManager
         return $"Vinyl{last + 1}";
     }
 
-    // ---- the same motif elsewhere on a car is the same motif
+    // ---- comparing groups; their position on the car does not matter
 
     public static bool IsGroupAlreadySaved(IReadOnlyList<VinylDecalData> current) =>
         current.Count > 1 && GetAllGroups().Any(group => AreGroupsEquivalent(group.vinyls, current));

@@ -4,14 +4,14 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>A decal of the catalogue: a shape, or words that the player writes.</summary>
+/// <summary>A decal of the catalogue: a shape, or text that the player writes.</summary>
 public sealed class VinylInfo
 {
     public int netId;
     public string shape = ""; // see VinylShape
     public bool isText;
     public StoreItem? store;
-    public float defaultScale = 0.4f; // metres on the car; of words, the height of their capitals
+    public float defaultScale = 0.4f; // metres on the car; for text, the height of capitals
     public NetworkColor defaultColor = NetworkColor.White;
 
     SKPath? path;

@@ -4,10 +4,10 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>The sides of a car that a drawing stands on.</summary>
+/// <summary>The sides of a car that a decal of a design can be on.</summary>
 public enum DesignSide { Left, Right, Front, Rear, Roof, Flanks }
 
-/// <summary>A shape or words of a finished design, as <c>content/parts/designs.json</c> tells it.</summary>
+/// <summary>A shape or text of a ready-made design, as defined in <c>content/parts/designs.json</c>.</summary>
 public sealed class DesignDecal
 {
     public string shape = "", text = "";
@@ -18,7 +18,7 @@ public sealed class DesignDecal
     public bool isItalic;
 }
 
-/// <summary>A finished livery for everybody.</summary>
+/// <summary>A ready-made livery that every player can use.</summary>
 public sealed class VinylDesign
 {
     public string name = "";
@@ -38,7 +38,9 @@ public sealed class VinylDesign
         return group;
     }
 
-    /// <summary>On the left flank the way to the nose runs to the left. Shapes are drawn for it, and mirrored on the right; words never are.</summary>
+    /// <summary>
+    /// Decals for both flanks are drawn for the left one, where the nose points to the left. On the right flank shapes are mirrored, but never text.
+    /// </summary>
     static VinylDecalData Place(DesignDecal decal, VinylInfo info, PaintSheet sheet, bool mirrored)
     {
         bool flips = decal.on == DesignSide.Flanks && !mirrored && !info.isText;

@@ -9,24 +9,24 @@ using SkiaSharp;
 namespace Kestrava.Game.Liveries;
 
 /// <summary>
-/// Paints decals onto the picture that a car wears. Positions count in metres from the middle of the picture, to the right and up; on plates they are
-/// stretched to the plate's own shape.
+/// Paints decals onto the livery texture. Positions are in metres from its middle, to the right and up; on plates they are stretched to the plate's aspect
+/// ratio.
 /// </summary>
 public static class VinylPainter
 {
-    public const float HalfSide = PaintSheets.Side / 2; // metres of the picture's height on each side of its middle
+    public const float HalfSide = PaintSheets.Side / 2; // metres from the middle of the texture to its upper edge
     public const float PlateAspect = 1040 / 220f;
 
-    /// <summary>From parts of a plate, 0 to 1 from its lower left corner, to a decal's place.</summary>
+    /// <summary>Converts a position on a plate, 0 to 1 from its lower left corner, to a decal position.</summary>
     public static Vector2 PlaceOnPlate(Vector2 part) => (part - new Vector2(0.5f)) * 2 * HalfSide * new Vector2(PlateAspect, 1);
-    const float Slant = -0.22f; // of italics
+    const float Slant = -0.22f; // of italic text
     const float RoundPen = 0.09f, Squeeze = 0.7f;
 
-    /// <summary>By their number in saved decals. The last one is for plates.</summary>
+    /// <summary>Indexed by the font id in saved decals. The last one is for plates.</summary>
     public static readonly string[] Fonts = ["Sans", "Narrow", "Round", "Plate"];
     public const int PlateFont = 3;
 
-    /// <summary>A decal as a shape in its place, ready to be painted on any thread.</summary>
+    /// <summary>The outline of a decal at its final position, ready to be painted on any thread.</summary>
     public readonly record struct Cut(SKPath Outline, SKColorF Color, PaintSheet Sheet);
 
     public static List<Cut> Prepare(IEnumerable<VinylDecalData?> decals, VinylDatabase catalogue)
@@ -38,7 +38,7 @@ public static class VinylPainter
         return cuts;
     }
 
-    /// <summary>What a car wears, painted while the game goes on.</summary>
+    /// <summary>Paints a livery in the background.</summary>
     public static async Task<Texture> PaintLivery(IEnumerable<VinylDecalData?> records, VinylDatabase catalogue, PaintWay[] ways, int pixels)
     {
         var decals = Prepare(records, catalogue);
@@ -47,8 +47,8 @@ public static class VinylPainter
         return picture;
     }
 
-    /// <summary>Replaces what a texture shows. Its lowest row comes first, so the picture is painted upside down and needs no copy.</summary>
-    /// <param name="sheets">how a drawing goes on from one side of the car to the next; none on plates</param>
+    /// <summary>Replaces the content of a texture. Textures begin with their lowest row, so it is painted upside down, which saves a copy.</summary>
+    /// <param name="sheets">how decals continue from one side of the car to the next; null for plates</param>
     /// <param name="below">a picture of the same size to paint on, and <paramref name="above"/> one that covers it</param>
     public static unsafe void Paint(Texture texture, List<Cut> decals, PaintWay[]? sheets, SKImage? ground = null, Texture? below = null, Texture? above = null)
     {
@@ -89,7 +89,7 @@ public static class VinylPainter
 
     static PaintSheet SheetOf(VinylDecalData decal) => PaintSheets.At(new(decal.position.X + HalfSide, decal.position.Y + HalfSide));
 
-    /// <summary>What reaches beyond a sheet goes on where the car does.</summary>
+    /// <summary>Draws a decal on its own sheet, and the parts that reach beyond it on the adjacent sides of the car.</summary>
     static void DrawOnSheets(SKCanvas canvas, SKPath path, SKPaint ink, PaintSheet sheet, PaintWay[] ways)
     {
         Draw(canvas, path, ink, new(sheet, sheet, false, default, float.MaxValue));
@@ -108,7 +108,7 @@ public static class VinylPainter
         canvas.Restore();
     }
 
-    /// <summary>In metres round the picture's middle, y up.</summary>
+    /// <summary>The outline of a decal in metres around the middle of the texture, y up.</summary>
     public static SKPath OutlineOf(VinylDecalData decal, VinylInfo info)
     {
         var path = decal.isText ? Words(decal) : new SKPath(info.Path);
@@ -128,7 +128,7 @@ public static class VinylPainter
         return new Vector2(MathF.Max(words.TightBounds.Width, 0.3f), 1.2f) * size;
     }
 
-    /// <summary>Round their middle; capitals are one unit high.</summary>
+    /// <summary>The outline of a text around its middle; capitals are one unit high.</summary>
     static SKPath Words(VinylDecalData decal)
     {
         var (text, weight) = (decal.text ?? "", decal.isBold ? Weight.Bold : Weight.Medium);
@@ -141,7 +141,7 @@ public static class VinylPainter
             if (pen.GetFillPath(path, round)) path = round.Detach();
         }
         if (decal.isItalic) path.Transform(SKMatrix.CreateSkew(Slant, 0));
-        float hanging = 0; // below the line, where a plate has no room for it
+        float hanging = 0; // how far letters reach below the baseline, where a plate has no room
         if (decal.fontId == PlateFont)
         {
             Fit(path, MathF.Abs(decal.scale.X));
@@ -151,16 +151,16 @@ public static class VinylPainter
         return path;
     }
 
-    /// <summary>Words that are longer than a plate are stamped in narrower letters, and in lower ones before they would be too thin to read.</summary>
+    /// <summary>Text that is too long for a plate gets narrower letters, and also lower ones once they would be too thin to read.</summary>
     static void Fit(SKPath words, float size)
     {
         const float Room = 0.9f * 2 * HalfSide * PlateAspect, Narrowest = 0.7f;
-        const float Middle = -0.5f; // of capitals, above the line
+        const float Middle = -0.5f; // of capitals, relative to the baseline
         float share = Room / (words.TightBounds.Width * size);
         if (share < 1) words.Transform(SKMatrix.CreateScale(share, MathF.Min(share / Narrowest, 1), 0, Middle));
     }
 
-    /// <summary>Stamped letters stand at even steps, and a W is no wider than an N.</summary>
+    /// <summary>Plate letters are evenly spaced, and wide ones such as W are narrowed to a common maximum.</summary>
     static SKPath OnPlate(string text, Weight weight)
     {
         const float Step = 0.74f, Widest = 0.6f; // of the height of capitals

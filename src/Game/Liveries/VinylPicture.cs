@@ -4,13 +4,13 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>Liveries as files. Those of other players are measured before they are unpacked.</summary>
+/// <summary>Liveries as PNG files. Downloaded ones are checked for their size before they are decoded.</summary>
 public static class VinylPicture
 {
     const int LargestSide = 2048, LargestFile = 8 << 20;
     static ReadOnlySpan<byte> PngStart => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
-    /// <summary>None for what is no picture of a fitting size.</summary>
+    /// <summary>Returns null if the file is not a PNG of an allowed size.</summary>
     public static Texture? CreateTextureFromBytes(byte[] file, int largestSide)
     {
         const int HeadLength = 24, WidthAt = 16, HeightAt = 20;

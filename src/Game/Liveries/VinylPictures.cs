@@ -6,12 +6,12 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>Decals for cards and lists: white, to be tinted.</summary>
+/// <summary>Pictures of decals for cards and lists. Single shapes are white, to be tinted.</summary>
 public static class VinylPictures
 {
     const int Side = 128;   // pixels
-    const float Dark = 0.25f, Corner = 14; // of white; pixels
-    const float Room = 1.06f, Longest = 2.4f; // the latter in metres: of a whole flank the middle tells most
+    const float Dark = 0.25f, Corner = 14; // brightness, 0 to 1; pixels
+    const float Room = 1.06f, Longest = 2.4f; // margin around the decals; metres, of longer groups only the middle is shown
 
     static readonly Dictionary<int, Texture> shapes = [];
 
@@ -22,7 +22,7 @@ public static class VinylPictures
         return shapes[info.netId] = Of([decal]);
     }
 
-    /// <summary>As they lie to each other, in their colours. Of a livery that goes round the car, one side.</summary>
+    /// <summary>Shows decals together, in their colours. If they are on several sides of the car, only one side is shown.</summary>
     public static Texture Of(IEnumerable<VinylDecalData> decals)
     {
         var cuts = VinylPainter.Prepare(decals, References.VinylDatabase!);
@@ -50,7 +50,7 @@ public static class VinylPictures
 
     static bool IsDark(SKColorF color) => MathF.Max(color.Red, MathF.Max(color.Green, color.Blue)) < Dark;
 
-    /// <summary>Cards are dark themselves.</summary>
+    /// <summary>A light ground for dark decals, because cards are dark.</summary>
     static void DrawPaper(SKCanvas canvas)
     {
         using var paper = new SKPaint { IsAntialias = true, Color = new(0xFFD9D4C8) };

@@ -6,7 +6,7 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Liveries;
 
-// Hand work on the decal in hand. Others of its group go along, as if all were on one sheet of paper.
+// Moving, rotating and resizing the selected decal by hand. The rest of its group is transformed with it.
 public sealed partial class VinylSceneController
 {
     enum Gesture { None, Move, Rotate, Scale }
@@ -14,15 +14,15 @@ public sealed partial class VinylSceneController
     const float Smallest = 0.005f, Largest = 10;
 
     Gesture gesture;
-    Vector2 grip;                       // from the decal's middle to the finger, when it was taken; on the screen, or along its sides
-    VinylDecalData[] before = [];       // of all in hand, at that moment
+    Vector2 grip;                       // from the decal's middle to the pointer when the gesture began; on the screen, or along the decal's sides
+    VinylDecalData[] before = [];       // the selected decals when the gesture began
     VinylRuntimeEntry[] pulled = [];
 
     public bool IsInteracting => gesture != Gesture.None;
 
     static Vector2 Pointer => Pointers.Position / Display.Size;
 
-    /// <summary>0, 0 is the lower left corner of the picture, as cameras count.</summary>
+    /// <summary>In viewport coordinates, where 0, 0 is the lower left corner.</summary>
     static Vector2 PointerInView => Pointer with { Y = 1 - Pointer.Y };
 
     public void OnMoveButtonDown() => Begin(Gesture.Move);
@@ -51,7 +51,7 @@ public sealed partial class VinylSceneController
 
     static Vector2 Middle(VinylDecalData decal) => new(decal.position.X, decal.position.Y);
 
-    /// <summary>From the decal to the finger as they are seen, y up.</summary>
+    /// <summary>From the decal to the pointer, in pixels on the screen, y up.</summary>
     Vector2 FromMiddle(VinylDecalData decal)
     {
         var camera = Camera.Main;
@@ -65,7 +65,7 @@ public sealed partial class VinylSceneController
         return new Vector2(seen.X, seen.Y) * Display.Size;
     }
 
-    /// <summary>From the decal to the finger, to its right and up, in metres on the car.</summary>
+    /// <summary>From the decal to the pointer along the decal's width and height, in metres on the car.</summary>
     Vector2 AlongSides(VinylDecalData decal)
     {
         const float Step = 0.04f, Edgewise = 1e-3f; // metres; pixels²
@@ -110,7 +110,7 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    /// <param name="angle">in radians, against the clock</param>
+    /// <param name="angle">in radians, counterclockwise</param>
     void Turn(float angle)
     {
         var (sin, cos) = MathF.SinCos(angle);
@@ -124,10 +124,10 @@ public sealed partial class VinylSceneController
         BakeVinyls();
     }
 
-    /// <summary>A size answers more gently than the finger moves, so that it is met to the centimetre.</summary>
+    /// <summary>Makes the size change more slowly than the pointer moves, so that it can be set precisely.</summary>
     static float Eased(float reach) => MathF.Pow(reach, reach < 1 ? 0.3f : 0.6f);
 
-    /// <summary>Wider and higher as the finger goes. A pull along the diagonal keeps the shape.</summary>
+    /// <summary>Resizes in both directions with the pointer. A drag along the diagonal keeps the proportions.</summary>
     void Grow(float across, float up)
     {
         const float Diagonal = 1.08f;
@@ -144,14 +144,14 @@ public sealed partial class VinylSceneController
         static float Sized(float scale, float times) => MathF.CopySign(Math.Clamp(MathF.Abs(scale) * times, Smallest, Largest), scale);
     }
 
-    // ---- mirrored, higher and lower
+    // ---- flipping and layer order
 
     public void OnFlipHorizontal() => Flip(new(-1, 1));
     public void OnFlipVertical() => Flip(new(1, -1));
     public bool IsFlippedHorizontal => HasSelection && Selected.data.scale.X < 0;
     public bool IsFlippedVertical => HasSelection && Selected.data.scale.Y < 0;
 
-    /// <summary>One decal turns over where it lies. A group becomes its mirror image, slanted shapes too, as the other side of the car wants it.</summary>
+    /// <summary>A single decal is flipped in place. A group becomes its mirror image, rotations included, as needed for the other side of the car.</summary>
     void Flip(Vector2 way)
     {
         if (!HasSelection) return;
@@ -179,9 +179,9 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    // ---- colour and words
+    // ---- colour and text
 
-    /// <summary>The record of the decal in hand is changed and painted anew.</summary>
+    /// <summary>Changes the data of the selected decal and repaints the livery.</summary>
     public void EditSelected(Action<VinylDecalData> edit)
     {
         if (!HasSelection) return;

@@ -2,18 +2,18 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;
 
-// A way back, step by step. It begins anew with another layer, and with what is saved: money does not come back.
+// Undo steps. They are cleared when another layer is opened and after each save, because purchases cannot be undone.
 public sealed partial class VinylSceneController
 {
     const int MostSteps = 100;
 
     readonly record struct Step(string Livery, int InHand, int[] Group);
 
-    readonly List<Step> steps = []; // the last one is as it lies now
+    readonly List<Step> steps = []; // the last one is the current state
 
     public bool CanUndo => steps.Count > 1 && !IsInteracting;
 
-    /// <summary>Since it was opened or saved, and perhaps on a decal that is no longer in hand.</summary>
+    /// <summary>Whether anything has changed since the livery was opened or saved, also on decals that are no longer selected.</summary>
     public bool IsChanged => steps.Count > 1 && steps[^1].Livery != steps[0].Livery;
 
     public void Undo()
@@ -25,16 +25,16 @@ public sealed partial class VinylSceneController
         vinylEntries.Clear();
         vinylEntries.AddRange(entries);
         ClearSelection();
-        selectedVinylIndex = inHand; // as it was then, when it may have lain on another layer
+        selectedVinylIndex = inHand; // the selection at that step; the decal may have moved to another layer since
         selectedGroupIndices.AddRange(group);
         Change();
     }
 
-    /// <summary>Ends a step, if anything is different.</summary>
+    /// <summary>Adds an undo step if any decal has changed.</summary>
     public void Remember()
     {
         var now = new Step(LocalSaveJsonSerializer.Serialize(vinylEntries), selectedVinylIndex, [.. selectedGroupIndices]);
-        if (steps.Count > 0 && steps[^1].Livery == now.Livery) steps[^1] = now; // only another decal is in hand
+        if (steps.Count > 0 && steps[^1].Livery == now.Livery) steps[^1] = now; // only the selection has changed
         else steps.Add(now);
         if (steps.Count > MostSteps) steps.RemoveAt(0);
     }

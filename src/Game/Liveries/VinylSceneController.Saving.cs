@@ -5,10 +5,10 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Liveries;
 
-// From the editor into the car's document and back.
+// Loads the edited decals from the car's document and saves them there.
 public sealed partial class VinylSceneController
 {
-    const int LongestLivery = 700_000; // letters, some two thousand decals: a longer one could not be sold, and soon not be kept on the server
+    const int LongestLivery = 700_000; // characters, about two thousand decals; a car with more could not be sold, and soon not be stored on the server
 
     VinylDecalData?[] SavedVinyls
     {
@@ -37,7 +37,7 @@ public sealed partial class VinylSceneController
 
     static bool IsKnown(VinylDecalData decal) => References.VinylDatabase?.GetVinylByNetId(decal.netId) is not null;
 
-    /// <summary>What is in hand becomes part of the livery, and the livery part of the car's save. Or all stays as it was.</summary>
+    /// <summary>Marks the selected decals as paid and saves the livery. If saving fails, they stay unpaid.</summary>
     public bool CommitVinyl()
     {
         var newly = SelectedEntries.Where(static entry => !entry.isCommitted).Select(static entry => (entry, entry.committedReplaceSnapshot)).ToArray();
@@ -47,7 +47,7 @@ public sealed partial class VinylSceneController
         return false;
     }
 
-    /// <summary>What is in hand leaves the car and its save.</summary>
+    /// <summary>Removes the selected decals from the car and its save.</summary>
     public bool TakeOff()
     {
         CancelVinyl();
@@ -57,8 +57,8 @@ public sealed partial class VinylSceneController
     }
 
     /// <summary>
-    /// Only what is paid is saved, also where something else is tried in its place. Decals of a newer game stay on top, though this one can't show them. The
-    /// picture for the other players follows by itself.
+    /// Saves only paid decals, including those that a preview currently replaces. Decals from a newer version of the game, which this one cannot show, are
+    /// kept on top. The picture for the other players is uploaded afterwards.
     /// </summary>
     public bool TryBakeAndCommitCurrentTarget()
     {

@@ -6,13 +6,13 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Liveries;
 
-// Placing decals, and which of them are in hand: one, or a group that is changed together.
+// Placing decals, and selecting them: one, or a group that is edited together.
 public sealed partial class VinylSceneController
 {
     public const float PlateLetters = 3.6f; // units; a plate is 5.5 high
-    const float PlateShape = 3.4f; // likewise
+    const float PlateShape = 3.4f; // units
 
-    /// <summary>Parts of the screen's width where a new decal is tried, the nearest to the middle first.</summary>
+    /// <summary>Where to look for a place for a new decal, as fractions of the screen's width, in order of preference.</summary>
     static readonly float[] across = [0.6f, 0.52f, 0.68f];
 
     readonly List<int> selectedGroupIndices = [];
@@ -24,7 +24,7 @@ public sealed partial class VinylSceneController
     public IReadOnlyList<int> GetGroupSelectionIndices() => selectedGroupIndices;
     VinylRuntimeEntry Selected => vinylEntries[selectedVinylIndex];
 
-    /// <summary>The group, or the one decal in hand.</summary>
+    /// <summary>The selected group, or the one selected decal.</summary>
     public IEnumerable<int> SelectedIndices => selectedGroupIndices.Count > 1 ? selectedGroupIndices : HasSelection ? [selectedVinylIndex] : [];
     IEnumerable<VinylRuntimeEntry> SelectedEntries => SelectedIndices.Select(index => vinylEntries[index]);
 
@@ -34,15 +34,15 @@ public sealed partial class VinylSceneController
 
     // ---- placing
 
-    /// <summary>Where the player has tapped the bare car: the next decal sits there.</summary>
+    /// <summary>The place on bare paint that the player has tapped; the next decal is put there.</summary>
     public Vector2? AwaitedPlace;
 
     public Vector2? FindNextPlace() => AwaitedPlace ?? FindDefaultPlacementPosition();
 
-    /// <summary>A new decal; or another one in the place of that in hand. True for the latter.</summary>
+    /// <summary>Adds a decal or replaces the selected one. Returns true if it has replaced one.</summary>
     public bool PlaceVinyl(VinylInfo info, VinylDecalData looks)
     {
-        if (HasSelection && (target != VinylTarget.LicensePlate || Selected.data.isText == info.isText)) // a shape never takes the place of the number
+        if (HasSelection && (target != VinylTarget.LicensePlate || Selected.data.isText == info.isText)) // on a plate, a shape never replaces text
         {
             ReplaceSelectedVinyl(info, looks);
             return true;
@@ -59,7 +59,7 @@ public sealed partial class VinylSceneController
         return false;
     }
 
-    /// <summary>On top, but on a plate a shape lies under its number.</summary>
+    /// <summary>New decals go on top, but on a plate shapes go below the text.</summary>
     int FindLayer(bool isText)
     {
         int number = target == VinylTarget.LicensePlate && !isText ? vinylEntries.FindIndex(static entry => entry.data.isText) : -1;
@@ -72,7 +72,7 @@ public sealed partial class VinylSceneController
         if (entry.data.netId != info.netId)
         {
             if (entry.isCommitted) entry.committedReplaceSnapshot = entry.data.Clone();
-            entry.isCommitted = info.netId == entry.committedReplaceSnapshot?.netId; // back to what is paid
+            entry.isCommitted = info.netId == entry.committedReplaceSnapshot?.netId; // the paid decal was chosen again
             if (entry.isCommitted) entry.committedReplaceSnapshot = null;
         }
         var (old, decal) = (entry.data, looks.Clone());
@@ -82,8 +82,8 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    /// <summary>Adds decals of a saved group as they lie, or a little aside, not yet paid, and takes them in hand.</summary>
-    /// <param name="bringsWords">a plate's words take the place of those that it has</param>
+    /// <summary>Adds copies of a saved group's decals, as unpaid, and selects them. They can be moved a little aside.</summary>
+    /// <param name="bringsWords">text of the group replaces the text that is on the plate</param>
     public void PlaceGroup(IEnumerable<VinylDecalData> decals, Vector2 aside = default, bool bringsWords = false)
     {
         var words = new Queue<VinylRuntimeEntry>(bringsWords ? vinylEntries.Where(static entry => entry.data.isText) : []);
@@ -106,8 +106,8 @@ public sealed partial class VinylSceneController
     }
 
     /// <summary>
-    /// A motif may come from a car whose skin lies where this one has panes: the shortest way from there onto its skin. None for what goes round the car.
-    /// One that would miss all panes comes onto that which the player sees.
+    /// The shortest offset that moves decals onto the paint of this car, as they may have been made for a car with its windows elsewhere. Zero for groups
+    /// that span several sides. On the window layer, a group that would miss all windows moves to the one that the player sees.
     /// </summary>
     public Vector2 FindWayOntoSkin(IReadOnlyList<VinylDecalData> decals)
     {
@@ -117,11 +117,11 @@ public sealed partial class VinylSceneController
         if (target == VinylTarget.Window)
             return decals.Any(decal => skin?.Covers(Middle(decal)) == true) || FindNextPlace() is not { } pane ? default : pane - middle;
         var side = SideOf(middle);
-        bool isThere = IsMostlySkin(middle, quarter) || decals.All(decal => IsMostlySkin(Middle(decal), VinylPainter.HalfSizeOf(decal) / 2)); // round a wheel
+        bool isThere = IsMostlySkin(middle, quarter) || decals.All(decal => IsMostlySkin(Middle(decal), VinylPainter.HalfSizeOf(decal) / 2)); // around a wheel
         return isThere || decals.Any(decal => SideOf(Middle(decal)) != side) ? default : FindWayOntoSkin(middle, quarter);
     }
 
-    /// <summary>A saved motif as this car can wear it. Of one that goes round the car, each side's part finds its own way onto skin.</summary>
+    /// <summary>Adapts a saved group to this car. If it spans several sides, the decals of each side are moved onto the paint separately.</summary>
     public IReadOnlyList<VinylDecalData> FitOntoSkin(IReadOnlyList<VinylDecalData> decals)
     {
         var ways = decals.GroupBy(PartOf).ToDictionary(static part => part.Key, part => FindWayOntoSkin([.. part]));
@@ -132,16 +132,16 @@ public sealed partial class VinylSceneController
             return fitting;
         })];
 
-        PaintSheet PartOf(VinylDecalData decal) => target == VinylTarget.CarBody ? SideOf(Middle(decal)) : default; // panes are not unrolled
+        PaintSheet PartOf(VinylDecalData decal) => target == VinylTarget.CarBody ? SideOf(Middle(decal)) : default; // windows are not divided into sheets
     }
 
-    /// <summary>A motif from a car's body is measured in metres. On a plate it would be a speck, so it grows to the size of a shape there.</summary>
+    /// <summary>Enlarges a group from a car's body to the size of a shape on a plate, where it would be tiny.</summary>
     public static IReadOnlyList<VinylDecalData> FitOntoPlate(IReadOnlyList<VinylDecalData> decals)
     {
         const float Longest = PlateShape * VinylPainter.PlateAspect;
         var (middle, size) = FrameOf(decals);
         float times = MathF.Min(PlateShape / size.Y, Longest / size.X);
-        if (!(times > 1)) return decals; // one from a plate, which older games did not mark
+        if (!(times > 1)) return decals; // from a plate, saved by an older version that did not mark such groups
         return [.. decals.Select(decal =>
         {
             var fitting = decal.Clone();
@@ -161,7 +161,7 @@ public sealed partial class VinylSceneController
         return ((low + high) / 2, high - low);
     }
 
-    /// <summary>The shortest way after which a middle and the corners round it lie on the same side's skin. None where that is too far.</summary>
+    /// <summary>The shortest offset that puts a middle and the corners around it onto the paint of one side. Zero if that is too far away.</summary>
     Vector2 FindWayOntoSkin(Vector2 middle, Vector2 corner)
     {
         const float Step = 0.05f; // metres
@@ -180,13 +180,15 @@ public sealed partial class VinylSceneController
     bool IsMostlySkin(Vector2 middle, Vector2 corner) => CornersOf(corner).Count(at => IsSkin(SideOf(middle), middle + at)) > 2;
     bool IsSkin(PaintSheet side, Vector2 place) => SideOf(place) == side && skin?.Covers(place) == true;
 
-    /// <summary>The middle of the longest stretch of skin, or of glass, that is seen between the panels: nothing hangs over an edge there.</summary>
+    /// <summary>
+    /// The middle of the longest stretch of paint or glass that is visible between the panels, so that a new decal does not reach over an edge.
+    /// </summary>
     Vector2? FindDefaultPlacementPosition()
     {
         const float Step = 0.02f, Left = 0.28f, Right = 0.78f, Low = 0.3f, High = 0.9f; // of the picture
         var longest = (Middle: Vector2.Zero, Steps: -1);
         if (target == VinylTarget.Window)
-            for (float y = Low; y < High; y += Step * 2) Follow(new(Left, y), new(Step / 2, 0)); // pillars are thin
+            for (float y = Low; y < High; y += Step * 2) Follow(new(Left, y), new(Step / 2, 0)); // small steps, because pillars are thin
         else
             foreach (float x in across)
                 if (longest.Steps < 0) Follow(new(x, Low), new(0, Step));
@@ -220,7 +222,7 @@ public sealed partial class VinylSceneController
         return skin.TryHit(car.InverseTransformPoint(origin), Vector3.Transform(direction, Quaternion.Conjugate(car.Rotation)), out place, out _, out _);
     }
 
-    /// <summary>A plate is flat: three of its corners tell where the ray meets it.</summary>
+    /// <summary>Intersects the ray with the plane of the plate, which three of its corners define.</summary>
     bool TryHitPlate(Vector3 origin, Vector3 direction, out Vector2 place)
     {
         place = default;
@@ -236,7 +238,7 @@ public sealed partial class VinylSceneController
         return part is { X: >= 0 and <= 1, Y: >= 0 and <= 1 };
     }
 
-    /// <summary>Where a place of the livery is in the world.</summary>
+    /// <summary>Converts a position in the livery to a point in the world.</summary>
     public bool TryFindPoint(Vector2 place, out Vector3 point)
     {
         point = default;
@@ -252,7 +254,7 @@ public sealed partial class VinylSceneController
     }
 
     /// <summary>The topmost decal that covers a place; −1 for none.</summary>
-    /// <param name="isFrameEnough">takes one in whose gap it lies, or that ends beside it, if none covers it</param>
+    /// <param name="isFrameEnough">if no decal covers the place, takes one whose bounds contain it</param>
     public int FindVinylAt(Vector2 place, bool isFrameEnough)
     {
         int framed = -1;
@@ -262,7 +264,7 @@ public sealed partial class VinylSceneController
             if (References.VinylDatabase?.GetVinylByNetId(decal.netId) is not { } info) continue;
             using var outline = VinylPainter.OutlineOf(decal, info);
             if (!outline.Bounds.Contains(place.X, place.Y)) continue;
-            if (decal.isText || outline.Contains(place.X, place.Y)) return i; // letters are too thin to be hit
+            if (decal.isText || outline.Contains(place.X, place.Y)) return i; // letters are too thin to hit, so their bounds are enough
             if (isFrameEnough && framed < 0) framed = i;
         }
         return framed;
@@ -288,7 +290,7 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    /// <summary>All that is only tried out, so that it can be paid as one.</summary>
+    /// <summary>Selects all unpaid decals, so that they can be bought together.</summary>
     public void SelectUnpaid() => TakeInHand(Enumerable.Range(0, vinylEntries.Count).Where(index => !vinylEntries[index].isCommitted));
 
     void TakeInHand(IEnumerable<int> indices)
@@ -307,9 +309,9 @@ public sealed partial class VinylSceneController
         selectedGroupIndices.Clear();
     }
 
-    // ---- keeping or not
+    // ---- removing
 
-    /// <summary>What was tried out goes; a decal that it had replaced comes back. Decals that the car has already are taken off.</summary>
+    /// <summary>Removes the selected decals. A paid decal that a preview had replaced comes back.</summary>
     public void CancelVinyl()
     {
         foreach (int index in SelectedIndices.OrderDescending().ToArray()) TakeBack(index);
@@ -317,7 +319,7 @@ public sealed partial class VinylSceneController
         Change();
     }
 
-    /// <summary>Whatever else is in hand stays there: the rest of a design that is tried out can be paid as one.</summary>
+    /// <summary>Removes one decal and keeps the others selected, so that the rest of an unpaid design can still be bought together.</summary>
     public void RemoveVinylAtIndex(int index)
     {
         if (!IsValid(index)) return;
@@ -332,7 +334,7 @@ public sealed partial class VinylSceneController
         else vinylEntries.RemoveAt(index);
     }
 
-    /// <summary>All in hand once more, a little aside, and lying on each other as before.</summary>
+    /// <summary>Copies of the selected decals in layer order, moved a little aside.</summary>
     public VinylDecalData[] CopySelection()
     {
         float aside = target == VinylTarget.LicensePlate ? 0.6f : 0.06f; // units of a plate; metres

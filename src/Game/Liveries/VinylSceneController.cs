@@ -9,43 +9,43 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>A decal in the editor: on the car for good, or only tried out.</summary>
+/// <summary>A decal in the editor, paid or only previewed.</summary>
 public sealed class VinylRuntimeEntry(VinylDecalData data, bool isCommitted)
 {
     public VinylDecalData data = data;
     public bool isCommitted = isCommitted;
 
-    /// <summary>What stood there before the player tried another decal in its place.</summary>
+    /// <summary>The paid decal that this one replaces as a preview.</summary>
     public VinylDecalData? committedReplaceSnapshot;
 }
 
 /// <summary>
-/// The livery editor's side of the scene. It keeps the decals of one layer of the player's car, from the lowest to the topmost, and the car wears every
-/// change at once.
+/// The scene side of the livery editor. It holds the decals of one layer of the player's car, from the lowest to the topmost, and shows every change on the
+/// car at once.
 /// </summary>
 public sealed partial class VinylSceneController : Component
 {
-    const int BodyPixels = 2048, WindowPixels = 1024, DraftPixels = 1024; // a draft is painted while something is pulled, and soft for that long
+    const int BodyPixels = 2048, WindowPixels = 1024, DraftPixels = 1024; // drafts, at a lower resolution, are painted during a drag
 
     readonly List<VinylRuntimeEntry> vinylEntries = [];
     readonly List<Texture> pictures = [];
     Texture? worn;
-    RestingDecals? resting; // while some are pulled
+    RestingDecals? resting; // only during a drag
     CarManager? carManager;
     CarSkin? skin;
     bool isDirty, isPainting;
-    bool? wasKinematic; // before the editor held the car
+    bool? wasKinematic; // as it was before the editor froze the car
 
     public VinylTarget target { get; private set; }
 
-    /// <summary>A decal came, went, changed or found another place; or another one is in hand.</summary>
+    /// <summary>Decals were added, removed, changed or reordered, or the selection has changed.</summary>
     public event Action? OnVinylsChanged;
 
     public int GetVinylCount() => vinylEntries.Count;
     public VinylDecalData? GetVinylDataAtIndex(int index) => IsValid(index) ? vinylEntries[index].data.Clone() : null;
     public bool IsVinylCommittedAt(int index) => IsValid(index) && vinylEntries[index].isCommitted;
 
-    /// <summary>The paid decal in whose place another one is tried.</summary>
+    /// <summary>The paid decal that a preview replaces.</summary>
     public VinylInfo? FindReplaced(int index) =>
         IsValid(index) && vinylEntries[index].committedReplaceSnapshot is { } before ? References.VinylDatabase!.GetVinylByNetId(before.netId) : null;
 
@@ -56,11 +56,11 @@ public sealed partial class VinylSceneController : Component
 
     // ---- the editor opens and closes
 
-    /// <summary>The player's car stands still meanwhile.</summary>
+    /// <summary>Opens a layer of the player's car for editing. The car is frozen meanwhile.</summary>
     public void EnterLiveryMode(VinylTarget newTarget)
     {
-        if (carManager != null && carManager != References.CurrentVehicle.CarManager) ExitLiveryMode(); // another car: the old one is let go first
-        if (carManager == null) wasKinematic = null; // of a car that is gone
+        if (carManager != null && carManager != References.CurrentVehicle.CarManager) ExitLiveryMode(); // the player has another car now: release the old one
+        if (carManager == null) wasKinematic = null; // it was about a car that no longer exists
         else if (newTarget != target) ShowOwnLivery();
         carManager = References.CurrentVehicle.CarManager;
         if (carManager == null) return;
@@ -77,7 +77,7 @@ public sealed partial class VinylSceneController : Component
         RebuildVinylsFromData(SavedVinyls);
     }
 
-    /// <summary>The car goes back to what it really wears.</summary>
+    /// <summary>Releases the car and shows its saved livery again.</summary>
     public void ExitLiveryMode()
     {
         if (carManager == null) return;
@@ -116,7 +116,7 @@ public sealed partial class VinylSceneController : Component
         if (isDirty && !isPainting && carManager != null && References.VinylDatabase is not null) _ = PaintUntilDone();
     }
 
-    /// <summary>A worker paints, and what changes meanwhile is painted next. The car always wears a finished picture.</summary>
+    /// <summary>Paints on a worker thread, again if something has changed meanwhile. The car always shows a finished picture.</summary>
     async Task PaintUntilDone()
     {
         isPainting = true;
@@ -135,10 +135,10 @@ public sealed partial class VinylSceneController : Component
                 car.carVinylManager.ShowEdited(layer, picture);
             }
         }
-        finally { isPainting = false; } // the editor may close, and its pictures go, before the worker begins
+        finally { isPainting = false; } // painting fails if the editor closes and destroys its pictures before the worker begins
     }
 
-    /// <summary>One of two that take turns.</summary>
+    /// <summary>A texture that is not on the car at the moment; two take turns.</summary>
     Texture NextPicture()
     {
         var (width, height) = target switch
@@ -172,7 +172,9 @@ public sealed partial class VinylSceneController : Component
 
     int currentPlateTemplateId;
 
-    /// <summary>Letters that stand as their design wants them follow the new one, also those in whose place others are tried.</summary>
+    /// <summary>
+    /// Text that still has the default look of the old design takes that of the new one, including paid text that a preview currently replaces.
+    /// </summary>
     public void SetPlateTemplate(int templateId)
     {
         templateId = CarValuesManager.NormalizeLicensePlateTemplateId(templateId);
@@ -184,7 +186,7 @@ public sealed partial class VinylSceneController : Component
         BakeVinyls();
     }
 
-    /// <summary>None first, then the player's country, then the others by their names.</summary>
+    /// <summary>"None" first, then the design of the player's country, then the others by name.</summary>
     public static List<(int Id, string Name)> GetPlateTemplateDropdownData()
     {
         int own = CarValuesManager.ResolvePreviewLicensePlateTemplateId();

@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Liveries;
 
-/// <summary>Reads the shapes of <c>content/parts/vinyls.json</c>, which tells how they are written.</summary>
+/// <summary>Parses the shapes in <c>content/parts/vinyls.json</c>, which explains their syntax.</summary>
 public static class VinylShape
 {
     public const float Side = 100; // units of the square in which shapes are drawn

@@ -8,14 +8,17 @@ using Kestrava.Game.Saves;
 namespace Kestrava.Game.Liveries;
 
 /// <summary>
-/// Liveries as the server knows them: finished pictures, told apart by what is in them. Those that the player has bought with a car and could not paint again
-/// are also kept here. The same id always means the same picture.
+/// Liveries on the server: finished pictures, identified by a hash of their content. Those that came with a bought car, and cannot be painted again, are
+/// also kept on this device. An id always means the same picture.
 /// </summary>
 public static class VinylTextureHandler
 {
     const string BaseDirectory = "VinylTextures";
 
-    /// <summary>Where the server keeps a picture. Ids come from other players: only letters, digits, "-" and "_" reach an address.</summary>
+    /// <summary>
+    /// The path of a picture on the server, or empty if the id is invalid. Ids come from other players, so only letters, digits, "-" and "_" are allowed in
+    /// the address.
+    /// </summary>
     public static string GetVinylUrlPath(string id) =>
         id.Length > 0 && id.All(static letter => char.IsAsciiLetterOrDigit(letter) || letter is '-' or '_') ? "/vinyls/" + id : "";
 
@@ -54,7 +57,7 @@ public static class VinylTextureHandler
 
     // ---- on the server
 
-    /// <summary>Empty when there is none. Null when nobody can say that now.</summary>
+    /// <summary>Returns an empty array if the server has no such picture, and null if it could not be reached.</summary>
     public static async Task<byte[]?> DownloadTextureFromNetworkAsync(string path)
     {
         GameLog.Info($"[VinylTextureHandler] Downloading texture from {path}");
@@ -65,7 +68,7 @@ public static class VinylTextureHandler
         return answer.StatusCode is 0 or >= 500 ? null : [];
     }
 
-    /// <summary>The id that the server gives; none when it took nothing.</summary>
+    /// <summary>Returns the id that the server has given, or null if the upload failed.</summary>
     public static async Task<(string? Id, APIManager.IApiResponse Answer)> UploadTextureBytesToServerAsync(string carName, VinylType vinylType, byte[] file)
     {
         GameLog.Info($"[VinylTextureHandler] Uploading {vinylType} vinyl for {carName} ({file.Length} bytes)");
