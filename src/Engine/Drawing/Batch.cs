@@ -1,12 +1,12 @@
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>All copies of a part of a mesh that show the same material in the present view: one draw call.</summary>
+/// <summary>All copies of a sub-mesh with the same material in the current view, which take one draw call.</summary>
 sealed class Batch(Mesh mesh, int part, int parts, Material? material, bool dissolves)
 {
     public readonly Mesh Mesh = mesh;
-    public readonly int Part = part, Parts = parts;       // shadows take several parts at once
+    public readonly int Part = part, Parts = parts;       // shadows draw several parts at once
     public readonly Material? Material = material;        // null for the shadows of solid parts
-    public readonly bool Dissolves = dissolves; // on the way to another level of detail
+    public readonly bool Dissolves = dissolves; // fading into another level of detail
 
     public Instance[] Instances = new Instance[4];
     public int Count, First;

@@ -6,7 +6,7 @@ namespace Kestrava.Engine.Drawing;
 /// <summary>A flat picture that always faces the camera.</summary>
 public sealed class Billboard : Drawable
 {
-    /// <summary>One metre wide and high, facing backwards, so that the forward axis leads away from who looks at it.</summary>
+    /// <summary>One metre wide and high, facing backwards: its forward axis points away from the viewer.</summary>
     internal static readonly Mesh Quad = MakeQuad();
 
     public Vector2 Size = Vector2.One; // metres
@@ -35,7 +35,7 @@ public sealed class Billboard : Drawable
         view.Add(Quad, Materials, new(Facing(Transform.Position, ahead, up, size), Tint), bounds.Center, CastsShadows);
     }
 
-    /// <summary>Puts the quad somewhere so that its back shows the way <paramref name="ahead"/>.</summary>
+    /// <summary>The matrix that places the quad with its back towards <paramref name="ahead"/>.</summary>
     internal static Matrix4x4 Facing(Vector3 at, Vector3 ahead, Vector3 up, Vector2 size)
     {
         var right = Vector3.Cross(up, ahead) * size.X;

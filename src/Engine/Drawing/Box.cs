@@ -2,14 +2,14 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>A box along the axes of the world.</summary>
+/// <summary>An axis-aligned box in the world.</summary>
 public readonly record struct Box(Vector3 Min, Vector3 Max)
 {
     public Vector3 Center => (Min + Max) / 2;
     public Vector3 Size => Max - Min;
     public float Radius => (Max - Min).Length() / 2;
 
-    /// <summary>The box around this one after it was moved and turned.</summary>
+    /// <summary>The axis-aligned box around this one after a transformation.</summary>
     public Box Transform(in Matrix4x4 place)
     {
         var center = Vector3.Transform(Center, place);
@@ -21,7 +21,7 @@ public readonly record struct Box(Vector3 Min, Vector3 Max)
         return new(center - reach, center + reach);
     }
 
-    /// <summary>0 inside it.</summary>
+    /// <summary>0 for a point inside the box.</summary>
     public float DistanceTo(Vector3 point) => Vector3.Distance(point, Vector3.Clamp(point, Min, Max));
 
     public Box Around(Box other) => new(Vector3.Min(Min, other.Min), Vector3.Max(Max, other.Max));

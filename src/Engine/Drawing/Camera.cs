@@ -5,44 +5,44 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>
-/// Looks along its object's forward axis. An enabled camera draws every frame, into the window or into its <see cref="Target"/>;
-/// one that is switched off draws when <see cref="Render"/> asks for it.
+/// Looks along its object's forward axis. An enabled camera draws every frame, into the window or into its <see cref="Target"/>; a disabled one only when
+/// <see cref="Render"/> is called.
 /// </summary>
 public sealed class Camera : Component
 {
     internal static readonly List<Camera> All = [];
 
-    public float FieldOfView = 60; // degrees, from the lower to the upper edge
+    public float FieldOfView = 60; // degrees, vertical
     public float Near = 0.12f, Far = 9000; // metres
 
-    /// <summary>Half the visible height in metres: without perspective. 0 means with it.</summary>
+    /// <summary>Half the visible height in metres, for a view without perspective. 0 for a perspective view.</summary>
     public float OrthographicSize;
 
     /// <summary>Cameras draw from the lowest number to the highest; of those that fill the window, the last one wins.</summary>
     public int Order;
 
-    /// <summary>What must stay in sight, such as the car that the camera follows: things that come between fade.</summary>
+    /// <summary>What must stay visible, such as the car that the camera follows. Objects between it and the camera fade out.</summary>
     public Transform? Subject;
 
-    /// <summary>Something else keeps the camera out of solid things, so that only leaves need to fade.</summary>
+    /// <summary>Other code keeps the camera out of solid objects, so only foliage needs to fade.</summary>
     public bool StopsAtSolids;
 
-    /// <summary>The car in which the eye sits: its mirrors show clearly what lies behind it.</summary>
+    /// <summary>The car that the camera is in. Its mirrors show a sharp picture of what is behind it.</summary>
     public Transform? Mirrors;
 
-    /// <summary>None: the window.</summary>
+    /// <summary>The texture to draw into; null for the window.</summary>
     public Texture? Target;
 
-    /// <summary>None: the sky. With an alpha of 0 the target stays transparent where nothing was drawn.</summary>
+    /// <summary>Null for the sky. With an alpha of 0 the target stays transparent where nothing is drawn.</summary>
     public Vector4? Background;
 
-    /// <summary>Details are seen at least this far, as a share of the usual, however short the player's sight is set.</summary>
+    /// <summary>The minimum draw distance of details as a fraction of the usual one, whatever the player's settings are.</summary>
     public float LeastReach;
 
-    /// <summary>Bit n lets it see objects on layer n.</summary>
+    /// <summary>Layer mask: bit n makes objects on layer n visible.</summary>
     public uint SeesLayers = uint.MaxValue;
 
-    /// <summary>The camera that fills the window, or none.</summary>
+    /// <summary>The camera that draws into the window, or null.</summary>
     public static Camera? Main
     {
         get
@@ -54,13 +54,13 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Width by height of what it draws into.</summary>
+    /// <summary>Width divided by height of the picture.</summary>
     public float Aspect => Target != null ? Target.Width / (float)Target.Height : Renderer.Width / (float)Renderer.Height;
 
     protected internal override void Enabled() => All.Add(this);
     protected internal override void Disabled() => All.Remove(this);
 
-    /// <summary>Draws now, into the target. Does nothing without a screen.</summary>
+    /// <summary>Draws into the target at once. Does nothing when the game runs without a screen.</summary>
     public void Render() => Renderer.DrawInto(this);
 
     /// <summary>From the world to the camera's axes: x right, y up, z ahead.</summary>
@@ -92,7 +92,7 @@ public sealed class Camera : Component
         return Transform.Position + Vector3.Transform(seen, Transform.Rotation);
     }
 
-    /// <summary>The line through a point of the picture, beginning at the camera.</summary>
+    /// <summary>The ray from the camera through a point of the picture.</summary>
     public (Vector3 Origin, Vector3 Direction) ViewportToRay(Vector2 viewport)
     {
         var near = ViewportToWorld(new(viewport, 0));

@@ -2,14 +2,14 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>The soft dark under a car, which makes it stand on the road. Its object is at the height of the ground.</summary>
+/// <summary>The soft shadow right under a car, which makes it look grounded. Its object must be at ground height.</summary>
 public sealed class ContactShadow : Component
 {
     internal static readonly List<ContactShadow> All = [];
 
     public float HalfWidth = 0.9f, HalfLength = 2.2f; // metres
 
-    /// <summary>Metres a second, ahead or back: in water it draws a wake as long as that.</summary>
+    /// <summary>Metres per second, forwards or backwards. Sets the length of the car's wake in water.</summary>
     public float Speed;
 
     protected internal override void Enabled() => All.Add(this);

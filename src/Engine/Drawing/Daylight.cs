@@ -3,28 +3,26 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>
-/// Everything that sun and sky give to a picture at one moment. Colours are linear; a white surface that faces the sun has the sun's value.
-/// </summary>
+/// <summary>The light of sun and sky at one moment. Colours are linear; a white surface that faces the sun has the value of <see cref="Sun"/>.</summary>
 public sealed record Daylight
 {
     public Vector3 Direction { get; init; } // towards the sun, at night towards the moon
-    public Vector3 TowardsSun { get; init; } // the sky still glows there when it has set
+    public Vector3 TowardsSun { get; init; } // also after sunset, where the sky still glows
     public Vector3 Sun { get; init; }
     public Vector3 Zenith { get; init; }
     public Vector3 Horizon { get; init; }
-    public Vector3 Glow { get; init; }      // round the sun
+    public Vector3 Glow { get; init; }      // around the sun
     public Vector3 Ground { get; init; }    // sunlit ground, which lights everything from below
-    public float Night { get; init; }       // 1: stars, lamps and windows
-    public float Fog { get; init; }         // share of light that one metre of air takes
+    public float Night { get; init; }       // 0 by day to 1 at night, for stars, lamps and windows
+    public float Fog { get; init; }         // fraction of light that is lost per metre of air
     public float Exposure { get; init; }
     public float Clouds { get; init; }      // 0 clear to 1 overcast
     public float Bloom { get; init; }
 
-    /// <summary>1: the horizon is warm near the sun alone. It still is when the sun has set and the moon gives the light.</summary>
+    /// <summary>At 1 the horizon is warm only near the sun. This continues after sunset, when the moon already gives the light.</summary>
     public float Warmth => MathF.Max(Maths.Clamp01(1 - Direction.Y * 3), 4 * Night * (1 - Night));
 
-    /// <summary>Hand-picked moods by the height of the sun in degrees; everything between is a blend.</summary>
+    /// <summary>Hand-picked lighting by the height of the sun in degrees, interpolated in between.</summary>
     static readonly (float Height, Daylight Mood)[] moods =
     [
         (-12, new()
@@ -41,7 +39,7 @@ public sealed record Daylight
         }),
         (-1, new()
         {
-            // the sun has gone before its place is the moon's
+            // dim, because here the light changes from the sun's direction to the moon's
             Sun = new(0.10f, 0.09f, 0.10f), Zenith = new(0.090f, 0.165f, 0.360f), Horizon = new(0.86f, 0.45f, 0.30f),
             Glow = new(1.30f, 0.46f, 0.15f), Ground = new(0.13f, 0.105f, 0.095f),
             Night = 0.35f, Fog = 0.0009f, Exposure = 1.95f, Clouds = 0.50f, Bloom = 0.10f,
@@ -73,11 +71,11 @@ public sealed record Daylight
     ];
 
     const float MoonHeight = 42, LowestShadows = 3; // degrees
-    const float Sinks = 1.5f; // faster than the sun, once the moon gives the light: it was shown too high
-    const float Latitude = 54, SunTilt = 7.5f; // degrees: a long day on which the sun never climbs so high that shadows hide under things
+    const float Sinks = 1.5f; // times the sun's speed at which the glow sinks after sunset, as it was shown too high until then
+    const float Latitude = 54, SunTilt = 7.5f; // degrees; a long day on which the sun stays low enough for visible shadows
     const float Noon = 12.9f; // hours
 
-    /// <summary>The light when the sun stands so high, in the direction of a compass angle (0 north, 90 east).</summary>
+    /// <summary>The light for a height of the sun and its compass angle, in degrees (0 north, 90 east).</summary>
     public static Daylight At(float height, float compass)
     {
         int upper = 1;

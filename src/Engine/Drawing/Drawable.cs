@@ -3,35 +3,35 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Something that cameras see. It shows while it is enabled, its object is active, and nobody forces it off.</summary>
+/// <summary>
+/// Base class of everything that cameras draw. It is visible while it is enabled, its object is active, and <see cref="ForceOff"/> is not set.
+/// </summary>
 public abstract class Drawable : Component
 {
     internal static readonly List<Drawable> Shown = [];
     int slot = -1;
 
-    /// <summary>
-    /// One for each sub-mesh, in their order; where one is missing, nothing is drawn. Change the list in place or replace it.
-    /// </summary>
+    /// <summary>One for each sub-mesh, in their order; a sub-mesh without material is not drawn. The array may be changed in place or replaced.</summary>
     public Material?[] Materials = [];
 
-    /// <summary>Hides it without touching <see cref="Component.IsEnabled"/>, for whoever does not own that switch.</summary>
+    /// <summary>Hides it without touching <see cref="Component.IsEnabled"/>, for code that does not control that switch.</summary>
     public bool ForceOff;
 
     public bool CastsShadows = true;
 
-    /// <summary>Only paint and chrome see it: the soft lamps of a studio, which would spoil the picture itself.</summary>
+    /// <summary>Only visible in reflections on paint and chrome, such as the soft lamps of a studio, which would spoil the picture itself.</summary>
     public bool OnlyMirrored;
 
     /// <summary>Multiplies the colour of surfaces that take one, such as plaster and paint. Linear; alpha is free for the shader.</summary>
     public Vector4 Tint = Vector4.One;
 
     /// <summary>
-    /// How much of it shows while one level of detail gives way to another: 1 all, 0 nothing. Two drawables with s and s − 1 share the pixels.
-    /// <see cref="LevelsOfDetail"/> sets it, or whoever chooses levels by rules of his own.
+    /// How much of it is visible during a transition between levels of detail: 1 all, 0 nothing. Two drawables with s and s − 1 share the pixels. Set by
+    /// <see cref="LevelsOfDetail"/>, or by code that chooses levels itself.
     /// </summary>
     public float Share = 1;
 
-    /// <summary>Free for the shader. People close their eyes with the first and look with the others.</summary>
+    /// <summary>Free for the shader. For people, X closes the eyes, and Y and Z turn them.</summary>
     public Vector3 Numbers;
 
     public Material? Material
@@ -44,7 +44,7 @@ public abstract class Drawable : Component
         }
     }
 
-    /// <summary>The box around it in the world.</summary>
+    /// <summary>The bounding box in the world.</summary>
     public abstract Box Bounds { get; }
 
     public bool IsShown => slot >= 0 && !ForceOff;
@@ -72,6 +72,6 @@ public abstract class Drawable : Component
         Shown.Clear();
     }
 
-    /// <summary>Hands over what the view must draw.</summary>
+    /// <summary>Adds to the view what it must draw.</summary>
     internal abstract void Collect(View view);
 }

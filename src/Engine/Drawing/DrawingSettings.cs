@@ -1,9 +1,9 @@
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>What the player's quality settings drive. All take effect with the next frame.</summary>
+/// <summary>Set by the player's quality settings. All values take effect with the next frame.</summary>
 public static class DrawingSettings
 {
-    /// <summary>Pixels drawn for each pixel of the window's side; below 1 the picture is enlarged.</summary>
+    /// <summary>Resolution of the picture relative to the window, along each side; below 1 the picture is scaled up.</summary>
     public static float RenderScale { get; set; }
 
     /// <summary>Frames a second at most; 0 for no limit.</summary>
@@ -21,31 +21,31 @@ public static class DrawingSettings
     /// <summary>Shadows are sharp where a thing touches the ground, and soften with the distance to it.</summary>
     public static bool ContactHardening { get; set; }
 
-    /// <summary>Steps in which the air is asked for the sunlight that it throws back; 0 for clear air without shafts.</summary>
+    /// <summary>Number of samples along each view ray for sunlight scattered in the air; 0 for clear air without light shafts.</summary>
     public static int SunShafts { get; set; }
 
-    /// <summary>Samples of a pixel on every edge: 1, 2, 4 or 8. 0 takes 4 with a graphics card, and 1 where the processor draws.</summary>
+    /// <summary>Samples per pixel along edges: 1, 2, 4 or 8. 0 chooses 4 with a graphics card and 1 with software rendering.</summary>
     public static int Multisampling { get; set; }
 
-    /// <summary>Off, a pixel has one sample and the finished picture stays as it is.</summary>
+    /// <summary>If off, there is one sample per pixel and no smoothing of the finished picture.</summary>
     public static bool EdgeSmoothing { get; set; }
 
     public static bool AmbientOcclusion { get; set; }
 
-    /// <summary>What rushes past is smeared, as far as <see cref="PictureEffects.MotionBlur"/> asks for it.</summary>
+    /// <summary>Blurs fast motion, as far as <see cref="PictureEffects.MotionBlur"/> asks for it.</summary>
     public static bool MotionBlur { get; set; }
-    public static int MotionBlurQuality { get; set; }     // 0 to 2: of how many copies a smear is made
-    public static float MotionBlurIntensity { get; set; } // multiplies its length
+    public static int MotionBlurQuality { get; set; }     // 0 to 2, for the number of samples
+    public static float MotionBlurIntensity { get; set; } // multiplies the length of the blur
 
-    /// <summary>Wet roads and water mirror what the picture shows.</summary>
+    /// <summary>Screen-space reflections on wet roads and water.</summary>
     public static bool ScreenReflections { get; set; }
     public static int ReflectionSteps { get; set; }
 
     public static bool Stars { get; set; }
-    public static bool HorizonClouds { get; set; }  // those that stand low over the sea and the hills
+    public static bool HorizonClouds { get; set; }  // low clouds over the sea and the hills
     public static bool OverheadClouds { get; set; }
 
-    /// <summary>The sun comes and goes: the shadows of clouds drift over the land.</summary>
+    /// <summary>The shadows of clouds drift over the land.</summary>
     public static bool CloudShadows { get; set; }
 
     static DrawingSettings() => Reset();

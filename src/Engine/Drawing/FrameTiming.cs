@@ -6,9 +6,9 @@ public static class FrameTiming
     /// <summary>Milliseconds.</summary>
     public static float Cpu { get; internal set; }
 
-    /// <summary>Milliseconds; the card answers some frames late. 0 without one, and as long as nobody measures it.</summary>
+    /// <summary>Milliseconds, reported some frames late. 0 without a graphics card, or while <see cref="MeasuresGpu"/> is off.</summary>
     public static float Gpu { get; internal set; }
 
-    /// <summary>The card is asked only while somebody wants to know.</summary>
+    /// <summary>The graphics card is measured only while this is set.</summary>
     public static bool MeasuresGpu { get; set; }
 }

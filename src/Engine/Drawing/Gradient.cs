@@ -3,9 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>
-/// Colours along a time from 0 to 1, with keys of their own for how opaque they are. Keys stand in the order of their times.
-/// </summary>
+/// <summary>Colours over a time from 0 to 1, with separate keys for their opacity. Keys must be sorted by time.</summary>
 public sealed class Gradient
 {
     public record struct ColorKey(Vector3 Color, float Time);

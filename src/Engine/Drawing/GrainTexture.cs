@@ -5,7 +5,8 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>
-/// The baked texture with one layer for each <see cref="Grain"/>: 512 pixels square, four bytes each, one layer behind the other.
+/// The baked texture array with one layer for each <see cref="Grain"/>. The file holds the layers one after the other, each 512 pixels square with four
+/// bytes per pixel.
 /// </summary>
 public static unsafe class GrainTexture
 {

@@ -4,8 +4,8 @@ using Kestrava.Engine.Content;
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>
-/// Many copies of one thing: the trees of a chunk, its lamps, its benches. They stand relative to this object. Copies that show the same mesh
-/// with the same material are drawn together, also those of other chunks.
+/// Many copies of one thing, such as the trees, lamps or benches of a chunk, placed relative to this object. Copies with the same mesh and material are
+/// drawn together, also across chunks.
 /// </summary>
 public sealed class InstancedMesh : Drawable
 {
@@ -15,7 +15,7 @@ public sealed class InstancedMesh : Drawable
     Copy[] copies = [];
     int count;
     Matrix4x4[] places = []; // in the world
-    Vector3[] centers = [], halves = []; // of their boxes
+    Vector3[] centers = [], halves = []; // of the copies' bounding boxes
     Box bounds;
     float radius;
     bool isOld = true;
@@ -26,7 +26,7 @@ public sealed class InstancedMesh : Drawable
 
     public ArraySegment<Copy> Copies => new(copies, 0, count);
 
-    /// <summary>Before the first: makes room for all of them at once.</summary>
+    /// <summary>Makes room for all copies at once. Call it before the first <see cref="Add"/>.</summary>
     public void Expect(int all) => copies = RawArrays.New<Copy>(all);
 
     public void Add(Copy copy)

@@ -4,34 +4,34 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>What a part looks like in the farthest level, where two materials must do for everything.</summary>
+/// <summary>How a part looks in the farthest level of detail, where two materials must be enough for everything.</summary>
 public readonly record struct FarLook(Material Material, Vector3 Tint, Surface? Surface = null);
 
 /// <summary>
-/// Draws the parts below its object as one mesh, so that a thing of sixty parts costs a dozen draw calls. Each part goes on moving, hiding and changing
-/// as it likes: one that has changed draws itself until a worker has joined all of them anew. Parts are the <see cref="LevelsOfDetail"/> below it.
+/// Draws the parts below its object as one mesh, so that an object of sixty parts costs a dozen draw calls. Parts can still move, hide and change: one that
+/// has changed draws itself until a worker has joined all of them again. Parts are the <see cref="LevelsOfDetail"/> below this object.
 /// </summary>
 public sealed class JoinedRenderer : Drawable
 {
-    const double Patience = 0.12; // s: changes seldom come alone
+    const double Patience = 0.12; // seconds to wait before joining, because changes often come several at a time
     const int MostParts = 250;
 
     /// <summary>The distances at which the levels end, near to far.</summary>
     public float[] Reaches = [];
 
-    /// <summary>Tells how something looks from afar; none keeps every material.</summary>
+    /// <summary>Maps a material to its look in the farthest level; null keeps all materials.</summary>
     public Func<Material, FarLook>? LookFromAfar;
 
     /// <summary>One part in one level, as it was when it was joined.</summary>
     readonly record struct Member(MeshRenderer Looks, Mesh Mesh, int Version, Material?[] Materials);
 
-    /// <summary>Two materials that looked alike, so that one serves both, or one whose colour the parts have taken along.</summary>
+    /// <summary>Watches for changes of a material that was replaced by an identical one, or whose colour was written into the vertices.</summary>
     sealed class Watch(Material shown, Material own, FarLook? far)
     {
         public readonly Material Own = own;
         int version = shown.Version + own.Version;
 
-        /// <summary>Asked every frame, so it looks closely only at what was touched.</summary>
+        /// <summary>Whether the material has to be separated again. Called every frame, so it compares only materials whose version has changed.</summary>
         public bool HasParted(Func<Material, FarLook>? lookFromAfar)
         {
             if (shown.Version + Own.Version == version) return false;
@@ -50,14 +50,14 @@ public sealed class JoinedRenderer : Drawable
         public float Share;
     }
 
-    static long lastJoin = -1; // the frame; things that arrive together take turns
+    static long lastJoin = -1; // frame number; only one object is joined per frame
 
     Level[] levels = [];
     Task<Level[]>? joining;
     double renewAt = double.PositiveInfinity;
     Box ownBounds;
 
-    /// <summary>Parts have come, or look different.</summary>
+    /// <summary>Call after parts were added or changed: all parts are joined again soon.</summary>
     public void Renew()
     {
         if (renewAt > Clock.UnscaledTime + Patience) renewAt = Clock.UnscaledTime + Patience;
@@ -146,7 +146,7 @@ public sealed class JoinedRenderer : Drawable
             start += mesh.Vertices.Length;
         }
 
-        runs.Sort(static (a, b) => a.Material.RenderQueue - b.Material.RenderQueue); // solid neighbours cast one shadow
+        runs.Sort(static (a, b) => a.Material.RenderQueue - b.Material.RenderQueue); // adjacent solid parts cast their shadows in one draw
         var joined = new Mesh
         {
             Name = "joined", Vertices = vertices, Indices = [.. runs.SelectMany(static run => run.Indices)],
@@ -208,14 +208,14 @@ public sealed class JoinedRenderer : Drawable
                 var looks = level.Members[i].Looks;
                 if (looks == null || !IsAsJoined(level.Members[i]))
                 {
-                    Renew(); // changed meanwhile
+                    Renew(); // changed while it was being joined
                     continue;
                 }
                 looks.IsJoined = true;
                 var box = looks.Mesh!.Bounds.Transform(looks.Transform.LocalToWorld * inverse);
                 (low, high) = (Vector3.Min(low, box.Min), Vector3.Max(high, box.Max));
             }
-        ownBounds = levels.Any(static level => level.Members.Length > 0) ? new(low - new Vector3(0.3f), high + new Vector3(0.3f)) : default; // doors swing out
+        ownBounds = levels.Any(static level => level.Members.Length > 0) ? new(low - new Vector3(0.3f), high + new Vector3(0.3f)) : default; // for open doors
     }
 
     // ---- parts that change
@@ -257,7 +257,7 @@ public sealed class JoinedRenderer : Drawable
 
     public override Box Bounds => ownBounds.Transform(Transform.LocalToWorld);
 
-    /// <summary>How much of it the player's own car allows to be seen.</summary>
+    /// <summary>How much of it is visible; less if it hides the player's car from the camera.</summary>
     internal float ShareIn(View view) => levels.Length == 0 ? 1 : view.Sight.ShareOf(ownBounds, Transform);
 
     internal override void Collect(View view)
@@ -286,12 +286,14 @@ public sealed class JoinedRenderer : Drawable
         {
             var looks = level.Members[i].Looks;
             bool isShown = looks != null && looks.IsJoined && looks.IsShown;
-            level.Mesh.Limbs!.Places[i] = isShown ? new(looks!.Transform.LocalToWorld, looks.Tint, share, looks.Numbers) : default; // a point without size
+            level.Mesh.Limbs!.Places[i] = isShown ? new(looks!.Transform.LocalToWorld, looks.Tint, share, looks.Numbers) : default; // scaled to nothing
         }
     }
 }
 
-/// <summary>Where the parts of a joined mesh stand. Its vertices name their part above the number of their surface.</summary>
+/// <summary>
+/// The positions of the parts of a joined mesh. A vertex stores the index of its part, times <see cref="SurfacesPerLimb"/>, together with its surface.
+/// </summary>
 sealed class Limbs(int count)
 {
     public const int SurfacesPerLimb = 1024;
@@ -300,7 +302,7 @@ sealed class Limbs(int count)
     long view;
     int first;
 
-    /// <summary>All draws of one view share what was written once.</summary>
+    /// <summary>Writes the positions once per view; all of its draws share them.</summary>
     public int Write(TexelBuffer numbers, long view)
     {
         if (this.view == view) return first;

@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>A light in the world: all round, or a beam along its object's forward axis.</summary>
+/// <summary>A light in the world, which shines all round or as a beam along its object's forward axis.</summary>
 public sealed class Lamp : Component
 {
     internal static readonly List<Lamp> Shining = [];
@@ -18,25 +18,25 @@ public sealed class Lamp : Component
     /// <summary>How fast the light fades on its way: small for headlights, about 1 for a lantern.</summary>
     public float Falloff = 0.05f;
 
-    /// <summary>The beam is flat: it lights the road far ahead and spares the treetops. The haze shows it at night.</summary>
+    /// <summary>A flat beam, which lights the road far ahead but not the treetops. It is visible in the haze at night.</summary>
     public bool IsHeadlight;
 
-    /// <summary>Metres between the two headlights for which it stands.</summary>
+    /// <summary>If it stands for two headlights, the distance between them in metres.</summary>
     public float Apart;
 
-    /// <summary>Its light comes from all over the ground, say: gloss shows no bright spot of it.</summary>
+    /// <summary>Makes no highlights on glossy surfaces, for light that comes from a large area such as the ground.</summary>
     public bool IsDiffuse;
 
-    /// <summary>Street lamps go on at dusk by themselves.</summary>
+    /// <summary>Switches itself on at dusk, as street lamps do.</summary>
     public bool OnlyAtNight;
 
-    /// <summary>Multiplies the strength while the street lamps are off: whoever drives into a tunnel then comes from the sun.</summary>
+    /// <summary>Multiplies the strength while the street lamps are off. Tunnels use it, because by day drivers enter them from bright sunlight.</summary>
     public float ByDay = 1;
 
-    internal Vector4 Walls; // as LampWalls found them
+    internal Vector4 Walls; // found by LampWalls
     internal long WallsFoundAt = long.MinValue / 2; // frame
 
-    /// <summary>The first one that shines above a place.</summary>
+    /// <summary>A lamp that shines above a place, or null.</summary>
     public static Lamp? Above(Vector3 place, float reach)
     {
         foreach (var lamp in Shining)

@@ -6,23 +6,23 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>
-/// Where walls end the light of a lamp. Rays look out in twelve directions, of a headlight across its beam, of other lamps all round; light.glsl fills
-/// in what lies between them.
+/// Finds the walls that block the light of a lamp. Rays are cast in twelve directions, across the beam for headlights and all round for other lamps;
+/// light.glsl interpolates between them.
 /// </summary>
 static class LampWalls
 {
-    public const int MeasuredAtOnce = 12; // lamps a frame
+    public const int MeasuredAtOnce = 12; // lamps per frame
 
-    const int Directions = 12, Steps = 255;       // as in light.glsl
-    const float HalfFan = 0.6f;                   // tangent: a headlight's beam and a little more
-    const float Shortest = 12;                    // metres: light that reaches less far stays in its street
-    const int HeadlightAge = 2, Age = 60;         // frames after which one looks again
-    const float OverBumpers = 0.7f, Rise = 0.05f; // metres over a headlight, and ahead: low walls and the road itself take no light
-    const float Steep = 0.5f;                     // the most that a wall may face up
+    const int Directions = 12, Steps = 255;       // must match light.glsl
+    const float HalfFan = 0.6f;                   // tangent; a little wider than a headlight's beam
+    const float Shortest = 12;                    // metres; lamps with a shorter range light only their own street
+    const int HeadlightAge = 2, Age = 60;         // frames until a lamp is measured again
+    const float OverBumpers = 0.7f, Rise = 0.05f; // metres above the headlight, and slope: low walls and the road itself block no light
+    const float Steep = 0.5f;                     // the most that the normal of a wall may point up or down
 
-    static readonly float[] nearness = new float[Directions]; // 1 / metres, 0 where nothing stands
+    static readonly float[] nearness = new float[Directions]; // 1 / metres, 0 without a wall
 
-    /// <summary>Three times 8 bits in each number, which a float holds exactly.</summary>
+    /// <summary>The twelve distances as 8 bits each, three in each float, which holds them exactly.</summary>
     public static Vector4 Of(Lamp lamp, ref int left)
     {
         if (lamp.Range < Shortest || left == 0 || Clock.Frame - lamp.WallsFoundAt < (lamp.IsHeadlight ? HeadlightAge : Age)) return lamp.Walls;
@@ -52,10 +52,10 @@ static class LampWalls
             way = new(sin, 0, cos);
         }
         if (!PhysicsWorld.Raycast(from, way, lamp.Range, out var wall, 1 << Layers.Default) || MathF.Abs(wall.Normal.Y) > Steep) return 0;
-        return way.Length() / MathF.Max(wall.Distance, 1); // of a headlight along its axis, so that a wall stays straight
+        return way.Length() / MathF.Max(wall.Distance, 1); // for headlights measured along their axis, so that a straight wall stays straight
     }
 
-    /// <summary>What only one ray has met is a trunk or a post.</summary>
+    /// <summary>Ignores what only a single ray has hit, such as a tree trunk or a post.</summary>
     static float Code(Lamp lamp, int direction)
     {
         float own = nearness[direction], before, after;

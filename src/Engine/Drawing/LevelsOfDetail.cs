@@ -3,10 +3,10 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>One mesh for each distance, with its materials. Beyond the last reach nothing is drawn.</summary>
+/// <summary>One level of detail: a mesh with its materials, and the distance up to which it is drawn. Nothing is drawn beyond the last level.</summary>
 public readonly record struct MeshLevel(Mesh Mesh, Material?[] Materials, float Reach);
 
-/// <summary>Shows the drawables of one level, by the distance to the camera, and lets each level dissolve into the next.</summary>
+/// <summary>Shows the drawables of one level, depending on the distance to the camera, and dissolves each level into the next.</summary>
 public sealed class LevelsOfDetail : Component
 {
     public readonly record struct Level(float Reach, params Drawable[] Drawables);
@@ -16,13 +16,13 @@ public sealed class LevelsOfDetail : Component
     /// <summary>From near to far. A drawable may belong to several levels.</summary>
     public Level[] Levels = [];
 
-    /// <summary>A player looks at it all the time, see <see cref="View.NearReachFactor"/>.</summary>
+    /// <summary>For things that the player looks at all the time, see <see cref="View.NearReachFactor"/>.</summary>
     public bool KeepsNearest;
 
-    /// <summary>What it is a part of: whatever stands in the way fades as a whole.</summary>
+    /// <summary>The joined object it belongs to, which fades as a whole when it hides the player's car.</summary>
     internal JoinedRenderer? Whole;
 
-    /// <summary>Share of a level's reach in which it dissolves.</summary>
+    /// <summary>Fraction of a level's reach over which it dissolves.</summary>
     internal const float Soft = 0.08f;
 
     protected internal override void Enabled() => All.Add(this);
@@ -49,8 +49,8 @@ public sealed class LevelsOfDetail : Component
     }
 
     /// <summary>
-    /// 1 between two distances and 0 outside them. Near the far end it falls to 0 while the next level, as a negative number, grows in:
-    /// the signs tell which half of the pixels each of them takes.
+    /// The visible share of a level between two distances: 1 inside, 0 outside. Near the far end it falls to 0 while that of the next level grows as a
+    /// negative number; the signs say which half of the pixels each level takes.
     /// </summary>
     internal static float ShareAt(float distance, float from, float to)
     {

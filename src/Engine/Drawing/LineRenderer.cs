@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>A line through points, as wide as a ribbon: it turns towards the camera or lies flat on the ground.</summary>
+/// <summary>A ribbon through points, which faces the camera or lies flat on the ground.</summary>
 public sealed class LineRenderer : Drawable
 {
     readonly Ribbon ribbon = new();

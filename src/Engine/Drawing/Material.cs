@@ -4,8 +4,8 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>
-/// A shader with values for its properties. Colours are those that one sees on a screen, 0 to 1; the renderer makes them linear.
-/// Values that the shader does not know are kept, so that a material can change its shader and change back.
+/// A shader with values for its properties. Colours are gamma-encoded, as on a screen, from 0 to 1; the renderer makes them linear. Values that the shader
+/// does not know are kept, so that a material can change its shader and change back.
 /// </summary>
 public sealed class Material : EngineObject
 {
@@ -32,7 +32,7 @@ public sealed class Material : EngineObject
         }
     }
 
-    /// <summary>Opaque materials lie below 2500; from there on they are drawn back to front.</summary>
+    /// <summary>Below 2500 for opaque materials; from there on, materials are drawn back to front.</summary>
     public int RenderQueue
     {
         get => renderQueue ?? shader?.RenderQueue ?? 2000;
@@ -53,7 +53,7 @@ public sealed class Material : EngineObject
     public void SetColor(PropertyId id, Vector4 color) => SetVector(id, color);
     public void SetColor(PropertyId id, float red, float green, float blue, float alpha = 1) => SetVector(id, new(red, green, blue, alpha));
 
-    /// <summary>The shader's own value when none was set; 0 when it has no such property either.</summary>
+    /// <summary>Returns the shader's default if no value was set, or 0 if the shader has no such property.</summary>
     public Vector4 GetVector(PropertyId id)
     {
         if (numbers.TryGetValue(id, out var value)) return value;
@@ -68,7 +68,7 @@ public sealed class Material : EngineObject
         Version++;
     }
 
-    /// <summary>The shader's own when none was set.</summary>
+    /// <summary>Returns the shader's default if none was set.</summary>
     public Texture? GetTexture(PropertyId id)
     {
         if (textures.TryGetValue(id, out var texture)) return texture != null ? texture : null;
@@ -96,7 +96,7 @@ public sealed class Material : EngineObject
         if (enabled ? keywords.Add(keyword) : keywords.Remove(keyword)) Version++;
     }
 
-    /// <summary>Whether nobody could tell them apart on the screen.</summary>
+    /// <summary>Whether the two look exactly the same on the screen.</summary>
     public bool LooksLike(Material other)
     {
         if (ReferenceEquals(this, other)) return true;

@@ -3,7 +3,7 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>A run of triangles inside a mesh that one material of the renderer's list draws.</summary>
+/// <summary>A range of triangles of a mesh, drawn with one of the renderer's materials.</summary>
 public record struct SubMesh(string Name, int FirstIndex, int IndexCount)
 {
     public readonly int End => FirstIndex + IndexCount;
@@ -15,29 +15,29 @@ public sealed class Mesh
     public string Name = "";
     public Vertex[] Vertices = [];
     public uint[] Indices = [];       // front faces are clockwise seen from outside
-    public SubMesh[] SubMeshes = [];  // none: the whole mesh is one
+    public SubMesh[] SubMeshes = [];  // if empty, the whole mesh is one
     public Vector3 BoundsMin, BoundsMax;
 
     /// <summary>Its vertices change nearly every frame.</summary>
     public bool IsRewritten;
 
-    /// <summary>Its triangles are sent once; <see cref="Touch"/> then tells of the vertices alone.</summary>
+    /// <summary>Its indices are uploaded only once; after <see cref="Touch"/> only the vertices are uploaded again.</summary>
     public bool KeepsTriangles;
 
-    /// <summary>Nobody reads or changes it: it leaves the memory as soon as the graphics card has it.</summary>
+    /// <summary>Its data is not needed after the upload to the graphics card, so it is freed then.</summary>
     public bool IsOnlyDrawn;
 
-    /// <summary>Nobody sees its inside, so faces that look away need no work.</summary>
+    /// <summary>Its inside is never visible, so back faces need not be drawn.</summary>
     public bool IsClosed;
 
-    /// <summary>What the renderer draws of it at present; the first entry for a part and its material serves all copies.</summary>
+    /// <summary>Its batches in the current view. Copies with the same part and material share one.</summary>
     internal readonly List<Batch> Batches = [];
     internal Gpu.GpuMesh? OnCard;
 
-    /// <summary>Only for meshes that were joined of parts which still move.</summary>
+    /// <summary>Only for joined meshes, whose parts can still move.</summary>
     internal Limbs? Limbs;
 
-    /// <summary>Grows with every change of the vertices, so that the renderer knows when its copy is old.</summary>
+    /// <summary>Increases with every change, so that the renderer knows when to upload it again.</summary>
     public int Version { get; private set; }
 
     public int Triangles => Indices.Length / 3;
@@ -45,7 +45,7 @@ public sealed class Mesh
     /// <summary>Call after writing into <see cref="Vertices"/> or <see cref="Indices"/>.</summary>
     public void Touch() => Version++;
 
-    /// <summary>The box around the vertices, measured when nobody did it before.</summary>
+    /// <summary>The bounding box of the vertices, measured on first use.</summary>
     public Box Bounds
     {
         get
@@ -87,7 +87,7 @@ public sealed class Mesh
 
     public void Write(BinaryWriter file)
     {
-        TurnFacesOutwards(); // the renderer leaves out the backs of walls and ground
+        TurnFacesOutwards(); // the renderer skips the back faces of walls and ground
         file.Write(Name);
         file.WriteArray<Vertex>(Vertices);
         file.WriteArray<uint>(Indices);
@@ -100,7 +100,7 @@ public sealed class Mesh
         }
     }
 
-    /// <summary>Of land and houses, which nobody bends or joins.</summary>
+    /// <summary>For terrain and houses, which are only drawn and never deformed or joined.</summary>
     public static Mesh ReadToDraw(BinaryReader file)
     {
         var mesh = Read(file);

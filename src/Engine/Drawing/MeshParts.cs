@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Sorts a mesh by the shaders that its surfaces need, so that whoever builds a tree or a street need not think of them.</summary>
+/// <summary>Splits a mesh by the shaders that its surfaces need, so that code which builds trees or streets need not care about shaders.</summary>
 public static class MeshParts
 {
     static readonly Dictionary<Shader, Material> shared = [];
@@ -33,7 +33,7 @@ public static class MeshParts
         return mesh;
     }
 
-    /// <summary>The plain materials for the parts of a mesh, shared by all who ask. Whoever wants to change one takes a copy.</summary>
+    /// <summary>The default materials for the parts of a mesh. They are shared, so copy one before you change it.</summary>
     public static Material?[] MaterialsFor(Mesh mesh)
     {
         if (mesh.SubMeshes.Length == 0) mesh.SplitBySurface();
@@ -42,11 +42,11 @@ public static class MeshParts
         return materials;
     }
 
-    /// <summary>By the part's name, or by the surface of its first triangle.</summary>
+    /// <summary>Found by the part's name, or by the surface of its first triangle.</summary>
     static Shader ShaderOf(Mesh mesh, SubMesh part) => Shader.Find(part.Name)
         ?? (part.IndexCount == 0 ? Shader.Lit : SurfaceLooks.ShaderOf((Surface)(int)mesh.Vertices[mesh.Indices[part.FirstIndex]].Surface));
 
-    /// <summary>The shared material of a shader, as the shader's own values describe it.</summary>
+    /// <summary>The shared material of a shader, with the shader's default values.</summary>
     public static Material Plain(Shader shader) =>
         shared.TryGetValue(shader, out var known) && known != null ? known : shared[shader] = new(shader);
 }

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Shows a mesh where its object stands. Without materials of its own it gets the plain ones of the mesh's surfaces.</summary>
+/// <summary>Draws a mesh at its object's place. Without own materials it uses the default ones for the mesh's surfaces.</summary>
 public sealed class MeshRenderer : Drawable
 {
     Mesh? mesh;
@@ -10,10 +10,10 @@ public sealed class MeshRenderer : Drawable
     Matrix4x4 place;
     int placeVersion = -1, boundsVersion;
 
-    /// <summary>A <see cref="JoinedRenderer"/> draws it at present.</summary>
+    /// <summary>It is currently drawn by a <see cref="JoinedRenderer"/>.</summary>
     internal bool IsJoined;
 
-    /// <summary>Until materials are chosen, each part of a mesh wears the plain one of its name.</summary>
+    /// <summary>If no materials are set, the mesh gets the default ones for its parts.</summary>
     public Mesh? Mesh
     {
         get => mesh;

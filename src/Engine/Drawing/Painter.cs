@@ -10,14 +10,14 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>
-/// The order in which a picture is made: clouds, shadows, one side of the reflections, solid things, sky, clear things, and the finish.
-/// It owns everything that the passes share on the graphics card.
+/// Draws a picture in this order: clouds, shadows, one side of the reflections, solid objects, sky, transparent objects, and the post-processing. It owns
+/// everything that the passes share on the graphics card.
 /// </summary>
 sealed unsafe class Painter
 {
-    const float GroundSquare = 2048; // metres; the sizes of the ground's textures divide it
-    const double Round = 6000; // seconds, after which shaders count from zero again: more digits than they have would make waves jerk
-    const float FinestPicture = 3840 * 2160; // pixels: a screen that has as many needs no finer picture than its own
+    const float GroundSquare = 2048; // metres; a multiple of the sizes of all ground textures
+    const double Round = 6000; // seconds after which the shaders' clock restarts at zero; with higher values, lack of precision makes waves jerk
+    const float FinestPicture = 3840 * 2160; // pixels; the most that a picture finer than the window may have
 
     readonly GL gl;
     readonly Programs programs;
@@ -33,7 +33,7 @@ sealed unsafe class Painter
     readonly uint emptyArray, frameBuffer, detail;
     readonly View view = new();
     readonly Dictionary<(int Width, int Height), PictureBuffers> offscreen = [];
-    static readonly Matrix4x4 nothingSeen = new() { M44 = -1 }; // puts every place behind the camera
+    static readonly Matrix4x4 nothingSeen = new() { M44 = -1 }; // maps every point behind the camera
 
     PictureBuffers? window;
     FrameBlock frame;
@@ -74,13 +74,13 @@ sealed unsafe class Painter
         return buffer;
     }
 
-    /// <summary>The window's last picture for the interface; none before the first.</summary>
+    /// <summary>Blurred copies of the window's last picture, for the interface; null before the first frame.</summary>
     public BlurredPicture? Blurred { get; private set; }
 
     public int DrawCalls => scene.Calls;
     public long Triangles => scene.Triangles;
 
-    /// <summary>The 2D library leaves the context as it likes, so everything that matters is set again.</summary>
+    /// <summary>Sets all the GL state that matters, because the 2D library may leave the context in any state.</summary>
     void ResetState()
     {
         gl.Disable(EnableCap.ScissorTest);
@@ -102,7 +102,7 @@ sealed unsafe class Painter
         for (uint unit = 0; unit < 16; unit++) gl.BindSampler(unit, 0);
     }
 
-    /// <summary>Gives the context back as other libraries expect it.</summary>
+    /// <summary>Restores the GL state that other libraries expect.</summary>
     void LeaveState()
     {
         if (Hardware.HasPlainDepth) gl.ClipControl(ClipControlOrigin.LowerLeft, ClipControlDepth.NegativeOneToOne);
@@ -126,7 +126,7 @@ sealed unsafe class Painter
 
     public void RefreshSurroundings() => surroundings.Refresh();
 
-    /// <summary>The picture of the player's camera, in the window.</summary>
+    /// <summary>Draws what the player's camera sees into the window.</summary>
     public void DrawWindow(Camera camera, int width, int height)
     {
         float scale = Math.Clamp(DrawingSettings.RenderScale, 0.25f, 2);
@@ -158,7 +158,7 @@ sealed unsafe class Painter
         window.HasOldPicture = true;
     }
 
-    /// <summary>The picture of any other camera, in its own texture.</summary>
+    /// <summary>Draws what any other camera sees into its texture.</summary>
     public void DrawInto(Camera camera, Texture target)
     {
         if (!offscreen.TryGetValue((target.Width, target.Height), out var buffers))
@@ -166,7 +166,7 @@ sealed unsafe class Painter
         Aim(camera, target.Height);
         Crowd.Gather(view);
         SetLight();
-        if (camera.Background is null) PaintClouds(); // in another light, and then in the scene's again, they take longer than all the rest
+        if (camera.Background is null) PaintClouds(); // not if unseen, because a change of light repaints all clouds, here and again for the window
         TestDepth();
         shadows.Forget();
         shadows.Draw(view, Light.Direction, this, ref frame);
@@ -274,7 +274,7 @@ sealed unsafe class Painter
         gl.Enable(EnableCap.DepthTest);
     }
 
-    // ---- what the passes use
+    // ---- used by the passes
 
     public void Collect(View into)
     {
@@ -286,16 +286,16 @@ sealed unsafe class Painter
         Crowd.Collect(into);
     }
 
-    /// <summary>Sorts lamps and cars for a view, and tells which of them it has.</summary>
+    /// <summary>Sorts lamps and cars into the tiles of a view, and returns what its shaders need.</summary>
     public Needs Sort(View into, int width, int height, ref FrameBlock block)
     {
         lamps.Sort(into, width, height, ref block);
-        // a graphics card skips what is switched off; one program for all weathers then spares the hitch when the first lamp goes on
+        // graphics cards skip disabled features cheaply; using one program for everything avoids a hitch when the first lamp goes on
         if (!Hardware.IsSoftware) return Needs.Lamps | Needs.Cars | Needs.Wet;
         return (lamps.LampCount > 0 ? Needs.Lamps : 0) | (lamps.CarCount > 0 ? Needs.Cars : 0) | (block.SunAndRain.W > 0 ? Needs.Wet : 0);
     }
 
-    /// <summary>Sends everything that was written for a view.</summary>
+    /// <summary>Uploads everything that was written for a view.</summary>
     public void Send(View from, ref FrameBlock block)
     {
         numbers.Send(Units.Numbers);
@@ -327,7 +327,7 @@ sealed unsafe class Painter
         gl.BindTexture(TextureTarget.Texture2D, buffers?.Open ?? 0);
     }
 
-    /// <summary>Behind everything that was drawn.</summary>
+    /// <summary>Draws the sky behind everything else.</summary>
     public void DrawSky(View from, bool disc)
     {
         sky.Use();

@@ -5,9 +5,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>
-/// Smoke, sparks, confetti: small flat pictures that are born here, fly, and fade. They leave along the object's forward axis.
-/// </summary>
+/// <summary>Emits small flat pictures, such as smoke, sparks or confetti, which fly along the object's forward axis and fade.</summary>
 public sealed class ParticleSystem : Drawable
 {
     struct Particle
@@ -16,7 +14,7 @@ public sealed class ParticleSystem : Drawable
         public float Age, Lifetime, Size, Turn, Spin, Seed;
     }
 
-    /// <summary>The lowest and the highest value that chance may choose.</summary>
+    /// <summary>The limits of a random value.</summary>
     public readonly record struct Range(float Low, float High)
     {
         public static implicit operator Range(float value) => new(value, value);
@@ -25,7 +23,7 @@ public sealed class ParticleSystem : Drawable
 
     Particle[] particles = [];
     int count;
-    float due; // particles owed by the rate, less than one after each frame
+    float due; // part of a particle left over from the last frame
 
     public bool PlaysWhenEnabled = true;
     public bool IsLooping = true;
@@ -38,17 +36,17 @@ public sealed class ParticleSystem : Drawable
     public Range Speed = 1;       // metres a second
     public Range Size = 0.5f;     // metres
     public Range Spin = 0;        // degrees a second
-    public float Spread = 15;     // degrees between the axis and the outermost way
-    public float Radius;          // metres round the object in which they are born
+    public float Spread = 15;     // degrees between the axis and the outermost direction
+    public float Radius;          // metres around the object in which they appear
     public float VerticalForce;   // metres a second squared, downwards when negative
-    public float Drag;            // share of the speed that a second takes
+    public float Drag;            // how fast the speed decays, per second
     public float Growth = 1;      // size at the end of life, as a multiple of that at birth
     public Gradient ColorOverLifetime = new();
 
-    /// <summary>Seconds of its flight that each picture shows at once, as drops and flames do; 0 leaves it round and free to turn.</summary>
+    /// <summary>Stretches each picture along so many seconds of its flight, as for drops and flames. At 0 it keeps its shape and may spin.</summary>
     public float Stretch;
 
-    /// <summary>Particles stay with the object instead of hanging in the world.</summary>
+    /// <summary>Particles move with the object instead of staying in the world.</summary>
     public bool InLocalSpace;
 
     public bool IsPlaying { get; private set; }
@@ -83,7 +81,7 @@ public sealed class ParticleSystem : Drawable
         if (withChildren) ForChildren(static system => system.Play(false));
     }
 
-    /// <summary>Bears no more; those that live fly on.</summary>
+    /// <summary>Stops emitting; existing particles fly on.</summary>
     public void Stop(bool withChildren = true)
     {
         IsPlaying = false;
@@ -97,7 +95,7 @@ public sealed class ParticleSystem : Drawable
         if (withChildren) ForChildren(static system => system.Clear(false));
     }
 
-    /// <summary>The world has moved by so much, and what hangs in its air with it.</summary>
+    /// <summary>Moves the particles along when the origin of the world shifts.</summary>
     public void Shift(Vector3 distance)
     {
         if (InLocalSpace) return;
@@ -212,7 +210,7 @@ public sealed class ParticleSystem : Drawable
         return Billboard.Facing(at, view.Forward, view.Up * cos + view.Right * sin, new(size));
     }
 
-    /// <summary>Along its flight, as far as one sees it from the side.</summary>
+    /// <summary>Stretched along its flight, as far as that is visible from the side.</summary>
     Matrix4x4 Flying(in Particle particle, View view, ref Vector3 at, float size)
     {
         var way = (InLocalSpace ? Transform.TransformDirection(particle.Velocity) : particle.Velocity) * Stretch;

@@ -4,8 +4,8 @@ namespace Kestrava.Engine.Drawing;
 public enum Stuff { Skin, Cloth, Denim, Leather, Hair, Eye, Gloss, Knit }
 
 /// <summary>
-/// People have surfaces of their own: one of eight regions, whose colour the material knows ("_Color0" to "_Color7"), and what it is made of.
-/// A vertex's tint holds the depth of folds, its brightness (half is as it is), redness, and the sky that it sees.
+/// Surface numbers of people: one of eight regions, whose colours the material sets ("_Color0" to "_Color7"), combined with what it is made of. A vertex's
+/// tint holds the depth of folds, brightness (half is neutral), redness, and how much sky it sees.
 /// </summary>
 public static class PersonSurface
 {

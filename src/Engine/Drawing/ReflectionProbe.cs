@@ -2,7 +2,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>From here the renderer takes the surroundings that paint and chrome reflect. Without one it uses the camera's place.</summary>
+/// <summary>The point from which the renderer captures the reflections on paint and chrome. Without a probe it uses the camera's position.</summary>
 public sealed class ReflectionProbe : Component
 {
     public static ReflectionProbe? Active { get; private set; }

@@ -6,7 +6,7 @@ using SkiaSharp;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Draws what the cameras see. Without a window everything stays data, and nothing is drawn.</summary>
+/// <summary>Draws what the cameras see. Without a window, nothing is uploaded or drawn.</summary>
 public static class Renderer
 {
     static GameWindow? window;
@@ -14,7 +14,7 @@ public static class Renderer
     static ScreenSurface? screen;
     static CardWatch? watch;
 
-    /// <summary>From here on meshes, textures and materials are uploaded and drawn.</summary>
+    /// <summary>From now on, meshes, textures and materials are uploaded and drawn into this window.</summary>
     public static void Open(GameWindow target)
     {
         window = target;
@@ -22,21 +22,21 @@ public static class Renderer
         Clipboard.Connect(() => target.Clipboard, text => target.Clipboard = text);
     }
 
-    /// <summary>Size of the window's picture in pixels; without a window that of a common screen.</summary>
+    /// <summary>Size of the window's picture in pixels; without a window, that of a common screen.</summary>
     public static int Width => window?.Width ?? 1280;
     public static int Height => window?.Height ?? 720;
 
-    /// <summary>Pictures that the screen shows in a second; 0 without one.</summary>
+    /// <summary>The screen's refresh rate in hertz; 0 without a screen.</summary>
     public static float RefreshRate => window?.RefreshRate ?? 0;
 
-    /// <summary>Waits for the screen's beat before showing a picture.</summary>
+    /// <summary>Synchronises frames with the screen's refresh.</summary>
     public static bool VerticalSync { set => window?.VerticalSync = value; }
 
     /// <summary>Of the last frame.</summary>
     public static int DrawCalls => painter?.DrawCalls ?? 0;
     public static long Triangles => painter?.Triangles ?? 0;
 
-    /// <summary>False: the game goes on unseen, so that whoever steps it faster than time need not wait for pictures.</summary>
+    /// <summary>If false, the game runs without drawing, for tools that step it faster than real time.</summary>
     public static bool DrawsFrames { get; set; } = true;
 
     /// <summary>False while the window is minimised.</summary>
@@ -48,7 +48,7 @@ public static class Renderer
         GpuTrash.Empty(window.Gl);
         if (!DrawsFrames || !IsSeen)
         {
-            TextureQueue.SendSome(window.Gl); // somebody awaits them
+            TextureQueue.SendSome(window.Gl); // other code may await these uploads
             return;
         }
         if (FrameTiming.MeasuresGpu) (watch ??= new(window.Gl)).Begin();
@@ -75,7 +75,7 @@ public static class Renderer
         screen.Draw(window.Width, window.Height, Camera.Main == null ? null : painter.Blurred);
     }
 
-    /// <summary>Takes a large texture to the graphics card over several frames. It can be shown without a hitch once this is done.</summary>
+    /// <summary>Uploads a large texture over several frames. Once the task is done, the texture can be shown without a hitch.</summary>
     public static Task Send(Texture texture) => window is null ? Task.CompletedTask : TextureQueue.Add(texture);
 
     internal static void DrawInto(Camera camera)
@@ -86,7 +86,7 @@ public static class Renderer
         painter.EndFrame();
     }
 
-    /// <summary>The last frame of the window; none without a screen. Call it before the window shows the frame.</summary>
+    /// <summary>The last frame of the window; null without a screen. Call it before the window shows the frame.</summary>
     public static SKBitmap? ReadWindow() => window is null ? null : Read(window.Gl, 0, window.Width, window.Height, SKAlphaType.Opaque);
 
     /// <summary>Writes the last frame as PNG. Call it before the window shows the frame.</summary>
@@ -98,7 +98,7 @@ public static class Renderer
         picture.Encode(file, SKEncodedImageFormat.Png, 100);
     }
 
-    /// <summary>What a camera has drawn into its texture, as a picture that can be saved. None without a screen.</summary>
+    /// <summary>What a camera has drawn into its texture, as a picture that can be saved. Null without a screen.</summary>
     public static SKBitmap? Read(Texture target) => window is null ? null
         : Read(window.Gl, GpuTexture.FramebufferOf(window.Gl, target), target.Width, target.Height, SKAlphaType.Premul);
 
@@ -108,7 +108,7 @@ public static class Renderer
         byte[] pixels = new byte[width * height * 4];
         gl.BindFramebuffer(FramebufferTarget.ReadFramebuffer, framebuffer);
         fixed (byte* first = pixels) gl.ReadPixels(0, 0, (uint)width, (uint)height, PixelFormat.Rgba, PixelType.UnsignedByte, first);
-        for (int y = 0; y < height; y++) // the card counts its rows from below
+        for (int y = 0; y < height; y++) // OpenGL begins with the lowest row
             pixels.AsSpan((height - 1 - y) * width * 4, width * 4).CopyTo(picture.GetPixelSpan()[(y * picture.RowBytes)..]);
         return picture;
     }

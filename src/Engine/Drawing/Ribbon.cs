@@ -3,13 +3,13 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>A strip of triangles along points in the world, made anew for each camera that sees it.</summary>
+/// <summary>A strip of triangles along points in the world, rebuilt for each camera that sees it.</summary>
 sealed class Ribbon
 {
     public readonly Mesh Mesh = new() { Name = "ribbon", IsRewritten = true };
     int count;
 
-    /// <summary>Begins a strip of so many points.</summary>
+    /// <summary>Begins a strip with this number of points.</summary>
     public void Begin(int points)
     {
         count = 0;
@@ -24,7 +24,7 @@ sealed class Ribbon
         }
     }
 
-    /// <summary>One point with the way the strip runs there and the way it faces.</summary>
+    /// <summary>Adds a point, with the direction in which the strip runs there and the direction it faces.</summary>
     public void Add(Vector3 point, Vector3 along, Vector3 facing, float width, Vector4 color, float length)
     {
         var side = Maths.SafeNormalize(Vector3.Cross(facing, along), Vector3.UnitX) * (width / 2);

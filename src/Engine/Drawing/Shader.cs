@@ -2,10 +2,10 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>Names a material's property. It comes from its name; keep it in a static field where it is used often.</summary>
+/// <summary>Identifies a material's property. Names convert to it; keep it in a static field where it is used often.</summary>
 public readonly record struct PropertyId(int Number)
 {
-    /// <summary>Behind the name of a texture: how often it repeats (x, y), and where it begins (z, w).</summary>
+    /// <summary>Appended to a texture's name, it names the property for how often it repeats (x, y) and where it begins (z, w).</summary>
     public const string ScaleOffset = "_ST";
 
     static readonly Dictionary<string, int> numbers = [];
@@ -27,7 +27,7 @@ public readonly record struct PropertyId(int Number)
     public static implicit operator int(PropertyId id) => id.Number;
 }
 
-/// <summary>A layer names a slice of the texture that all surfaces share, so it takes no unit of the graphics card.</summary>
+/// <summary>"Layer" is a slice of the texture array that all surfaces share, so it needs no texture unit of its own.</summary>
 public enum PropertyKind { Float, Vector, Color, Texture, Layer }
 
 public sealed record ShaderProperty(string Name, PropertyKind Kind, Vector4 Default = default, Texture? Picture = null)
@@ -50,15 +50,15 @@ public sealed partial class Shader
     public IReadOnlyList<ShaderProperty> Properties { get; }
     public IReadOnlyList<string> Keywords { get; }
 
-    /// <summary>The queue of materials that choose none: opaque things at 2000, see-through ones from 2500, drawn back to front.</summary>
+    /// <summary>The default queue of its materials: 2000 for opaque ones, from 2500 for transparent ones, which are drawn back to front.</summary>
     public int RenderQueue { get; }
 
-    /// <summary>The text that is compiled, and what is defined for it.</summary>
+    /// <summary>The source file, and the macros defined when it is compiled.</summary>
     internal string Source { get; }
     internal string[] Defines { get; }
     internal int Index { get; }
 
-    /// <summary>Nobody sees these from behind, so their backs are left out: walls, roads and land.</summary>
+    /// <summary>Back faces are not drawn: walls, roads and land are never seen from behind.</summary>
     internal bool HidesBacks { get; }
 
     /// <summary>Its texture has holes, so shadows need it too.</summary>
@@ -69,7 +69,7 @@ public sealed partial class Shader
     Shader(string name, string source, string[] defines, int renderQueue, string[] keywords, params ShaderProperty[] properties)
     {
         (Name, Source, Defines, RenderQueue, Keywords) = (name, source, defines, renderQueue, keywords);
-        // each texture brings the size of its repeat and where it begins
+        // each texture gets a property for its scale and offset
         Properties = [.. properties, .. properties.Where(property => property.Kind == PropertyKind.Texture)
             .Select(map => new ShaderProperty(map.Name + PropertyId.ScaleOffset, PropertyKind.Vector, new(1, 1, 0, 0)))];
         HasHoles = defines.Contains("LEAVES");
@@ -82,12 +82,12 @@ public sealed partial class Shader
 
     internal static Shader At(int index) => order[index];
 
-    /// <summary>None when there is no such shader.</summary>
+    /// <summary>Returns null if there is no such shader.</summary>
     public static Shader? Find(string name) => all.GetValueOrDefault(name);
 
     internal int SlotOf(PropertyId id) => slots.TryGetValue(id, out int slot) ? slot : -1;
 
-    /// <summary>Holds for every material whose shader knows the keyword.</summary>
+    /// <summary>Applies to all materials whose shader supports the keyword.</summary>
     public static void SetGlobalKeyword(string keyword, bool enabled)
     {
         if (enabled ? globalKeywords.Add(keyword) : globalKeywords.Remove(keyword)) GlobalVersion++;

@@ -1,4 +1,4 @@
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>A shader text that the graphics driver refused, with its file and line.</summary>
+/// <summary>Thrown when the graphics driver rejects a shader. The message names the file and line.</summary>
 public sealed class ShaderException(string message) : Exception(message);

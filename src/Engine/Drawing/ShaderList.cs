@@ -16,10 +16,10 @@ public sealed partial class Shader
     static readonly string[] litKeywords = [.. qualityKeywords, "_NORMALMAP", "_EMISSION", "_ALPHATEST_ON", "_ALPHAPREMULTIPLY_ON",
         "_SURFACE_TYPE_TRANSPARENT"];
 
-    /// <summary>Nearly everything that was built: each vertex names its surface, the material adds its own colour, maps and glow.</summary>
+    /// <summary>For nearly all man-made things. Each vertex stores its surface; the material adds colour, maps and glow.</summary>
     public static readonly Shader Lit = new("Lit", "scene", ["THINGS"], Opaque, litKeywords, litProperties);
 
-    /// <summary>For houses and things alike, without mirrors and highlights: what the lowest quality shows in their place.</summary>
+    /// <summary>For houses and things, without reflections and highlights. Replaces their shaders at the lowest quality.</summary>
     public static readonly Shader SimpleLit = new("Simple Lit", "scene", ["SIMPLE", "THINGS", "WALLS"], Opaque, litKeywords,
         [.. litProperties, Color("_SpecColor", 0), Number("_SmoothnessSource", 0)]);
 
@@ -29,8 +29,8 @@ public sealed partial class Shader
     public static readonly Shader Road = new("Road", "scene", ["ROAD"], Opaque, qualityKeywords);
     public static readonly Shader Leaves = new("Leaves", "scene", ["LEAVES"], 2450, qualityKeywords);
     /// <summary>
-    /// The ground, from up to sixteen layers: each has colours, a relief and a mask (which stands out where two meet, and how dark its hollows are). All
-    /// lie in the texture of <see cref="Grain"/>; a layer's keywords say which of its maps are read.
+    /// The ground, blended from up to sixteen layers. Each has colours, a relief and a mask, which says how it blends with its neighbours and how dark its
+    /// hollows are. All maps are in the texture array of <see cref="Grain"/>; a layer's keywords say which of them are read.
     /// </summary>
     public static readonly Shader Land = new("Land", "scene", ["LAND"], Opaque,
         [.. qualityKeywords, .. LayerNames("_LYRX_LAYER_{0}_NORMAL"), .. LayerNames("_LYRX_LAYER_{0}_MASK")],
@@ -43,12 +43,12 @@ public sealed partial class Shader
 
     static IEnumerable<ShaderProperty> LayerMaps(string format) =>
         LayerNames(format).Select(static (name, i) => new ShaderProperty(name, PropertyKind.Layer, Picture: i < GroundLayers ? new(1, 1, null, name) : null));
-    /// <summary>The same ground in its colours alone.</summary>
+    /// <summary>The same ground with its colours only.</summary>
     public static readonly Shader SimpleLand = new("Simple Land", "scene", ["LAND", "SIMPLE"], Opaque, qualityKeywords);
 
     public static readonly Shader Water = new("Water", "scene", ["WATER"], Opaque, qualityKeywords);
 
-    /// <summary>Panes, covers of lamps: drawn last, over what lies behind.</summary>
+    /// <summary>Window panes and lamp covers, drawn last, over what is behind them.</summary>
     public static readonly Shader Glass = new("Glass", "scene", ["THINGS", "GLASS", "CLEAR"], Transparent, qualityKeywords,
         Color("_BaseColor"));
 
@@ -61,7 +61,7 @@ public sealed partial class Shader
         Color("_AngleShiftColorMid"), Color("_AngleShiftColorEdge"), Number("_GrimeStrength", 0), Number("_ScratchStrength", 0),
     ];
 
-    /// <summary>Everything on a car that takes paint. Its uv is the car's livery space.</summary>
+    /// <summary>All painted surfaces of a car. Its UVs are positions in the car's livery.</summary>
     public static readonly Shader CarPaint = new("Car Paint", "scene", ["PAINT"], Opaque, qualityKeywords, paintProperties);
 
     /// <summary>The windows of a car: tinted, frosted or mirrors, with stickers.</summary>
@@ -77,23 +77,23 @@ public sealed partial class Shader
     public static readonly Shader Person = new("Person", "scene", ["PERSON"], Opaque, qualityKeywords,
         [.. Enumerable.Range(0, PersonSurface.Regions).Select(region => Color($"_Color{region}"))]);
 
-    /// <summary>People too far away to have a face: each vertex brings its colour.</summary>
+    /// <summary>Distant people, drawn without faces. Each vertex has its own colour.</summary>
     public static readonly Shader Crowd = new("Crowd", "scene", ["PERSON", "DISTANT"], Opaque, qualityKeywords);
 
     /// <summary>Colour as it is, without light: lines, markers, flames.</summary>
     public static readonly Shader Unlit = new("Unlit", "unlit", [], Transparent, [], Color("_BaseColor"), Map("_BaseMap"),
         Number("_Additive", 0));
 
-    /// <summary>Smoke, dust and spray: takes the light of sun and sky, and melts into what it touches.</summary>
+    /// <summary>Smoke, dust and spray: lit by sun and sky, and faded where it touches something.</summary>
     public static readonly Shader Smoke = new("Smoke", "unlit", ["LIT"], Transparent, [], Color("_BaseColor"), Map("_BaseMap"),
         Number("_Additive", 0));
 
     /// <summary>
-    /// Light that stands in the air or lies on the road. A drawable's numbers choose its pattern, say how much of it shows, and make it burst.
+    /// Glowing shapes in the air or on the road. <see cref="Drawable.Numbers"/> chooses the pattern, how much of it is visible, and its bursting.
     /// </summary>
     public static readonly Shader Hologram = new("Hologram", "hologram", [], Transparent - 10, []);
 
-    /// <summary>A strip of arrows on the road that runs with the car; see the navigation's road lines.</summary>
+    /// <summary>The navigation's strip of arrows on the road, which moves along with the car.</summary>
     public static readonly Shader RoadLine = new("Road Line", "roadline", [], Transparent + 10, [], Color("_BaseColor"), Vector("_Focus"),
         Vector("_Fade"), Vector("_Window", new(-0.5f, 0.6666667f, 70, 0.0833333f)), Number("_TilesPerMetre", 1));
 

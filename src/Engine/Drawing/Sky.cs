@@ -7,7 +7,7 @@ namespace Kestrava.Engine.Drawing;
 /// <summary>The sky of a scene with its time of day and weather. A scene without one has a clear noon.</summary>
 public sealed class Sky : Component
 {
-    /// <summary>The one that is enabled last, or none.</summary>
+    /// <summary>The sky that was enabled last, or null.</summary>
     public static Sky? Active { get; private set; }
 
     float timeOfDay = 12;
@@ -26,21 +26,19 @@ public sealed class Sky : Component
         }
     }
 
-    /// <summary>Hours of the day that pass in a second of the game; 0 leaves the time to others.</summary>
+    /// <summary>Hours of the day per second of game time; 0 if other code sets the time.</summary>
     public float HoursPerSecond;
 
-    /// <summary>Takes the place of the light that belongs to the hour: a studio, a stage.</summary>
+    /// <summary>Replaces the light of the time of day, for example in a studio.</summary>
     public Daylight? OwnLight;
 
-    /// <summary>0 clear to 1 overcast; below 0 the hour decides.</summary>
+    /// <summary>0 clear to 1 overcast; below 0 the time of day decides.</summary>
     public float Clouds = -1;
 
-    /// <summary>0 dry to 1 pouring: roads shine, puddles stand, drops fall.</summary>
+    /// <summary>0 dry to 1 pouring, with shiny roads, puddles and falling drops.</summary>
     public float Rain;
 
-    /// <summary>
-    /// How far the world's lamps have come on: 0 none, 1 all; street after street in between. Below 0 all of them go by the darkness.
-    /// </summary>
+    /// <summary>How many of the world's lamps are on: 0 none, 1 all. In between they go on street by street. Below 0 all of them follow the darkness.</summary>
     public float Dusk = -1;
 
     internal float LampsOn => Dusk >= 0 ? Dusk : Light.Night > 0.3f ? 1 : 0;
@@ -48,7 +46,7 @@ public sealed class Sky : Component
     /// <summary>Height of the sea in the scene, in metres.</summary>
     public float SeaLevel;
 
-    /// <summary>What the scene shows now.</summary>
+    /// <summary>The current light of the scene.</summary>
     public Daylight Light => OwnLight ?? (daylight ??= Daylight.At(timeOfDay));
 
     protected internal override void Enabled() => Active = this;

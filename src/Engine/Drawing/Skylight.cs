@@ -2,12 +2,12 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>What the whole sky gives to white surfaces that face the six directions. Every other direction is a blend of three.</summary>
+/// <summary>Measures the light of the whole sky on white surfaces that face the six axis directions. Every other direction is a blend of three.</summary>
 static class Skylight
 {
     const int Samples = 400;
-    const float Strength = 1.5f; // light that has bounced between things
-    const float Greyed = 0.5f;   // or shadows turn blue
+    const float Strength = 1.5f; // to include light that has bounced between things
+    const float Greyed = 0.5f;   // mixes in grey, as shadows would be too blue
 
     static readonly Vector3[] sides = [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ];
 
@@ -26,7 +26,7 @@ static class Skylight
             for (int side = 0; side < 6; side++)
             {
                 float facing = MathF.Max(0, Vector3.Dot(direction, sides[side]));
-                facing *= facing; // a little narrower than a half sphere: walls then keep their contrast
+                facing *= facing; // a little narrower than a half sphere, so that walls keep their contrast
                 result[side] += color * facing;
                 weights[side] += facing;
             }
@@ -39,7 +39,7 @@ static class Skylight
         }
     }
 
-    /// <summary>The sky of sky.glsl, with its clouds as an even veil.</summary>
+    /// <summary>The same sky as in sky.glsl, with its clouds as an even veil.</summary>
     static Vector3 Color(Daylight light, Vector3 direction)
     {
         if (direction.Y < 0) return Vector3.Lerp(light.Horizon, light.Ground, MathF.Min(1, -direction.Y * 10));

@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Drawing;
 /// <summary>Plain meshes for things that need no modelling.</summary>
 public static class Solids
 {
-    /// <summary>Round its own middle; uv counts metres.</summary>
+    /// <summary>A box around the origin; UVs are in metres.</summary>
     public static Mesh Box(Vector3 size, Surface surface)
     {
         var vertices = new List<Vertex>();
@@ -31,7 +31,7 @@ public static class Solids
         indices.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
     }
 
-    /// <summary>Round its own middle; uv runs once around and from the foot to the top.</summary>
+    /// <summary>A ball around the origin; UVs run once around it and from bottom to top.</summary>
     public static Mesh Ball(float radius, int rings, Surface surface)
     {
         var vertices = new List<Vertex>();
@@ -55,7 +55,7 @@ public static class Solids
         return Finish("Ball", vertices, indices);
     }
 
-    /// <summary>Ground over a square, its height asked for at every corner of its cells.</summary>
+    /// <summary>A square piece of ground; <paramref name="height"/> is called for every corner of its cells.</summary>
     public static Mesh Terrain(float side, int cells, Func<float, float, float> height, Surface surface)
     {
         float cell = side / cells;

@@ -1,7 +1,7 @@
 namespace Kestrava.Engine.Drawing;
 
 /// <summary>
-/// What a triangle is made of. Every vertex carries one of these numbers; the renderer's table holds its constants. Add at the end.
+/// The material of a triangle. Every vertex stores one of these numbers, and the renderer's table holds its constants. Add new ones at the end.
 /// </summary>
 public enum Surface
 {

@@ -13,10 +13,10 @@ public enum Grain
 /// <summary>The constants behind each <see cref="Surface"/>.</summary>
 static class SurfaceLooks
 {
-    /// <summary>A surface that names none has no texture.</summary>
+    /// <summary>For surfaces without a texture.</summary>
     const Grain None = (Grain)(-1);
 
-    const float Holes = -1; // an opacity: the texture's alpha cuts the card
+    const float Holes = -1; // in place of an opacity: the texture's alpha cuts out the shape
 
     readonly record struct Look(Vector3 Color, float Rough, float Metal = 0, float Coat = 0, float Glow = 0, Grain Grain = None,
         float Scale = 1, float Strength = 1, float Opacity = 1);
@@ -39,7 +39,7 @@ static class SurfaceLooks
         Surface.Indicator => new(new(1, 0.4f, 0.03f), 0.3f, Coat: 1),
         Surface.Grille => new(Grey(0.035f), 0.35f, 0.3f, Grain: Grain.Mesh, Scale: 9),
         Surface.RimMetal => new(new(0.50f, 0.51f, 0.53f), 0.24f, 0.95f),
-        Surface.Disc => new(Grey(0.48f), 0.36f, 0.6f), // ground steel: not all of it mirrors, so that a dark garage does not swallow it
+        Surface.Disc => new(Grey(0.48f), 0.36f, 0.6f), // ground steel, only partly reflecting, so that it stays visible in a dark garage
         Surface.Caliper => new(new(0.62f, 0.03f, 0.02f), 0.35f, Coat: 0.6f),
         Surface.Seat => new(new(0.20f, 0.105f, 0.055f), 0.55f, Grain: Grain.Weave, Scale: 2, Strength: 0.5f),
         Surface.Dash => new(new(0.045f, 0.046f, 0.049f), 0.62f, Grain: Grain.Weave, Scale: 3, Strength: 0.4f),
@@ -61,7 +61,7 @@ static class SurfaceLooks
         Surface.LampGlow => new(new(1, 0.72f, 0.42f), 0.4f, Glow: 12),
         Surface.TunnelGlow => new(new(1, 0.90f, 0.74f), 0.4f, Glow: 7),
         Surface.Sign => new(Grey(1), 0.45f, Glow: 0.10f, Grain: Grain.Signs),
-        Surface.Board => new(Grey(0.85f), 0.85f, Glow: 0.10f, Grain: Grain.Boards), // dull, or a low sun hides the text
+        Surface.Board => new(Grey(0.85f), 0.85f, Glow: 0.10f, Grain: Grain.Boards), // dull, because reflections of a low sun would hide the text
         Surface.Painted => new(Grey(0.6f), 0.58f, Grain: Grain.Plaster, Scale: 0.1f, Strength: 0.5f),
         Surface.Cloth => new(Grey(0.7f), 0.95f, Grain: Grain.Weave, Scale: 2, Strength: 0.5f),
         Surface.Timber => new(new(0.40f, 0.26f, 0.15f), 0.82f, Grain: Grain.Bark, Scale: 0.9f, Strength: 0.75f),
@@ -96,7 +96,7 @@ static class SurfaceLooks
         _ => new(Grey(0.5f), 0.8f),
     };
 
-    /// <summary>The shader that draws a surface. What shares one is drawn together.</summary>
+    /// <summary>The shader that draws a surface. Surfaces with the same shader are drawn together.</summary>
     public static Shader ShaderOf(Surface surface) => surface switch
     {
         >= (Surface)PersonSurface.First => Shader.Person,

@@ -12,17 +12,17 @@ public sealed class Texture : EngineObject
     public int Width { get; private set; }
     public int Height { get; private set; }
 
-    /// <summary>Red, green, blue, alpha. Empty for the picture of a camera.</summary>
+    /// <summary>Red, green, blue, alpha. Empty if a camera draws into it.</summary>
     public byte[] Pixels { get; internal set; }
 
-    /// <summary>Nobody reads its pixels: they leave the memory as soon as the graphics card has them.</summary>
+    /// <summary>Its pixels are not needed after the upload to the graphics card, so they are freed then.</summary>
     public bool IsOnlyDrawn;
 
     /// <summary>A camera draws into it.</summary>
     public bool IsTarget { get; private init; }
 
     public bool Repeats = true;
-    public bool HasSmallerCopies = true; // without them a texture flickers from afar
+    public bool HasSmallerCopies = true; // mipmaps; without them a texture flickers in the distance
 
     internal int Version { get; private set; } = 1;
 
@@ -68,7 +68,7 @@ public sealed class Texture : EngineObject
         Touch();
     }
 
-    /// <summary>Shows these pixels from now on, and gives the old ones back.</summary>
+    /// <summary>Uses this pixel array from now on and returns the old one.</summary>
     public byte[] Take(int width, int height, byte[] pixels)
     {
         byte[] old = Pixels;

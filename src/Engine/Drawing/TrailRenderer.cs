@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Drawing;
 
-/// <summary>The way that its object has come, fading behind it.</summary>
+/// <summary>Draws the path of its object as a trail that fades.</summary>
 public sealed class TrailRenderer : Drawable
 {
     record struct Point(Vector3 Position, double Time);
@@ -22,7 +22,7 @@ public sealed class TrailRenderer : Drawable
 
     public int PointCount => points.Count;
 
-    /// <summary>Copies as many points as fit and returns their number, the oldest first.</summary>
+    /// <summary>Copies the points, oldest first, as far as there is room, and returns their number.</summary>
     public int GetPoints(Span<Vector3> into)
     {
         int count = Math.Min(points.Count, into.Length);
@@ -30,7 +30,7 @@ public sealed class TrailRenderer : Drawable
         return count;
     }
 
-    /// <summary>Moves the points, for instance along with the whole world. Their age stays.</summary>
+    /// <summary>Moves the points, for example when the origin of the world shifts. They keep their age.</summary>
     public void SetPoints(ReadOnlySpan<Vector3> positions)
     {
         for (int i = 0; i < Math.Min(points.Count, positions.Length); i++) points[i] = points[i] with { Position = positions[i] };

@@ -10,9 +10,9 @@ public struct Vertex
     public Vector3 Position, Normal;
     public Vector2 Uv;
     public uint Tint;      // rgba8: colour multiplier, alpha = baked ambient occlusion
-    public float Surface;  // number of a Surface: the shader looks its constants up
+    public float Surface;  // number of a Surface, whose constants the shader looks up
 
-    /// <summary>A colour of 0 to 1 as it is kept in <see cref="Tint"/>.</summary>
+    /// <summary>Packs a colour with values from 0 to 1 into the format of <see cref="Tint"/>.</summary>
     public static uint Pack(Vector4 color)
     {
         color = Vector4.Clamp(color, Vector4.Zero, Vector4.One) * 255 + new Vector4(0.5f);

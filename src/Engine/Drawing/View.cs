@@ -15,7 +15,7 @@ sealed class View
     [InlineArray(6)]
     struct Planes { Vector4 first; }
 
-    /// <summary>A see-through thing, which has to wait for its turn from far to near.</summary>
+    /// <summary>A transparent object. These are sorted and drawn from far to near.</summary>
     internal struct ClearItem
     {
         public Mesh Mesh;
@@ -37,32 +37,32 @@ sealed class View
     public Matrix4x4 ViewProjection; // depth from 1 near to 0 far
     public Vector3 Eye, Right, Up, Forward;
 
-    /// <summary>The place of whom the camera follows, or its own.</summary>
+    /// <summary>The position of what the camera follows, or of the camera itself.</summary>
     public Vector3 Followed;
     public bool IsFlat;  // without perspective
-    public Vector2 Zoom; // one over the tangents of half the opening angles, or over half the size
+    public Vector2 Zoom; // 1 / tangent of half the field of view, or 1 / half the size without perspective
 
-    /// <summary>From here distances for levels of detail are measured, so that shadows match what casts them.</summary>
+    /// <summary>The point from which distances for levels of detail are measured. Shadows use the camera's, so that they match the objects.</summary>
     public Vector3 DetailEye;
     public float ReachFactor = 1;
 
-    /// <summary>The same for the nearest level of what a player looks at all the time: a short view takes nothing from that.</summary>
+    /// <summary>The same for the nearest level of things that the player looks at all the time; a short draw distance does not reduce it.</summary>
     public float NearReachFactor = 1;
 
-    /// <summary>Above 1, coarser levels of detail are taken than the distance asks for.</summary>
+    /// <summary>Above 1, coarser levels of detail are used than the distance requires.</summary>
     public float Coarseness = 1;
     public uint SeesLayers = uint.MaxValue;
 
-    /// <summary>Things of up to twice this radius whose middle is nearer than it are left out.</summary>
+    /// <summary>Leaves out objects whose middle is within this radius of the eye, unless their own radius is more than twice as large.</summary>
     public float ClearRadius;
 
     public float Near;
     public SightLine Sight = SightLine.None;
 
-    /// <summary>For shadows: the view in which they must be seen. What throws its shadow past it is left out.</summary>
+    /// <summary>For shadows: the view in which they must be visible. Objects whose shadow misses it are left out.</summary>
     public View? Receiver;
 
-    /// <summary>Smaller things cast no shadow that one could see.</summary>
+    /// <summary>Smaller objects are left out of shadow views, because their shadow would not be visible.</summary>
     public float SmallestCaster;
 
     public readonly List<Batch> Solid = [];
@@ -76,18 +76,18 @@ sealed class View
         (Eye, Right, Up, Forward, DetailEye) = (eye, right, up, forward, eye);
     }
 
-    /// <summary>With perspective. The tangents are those of half the opening angles.</summary>
+    /// <summary>Sets up a perspective view. The tangents are those of half the field of view.</summary>
     public void Open(float tangentX, float tangentY, float near, float far, int pixelsHigh)
     {
         (IsFlat, Near, Zoom) = (false, near, new(1 / tangentX, 1 / tangentY));
-        // depth is near / distance: floating point then spends its precision evenly, and a road 5 km away does not flicker
+        // depth is near / distance, which spreads floating-point precision evenly, so that a road 5 km away does not flicker
         ViewProjection = WorldToView() * new Matrix4x4(1 / tangentX, 0, 0, 0, 0, 1 / tangentY, 0, 0, 0, 0, 0, 1, 0, 0, near, 0);
         FindPlanes();
         planes[5] = new(-Forward, Vector3.Dot(Forward, Eye) + far);
         smallestShare = SmallestPixels * 2 * tangentY / pixelsHigh;
     }
 
-    /// <summary>Without perspective: half the width and height, and how far it reaches to both sides of the eye along the view.</summary>
+    /// <summary>Sets up a view without perspective: half its width and height, and how far it reaches along the view.</summary>
     public void OpenFlat(float halfWidth, float halfHeight, float near, float far)
     {
         (IsFlat, Near, Zoom) = (true, near, new(1 / halfWidth, 1 / halfHeight));
@@ -103,7 +103,7 @@ sealed class View
         Right.X, Up.X, Forward.X, 0, Right.Y, Up.Y, Forward.Y, 0, Right.Z, Up.Z, Forward.Z, 0,
         -Vector3.Dot(Right, Eye), -Vector3.Dot(Up, Eye), -Vector3.Dot(Forward, Eye), 1);
 
-    /// <summary>From the corners of the picture, -1 to 1, to the directions of its pixels, one metre ahead.</summary>
+    /// <summary>Converts a position in the picture, -1 to 1, to the direction of that pixel, one metre ahead.</summary>
     public Matrix4x4 Rays
     {
         get
@@ -149,7 +149,7 @@ sealed class View
         return IsLargeEnough(center, radius) && !IsCleared(center, radius) && ShadowIsSeen(center, radius);
     }
 
-    /// <summary>False when something stands outside one side of the receiving view, and its shadow leads further away from it.</summary>
+    /// <summary>False if an object is outside one plane of the receiving view, and its shadow leads further away from it.</summary>
     bool ShadowIsSeen(Vector3 center, float radius)
     {
         if (Receiver is null) return true;
@@ -190,7 +190,7 @@ sealed class View
         }
     }
 
-    /// <summary>Solid neighbours cast their shadow together; those with holes need their texture, and clear ones cast none.</summary>
+    /// <summary>Adjacent solid parts cast their shadow in one draw. Parts with holes need their texture, and transparent ones cast none.</summary>
     void AddCaster(Mesh mesh, Material?[] materials, in Instance instance)
     {
         int parts = Math.Min(Math.Max(1, mesh.SubMeshes.Length), materials.Length);
@@ -217,7 +217,7 @@ sealed class View
             if (known.Count == 0) Solid.Add(known);
             return known;
         }
-        if (mesh.Batches.Count >= 32) mesh.Batches.RemoveAll(static old => old.Count == 0); // materials come and go
+        if (mesh.Batches.Count >= 32) mesh.Batches.RemoveAll(static old => old.Count == 0); // drops those of materials that are no longer used
         var batch = new Batch(mesh, part, parts, material, dissolves);
         mesh.Batches.Add(batch);
         Solid.Add(batch);
@@ -232,7 +232,7 @@ sealed class View
         Clear[ClearCount++] = new() { Mesh = mesh, Part = part, Material = material, Instance = instance };
     }
 
-    /// <summary>Solid batches by program, then from near to far, so that what is hidden costs little.</summary>
+    /// <summary>The solid batches, sorted by shader and then from near to far, so that hidden pixels cost little.</summary>
     public ReadOnlySpan<Batch> SortedSolid()
     {
         int count = Solid.Count;
@@ -249,7 +249,7 @@ sealed class View
         return sorted.AsSpan(0, count);
     }
 
-    /// <summary>Puts the see-through things in their order, from the farthest to the nearest; their queue goes first.</summary>
+    /// <summary>Sorts transparent objects by render queue, then from far to near.</summary>
     public void SortClear()
     {
         if (clearNumbers.Length < ClearCount) clearNumbers = new int[Clear.Length];
@@ -257,7 +257,7 @@ sealed class View
         clearOrder.AsSpan(0, ClearCount).Sort(clearNumbers.AsSpan(0, ClearCount));
     }
 
-    /// <summary>Their numbers in <see cref="Clear"/>, once they are sorted.</summary>
+    /// <summary>Their indices in <see cref="Clear"/> in drawing order, after <see cref="SortClear"/>.</summary>
     public ReadOnlySpan<int> ClearInOrder => clearNumbers.AsSpan(0, ClearCount);
 
     /// <summary>Forgets what was collected.</summary>

@@ -2,7 +2,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>Asks the card how long it draws a frame. Nobody waits for the answer: it is read when its turn comes round again.</summary>
+/// <summary>Measures how long the graphics card takes for a frame. The result is read some frames later, so that nothing has to wait for it.</summary>
 sealed class CardWatch(GL gl)
 {
     readonly uint[] questions = new uint[4];

@@ -4,7 +4,7 @@ using System.Runtime.InteropServices;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>The block "Frame" of frame.glsl, field by field.</summary>
+/// <summary>The uniform block "Frame" of frame.glsl, field by field.</summary>
 [StructLayout(LayoutKind.Sequential)]
 struct FrameBlock
 {

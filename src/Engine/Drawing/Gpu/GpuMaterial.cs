@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>A material in the form that its program reads: numbers in one row, textures by unit, and the programs that draw it.</summary>
+/// <summary>A material in the form that its program reads: all numbers in one array, textures by unit, and the programs that draw it.</summary>
 sealed class GpuMaterial
 {
     readonly Dictionary<Needs, GpuProgram> programs = [];
@@ -59,11 +59,11 @@ sealed class GpuMaterial
         programs.Clear();
     }
 
-    /// <summary>Screens show a colour's 2.2th power as light.</summary>
+    /// <summary>Converts a colour from the gamma of a screen, 2.2, to linear light.</summary>
     public static Vector4 ToLinear(Vector4 c) => new(MathF.Pow(MathF.Max(c.X, 0), 2.2f), MathF.Pow(MathF.Max(c.Y, 0), 2.2f),
         MathF.Pow(MathF.Max(c.Z, 0), 2.2f), c.W);
 
-    /// <summary>Hands the numbers and textures to the program in use.</summary>
+    /// <summary>Passes the numbers and textures to the program in use.</summary>
     public void Send(GL gl, GpuProgram program)
     {
         int place = program.Find("material");

@@ -2,7 +2,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>A mesh's copy on the graphics card. It goes when the mesh goes.</summary>
+/// <summary>A mesh's copy on the graphics card. It is deleted after the mesh was garbage-collected.</summary>
 sealed unsafe class GpuMesh
 {
     public readonly uint VertexArray;
@@ -30,7 +30,7 @@ sealed unsafe class GpuMesh
         gl.VertexAttribPointer(number, size, type, type == VertexAttribPointerType.UnsignedByte, (uint)sizeof(Vertex), (void*)offset);
     }
 
-    /// <summary>Binds it, sent anew when the mesh has changed.</summary>
+    /// <summary>Binds a mesh, and uploads it first if it has changed.</summary>
     public static void Bind(GL gl, Mesh mesh)
     {
         var copy = mesh.OnCard ??= new(gl);

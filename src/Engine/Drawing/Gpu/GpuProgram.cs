@@ -3,14 +3,14 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>A compiled program. Its uniforms are found by name once.</summary>
+/// <summary>A compiled shader program. Its uniforms are looked up by name once.</summary>
 sealed unsafe class GpuProgram
 {
     readonly GL gl;
     readonly uint id;
     readonly Dictionary<string, int> places = [];
 
-    /// <summary>Compiles "name.vertex.glsl" and "name.fragment.glsl". A complaint names file and line.</summary>
+    /// <summary>Compiles "name.vertex.glsl" and "name.fragment.glsl". Errors name the file and line.</summary>
     public GpuProgram(GL gl, string vertex, string fragment, string head = "")
     {
         this.gl = gl;
@@ -48,7 +48,7 @@ sealed unsafe class GpuProgram
     public void Use() => gl.UseProgram(id);
     public void Delete() => gl.DeleteProgram(id);
 
-    /// <summary>Where a uniform lives, or -1 when this program does not need it.</summary>
+    /// <summary>The location of a uniform, or -1 if this program does not use it.</summary>
     public int Find(string name) => places.TryGetValue(name, out int place) ? place : places[name] = gl.GetUniformLocation(id, name);
 
     public void Set(string name, int value) => gl.Uniform1(Find(name), value);

@@ -2,7 +2,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>A texture's copy on the graphics card, and for the picture of a camera also what it draws into.</summary>
+/// <summary>A texture's copy on the graphics card, with a framebuffer if a camera draws into it.</summary>
 sealed unsafe class GpuTexture(GL gl) : IDisposable
 {
     public const TextureParameterName Anisotropy = (TextureParameterName)0x84FE;
@@ -11,7 +11,7 @@ sealed unsafe class GpuTexture(GL gl) : IDisposable
     uint framebuffer;
     int version, rowsSent;
 
-    /// <summary>Binds it to a unit, sent anew when it has changed.</summary>
+    /// <summary>Binds a texture to a unit, and uploads it first if it has changed.</summary>
     public static void Bind(GL gl, int unit, Texture texture)
     {
         var copy = texture.OnCard ??= new(gl);
@@ -20,7 +20,7 @@ sealed unsafe class GpuTexture(GL gl) : IDisposable
         if (copy.version != texture.Version) copy.Send(gl, texture);
     }
 
-    /// <summary>The next rows of a texture that nothing shows yet. True with the last of them.</summary>
+    /// <summary>Uploads the next rows of a texture that is not shown yet. Returns true after the last ones.</summary>
     public static bool SendSome(GL gl, Texture texture, int bytes)
     {
         var copy = texture.OnCard ??= new(gl);
@@ -67,7 +67,7 @@ sealed unsafe class GpuTexture(GL gl) : IDisposable
         gl.TexParameter(target, TextureParameterName.TextureWrapR, wrap);
     }
 
-    /// <summary>What a camera draws into to fill the texture.</summary>
+    /// <summary>The framebuffer through which a camera draws into the texture.</summary>
     public static uint FramebufferOf(GL gl, Texture texture)
     {
         Bind(gl, 0, texture);
@@ -84,7 +84,7 @@ sealed unsafe class GpuTexture(GL gl) : IDisposable
 
     ~GpuTexture() => Dispose();
 
-    /// <summary>Leaves the card with the next frame. The collector would come much later: it sees only a small object.</summary>
+    /// <summary>Frees the copy with the next frame. The garbage collector would do so much later, because it sees only a small object.</summary>
     public void Dispose()
     {
         GC.SuppressFinalize(this);

@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>What the collector found unused on its own thread; the graphics context deletes it at the next frame.</summary>
+/// <summary>Unused OpenGL objects, most of them found by the garbage collector on its own thread. The graphics thread deletes them at the next frame.</summary>
 static class GpuTrash
 {
     public enum Kind { VertexArray, Buffer, Texture, Framebuffer }

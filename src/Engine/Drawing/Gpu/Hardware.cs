@@ -5,13 +5,13 @@ namespace Kestrava.Engine.Drawing.Gpu;
 /// <summary>What the graphics driver can do.</summary>
 static class Hardware
 {
-    /// <summary>The processor draws, for want of a graphics card: what is free elsewhere costs here.</summary>
+    /// <summary>There is no graphics card, so the CPU draws: effects that cost nothing elsewhere are expensive here.</summary>
     public static bool IsSoftware { get; private set; }
 
-    /// <summary>Depth can run from 1 to 0. Without it the picture is the same, but distant surfaces must lie further apart.</summary>
+    /// <summary>Depth can run from 1 to 0. Without it the picture is the same, but distant surfaces flicker if they are close together.</summary>
     public static bool HasPlainDepth { get; private set; }
 
-    /// <summary>Roads stay sharp at grazing angles. In software, one such triangle could take seconds.</summary>
+    /// <summary>Anisotropic filtering, which keeps roads sharp at grazing angles. Off in software, where a single such triangle could take seconds.</summary>
     public static bool FiltersAtAngles { get; private set; }
 
     public static void Ask(GL gl)

@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>What a picture needs beyond the material. Each program is compiled without whatever it does not need.</summary>
+/// <summary>Shader features that a picture needs besides those of the material. Each program is compiled only with what it needs.</summary>
 [Flags]
 enum Needs { None = 0, Lamps = 1, Cars = 2, Wet = 4, Dissolves = 8, Probe = 16, Samples = 32 }
 
@@ -15,7 +15,7 @@ sealed class Programs(GL gl)
     readonly Dictionary<Key, GpuProgram> known = [];
     (int, bool, bool, int, bool) quality;
 
-    /// <summary>Settings that are written into the texts; a change compiles them anew.</summary>
+    /// <summary>Checks the settings that are compiled into the shaders; a change compiles all of them again.</summary>
     public void Update()
     {
         var wanted = (DrawingSettings.ShadowSamples, DrawingSettings.ContactHardening, DrawingSettings.ScreenReflections,
@@ -29,7 +29,7 @@ sealed class Programs(GL gl)
 
     public int Version { get; private set; }
 
-    /// <summary>Where a soft edge is the mean of a square of reads, each of which blends four texels: so many to a side.</summary>
+    /// <summary>Soft shadow edges average a square of reads, each of which blends four texels: the number of reads along one side.</summary>
     static int ShadowSide => Math.Clamp((int)MathF.Sqrt(DrawingSettings.ShadowSamples / 2), 1, 4);
 
     public GpuProgram Find(Shader shader, long keywords, int textures, Needs needs)
@@ -45,7 +45,7 @@ sealed class Programs(GL gl)
         foreach (string define in shader.Defines) Define(define);
         for (int i = 0; i < shader.Keywords.Count; i++)
             if ((keywords & 1L << i) != 0) Define(shader.Keywords[i]);
-        if (shader == Shader.Land) // a bit for each layer that shows its map
+        if (shader == Shader.Land) // one bit for each layer that uses the map
         {
             Define($"NORMAL_LAYERS {(uint)(keywords >> Shader.FirstNormalKeyword) & 0xffff}");
             Define($"MASK_LAYERS {(uint)(keywords >> Shader.FirstMaskKeyword) & 0xffff}");
@@ -58,7 +58,7 @@ sealed class Programs(GL gl)
         Define($"SHADOW_READS {Math.Clamp(DrawingSettings.ShadowSamples, 4, 32)}");
         Define($"SHADOW_SIDE {ShadowSide}");
         Define($"REFLECTION_STEPS {Math.Clamp(DrawingSettings.ReflectionSteps, 4, 64)}");
-        Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // without that filter a smaller mip has to do
+        Define(Hardware.FiltersAtAngles ? "SHARP -.4" : "SHARP -1."); // mipmap bias; without that filter a finer level makes up for the blur
         Define($"AROUND_SHIFT {Passes.SurroundingsPass.MissingLevels}.");
         foreach (var surface in Enum.GetValues<Surface>()) Define($"Surface{surface} {(int)surface}");
         foreach (var stuff in Enum.GetValues<Stuff>()) Define($"Stuff{stuff} {(int)stuff}");
@@ -88,7 +88,7 @@ sealed class Programs(GL gl)
     }
 }
 
-/// <summary>Where the textures that every program shares are bound.</summary>
+/// <summary>The texture units of the textures that all programs share.</summary>
 static class Units
 {
     public const int Numbers = 0, Tiles = 1, Detail = 2, Shadows = 3, Around = 4, Clouds = 5, OldClouds = 6, OldPicture = 7, OldDepth = 8,

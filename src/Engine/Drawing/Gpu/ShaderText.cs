@@ -4,14 +4,14 @@ using System.Text.RegularExpressions;
 namespace Kestrava.Engine.Drawing.Gpu;
 
 /// <summary>
-/// Shader texts are files inside the assembly. A line <c>#include "name"</c> takes in another one; the compiler's complaints are led back
-/// to the file and line that caused them.
+/// Loads shader sources, which are files inside the assembly. A line <c>#include "name"</c> inserts another one; compiler errors are traced back to the
+/// file and line that caused them.
 /// </summary>
 static partial class ShaderText
 {
     static readonly Dictionary<string, string> files = [];
 
-    /// <summary>The whole text for the compiler, and the names of the files that it consists of.</summary>
+    /// <summary>Returns the complete source for the compiler, and the names of the files that it consists of.</summary>
     public static string Assemble(string name, string head, List<string> names)
     {
         var text = new StringBuilder("#version 410 core\n");
@@ -37,7 +37,7 @@ static partial class ShaderText
             else
             {
                 text.Append(row).Append('\n');
-                if (Branch().IsMatch(row)) text.Append($"#line {line + 1} {number}\n"); // what was skipped may have included files
+                if (Branch().IsMatch(row)) text.Append($"#line {line + 1} {number}\n"); // a skipped branch may contain includes
             }
         }
     }

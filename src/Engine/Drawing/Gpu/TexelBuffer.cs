@@ -3,19 +3,19 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>A long row of numbers that shaders read by index. Each view writes its own from the beginning.</summary>
+/// <summary>A buffer of numbers that shaders read by index. Each view overwrites it from the beginning.</summary>
 sealed unsafe class TexelBuffer(GL gl, SizedInternalFormat format, int texelSize)
 {
     readonly uint buffer = gl.GenBuffer(), texture = gl.GenTexture();
     byte[] data = new byte[1 << 16];
     int used;
 
-    /// <summary>Number of the texel that is written next.</summary>
+    /// <summary>Index of the texel that is written next.</summary>
     public int Next => used / texelSize;
 
     public void Begin() => used = 0;
 
-    /// <summary>Keeps the values and returns the number of their first texel.</summary>
+    /// <summary>Appends the values and returns the index of their first texel.</summary>
     public int Write<T>(ReadOnlySpan<T> values) where T : unmanaged
     {
         var bytes = MemoryMarshal.AsBytes(values);
@@ -26,11 +26,11 @@ sealed unsafe class TexelBuffer(GL gl, SizedInternalFormat format, int texelSize
         return first;
     }
 
-    /// <summary>Sends what was written and binds it.</summary>
+    /// <summary>Uploads what was written, and binds the buffer.</summary>
     public void Send(int unit)
     {
         gl.BindBuffer(BufferTargetARB.TextureBuffer, buffer);
-        // a fresh one each time, so that nobody waits for the old one
+        // a new allocation each time, so that the driver need not wait for draws that still use the old one
         gl.BufferData<byte>(BufferTargetARB.TextureBuffer, data.AsSpan(0, Math.Max(used, texelSize)), BufferUsageARB.StreamDraw);
         gl.ActiveTexture(TextureUnit.Texture0 + unit);
         gl.BindTexture(TextureTarget.TextureBuffer, texture);

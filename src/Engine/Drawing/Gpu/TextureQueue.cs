@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Gpu;
 
-/// <summary>Brings large textures onto the card piece by piece, before anything shows them: at once they would cost a frame.</summary>
+/// <summary>Uploads large textures piece by piece before they are shown; all at once would cause a hitch.</summary>
 static class TextureQueue
 {
     const int BytesAFrame = 4 << 20; // about a millisecond

@@ -6,15 +6,15 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Passes;
 
 /// <summary>
-/// Adds the light that the air throws back: by day shafts of sun between leaves and houses, at night the beams of headlights. Each beam costs
-/// only the part of the picture that it may touch.
+/// Adds the light that is scattered in the air: shafts of sunlight by day, the beams of headlights at night. Each beam is drawn only over the part of the
+/// picture that it may touch.
 /// </summary>
 sealed class BeamPass(GL gl)
 {
     const int Most = 12;
     const float Sight = 120, Reach = 24; // metres
-    const float Haze = 0.006f, RainHaze = 0.012f; // share of the light that the air shows
-    const float SunHaze = 1.3f; // times the share that the fog takes in a metre
+    const float Haze = 0.006f, RainHaze = 0.012f; // fraction of the light that the air scatters
+    const float SunHaze = 1.3f; // times the fraction that fog takes per metre
     const float DuskBegins = 0.3f;
 
     readonly GpuProgram program = new(gl, "full", "beam"), add = new(gl, "full", "beam", "#define ADD\n");
@@ -22,7 +22,7 @@ sealed class BeamPass(GL gl)
     GpuProgram? shafts;
     int shaftSteps;
 
-    /// <summary>Needs the distances of <see cref="PictureBuffers.Open"/>, and the maps of the sun's shadows where the scene left them.</summary>
+    /// <summary>Needs the distances in <see cref="PictureBuffers.Open"/>, and the shadow maps still bound from drawing the scene.</summary>
     public void Draw(PictureBuffers buffers, View view, Daylight light, float rain)
     {
         if (view.IsFlat) return;
@@ -31,7 +31,7 @@ sealed class BeamPass(GL gl)
         else beams.Clear();
         if (!hasShafts && beams.Count == 0) return;
 
-        // air has no edges, so half the size will do; the buffer is free until the haze is made
+        // half the size is enough, because air has no edges; the buffer is unused until the haze is made
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, buffers.HazeBuffers[0]);
         gl.Viewport(0, 0, (uint)buffers.HalfWidth, (uint)buffers.HalfHeight);
         if (hasShafts) DrawShafts(buffers, view, light);
@@ -57,7 +57,7 @@ sealed class BeamPass(GL gl)
             Units.Connect(shafts);
         }
         shafts!.Use();
-        gl.ActiveTexture(TextureUnit.Texture0 + Units.FirstOfMaterial); // the units before it belong to what all programs share
+        gl.ActiveTexture(TextureUnit.Texture0 + Units.FirstOfMaterial); // the units before it are used by textures that all programs share
         gl.BindTexture(TextureTarget.Texture2D, buffers.Open);
         shafts.Set("open", Units.FirstOfMaterial);
         shafts.Set("viewToWorld", view.Rays);

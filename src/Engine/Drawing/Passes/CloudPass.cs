@@ -5,8 +5,8 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Passes;
 
 /// <summary>
-/// Clouds are painted into a round picture of the whole sky, a strip a frame. When it is full it takes over softly from the one before,
-/// so the sky costs two reads and still moves.
+/// Paints clouds into a round picture of the whole sky, one strip per frame. A finished picture is gradually blended over the previous one, so the sky
+/// costs two texture reads and still moves.
 /// </summary>
 sealed unsafe class CloudPass
 {
@@ -15,10 +15,10 @@ sealed unsafe class CloudPass
 
     readonly GL gl;
     readonly GpuProgram program;
-    readonly uint[] pictures = new uint[3], framebuffers = new uint[3]; // shown before, shown now, in work
+    readonly uint[] pictures = new uint[3], framebuffers = new uint[3]; // previous, current, being painted
     readonly int size;
     int strip;
-    bool hasJumped; // the picture before shows another sky
+    bool hasJumped; // the previous picture shows a different sky and must not be blended
     double began;
     Daylight? painted;
     float paintedCovers;
@@ -42,10 +42,10 @@ sealed unsafe class CloudPass
         }
     }
 
-    /// <summary>How far the newer picture has taken over.</summary>
+    /// <summary>How far the current picture has replaced the previous one.</summary>
     public float Blend => strip / (float)Strips;
 
-    /// <summary>Paints the next strip; all of them when the light has jumped. The frame block must hold the light of the sky.</summary>
+    /// <summary>Paints the next strip, or all of them if the light has jumped. The frame block must already contain the light of the sky.</summary>
     public void Draw(Daylight light, float covers)
     {
         bool isNew = painted is null || MathF.Abs(covers - paintedCovers) > 0.1f || Differs(painted, light);
@@ -96,7 +96,7 @@ sealed unsafe class CloudPass
         (framebuffers[0], framebuffers[1], framebuffers[2]) = (framebuffers[1], framebuffers[2], framebuffers[0]);
     }
 
-    /// <summary>A scene was loaded or the clock was set: a slow blend would look wrong.</summary>
+    /// <summary>Whether the light has jumped, because a scene was loaded or the time was set. A slow blend would look wrong then.</summary>
     static bool Differs(Daylight a, Daylight b) =>
         !ReferenceEquals(a, b) && ((a.Direction - b.Direction).Length() > 0.08f || (a.Sun - b.Sun).Length() > 0.4f);
 

@@ -6,12 +6,12 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>From the light of a scene to the colours of a picture: dark corners, haze round lamps, rain, film, smooth edges.</summary>
+/// <summary>The post-processing, from the light of a scene to the colours of a picture: ambient occlusion, bloom, rain, tone mapping, smooth edges.</summary>
 sealed class FinishPass(GL gl)
 {
-    const float EyeSpeed = 1.6f; // a second: how fast the eye gets used to another brightness
-    const int EdgeStrides = 8; // to each end of a stair that is smoothed
-    const float Spread = 0.62f; // how much of the next smaller copy each blurred copy takes
+    const float EyeSpeed = 1.6f; // per second; how fast the exposure adapts to another brightness
+    const int EdgeStrides = 8; // steps in which the shader looks for each end of a jagged edge
+    const float Spread = 0.62f; // fraction of the next smaller copy that each blurred copy takes on
 
     readonly GpuProgram distances = new(gl, "full", "occlusion"),
         corners = new(gl, "full", "occlusion", "#define OCCLUSION\n");
@@ -24,7 +24,7 @@ sealed class FinishPass(GL gl)
     readonly BeamPass beams = new(gl);
     readonly Dictionary<(bool Rain, bool Fringes, bool Blur), GpuProgram> finishes = AllFinishes(gl);
 
-    /// <summary>All at the start: the first crash or burst of nitro would otherwise wait for its program.</summary>
+    /// <summary>Compiles all variants at the start, because the first crash or burst of nitro would otherwise cause a hitch.</summary>
     static Dictionary<(bool, bool, bool), GpuProgram> AllFinishes(GL gl)
     {
         var all = new Dictionary<(bool, bool, bool), GpuProgram>();
@@ -52,7 +52,7 @@ sealed class FinishPass(GL gl)
         uint finished = buffers.Finished;
         if (last == smooth && buffers.Width < width)
         {
-            // stretched first, each pixel would be a stair of its own; the scene's light is no longer needed
+            // edges are smoothed before the picture is scaled up, which would turn every pixel into a step; the light buffer is free by now
             Fit(smooth, finished, buffers.LightBuffer, buffers.Width, buffers.Height);
             (last, finished) = (plain, buffers.Light);
         }
@@ -105,7 +105,7 @@ sealed class FinishPass(GL gl)
         gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMaxLevel, PictureBuffers.HazeLevels - 1);
     }
 
-    /// <summary>From 0 where a lamp reaches to 1 in the open country, where the eye opens wider by night.</summary>
+    /// <summary>0 within reach of a lamp, up to 1 in the open country, where the exposure is higher at night.</summary>
     static float AwayFromLamps(Vector3 place)
     {
         const float Near = 1, Far = 1.5f; // times a lamp's range
@@ -132,7 +132,7 @@ sealed class FinishPass(GL gl)
         static float Brightness(Vector3 color) => Vector3.Dot(color, new(0.2126f, 0.7152f, 0.0722f));
     }
 
-    /// <summary>One level is read while another is written.</summary>
+    /// <summary>Limits reading to one level, because another one is being written.</summary>
     void ReadOnly(int level)
     {
         gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureBaseLevel, level);
@@ -141,7 +141,7 @@ sealed class FinishPass(GL gl)
 
     void Finish(PictureBuffers buffers, View view, in Matrix4x4 oldViewProjection, Daylight light, float rain, bool keepsAlpha)
     {
-        // what moves is blurred by a sixtieth of a second, however long the frame took
+        // the blur covers a sixtieth of a second, however long the frame took
         float pace = MathF.Min(1, 1 / (60 * MathF.Max(Clock.UnscaledFrameTime, 0.001f)));
         float blur = buffers.HasOldPicture && DrawingSettings.MotionBlur ? PictureEffects.MotionBlur * DrawingSettings.MotionBlurIntensity * pace : 0;
         var program = finishes[(rain > 0, PictureEffects.ColorFringes > 0, blur > 0)];
@@ -180,7 +180,7 @@ sealed class FinishPass(GL gl)
         program.Set("carSize", new Vector2(sharp.HalfWidth, sharp.HalfLength));
     }
 
-    /// <summary>How light becomes colour, for every shader that includes "film.glsl".</summary>
+    /// <summary>Sets how light becomes colour, for every shader that includes "film.glsl".</summary>
     public static void SetFilm(GpuProgram program, Daylight light)
     {
         program.Set("exposure", light.Exposure * MathF.Pow(2, PictureEffects.Exposure));

@@ -4,13 +4,11 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>
-/// Two small blurred pictures of the world for the glass of the interface, out of what the haze round lamps needs anyway.
-/// </summary>
+/// <summary>Makes two small blurred pictures of the world for the frosted glass of the interface, from the copies that were blurred for the bloom.</summary>
 sealed unsafe class FrostPass(GL gl)
 {
     const int Width = 240, Height = 136;
-    const float SoftLevel = 2, SofterLevel = 3; // copies of the haze, each half the size of the one before
+    const float SoftLevel = 2, SofterLevel = 3; // levels of the blurred copies, each half the size of the one before
 
     readonly GpuProgram program = new(gl, "full", "frost");
     readonly uint soft = NewTexture(gl), softer = NewTexture(gl), buffer = gl.GenFramebuffer();

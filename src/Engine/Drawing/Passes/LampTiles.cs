@@ -4,17 +4,15 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>
-/// Sorts lamps and cars into tiles of the picture, so that a pixel asks only the few that may reach it, however many stand in the street.
-/// </summary>
+/// <summary>Sorts lamps and cars into tiles of the picture, so that each pixel only has to look at the few that may reach it.</summary>
 sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
 {
     const int TileSize = 48; // pixels
     const int MostLamps = 400, MostInTile = 48;
-    const int Rows = 4; // of four numbers for each lamp
+    const int Rows = 4; // vectors of four numbers per lamp
     const float CarSight = 80; // metres
-    const float SkyReach = 1.2f, LampReach = 5; // metres round a car that it darkens: by day, and where lamps stand
-    const float WakeReach = 12; // metres round a car in the sea in which there may be foam
+    const float SkyReach = 1.2f, LampReach = 5; // metres around a car that its contact shadow reaches, by day and near lamps
+    const float WakeReach = 12; // metres around a car in the sea that may have foam
 
     struct Area { public int Left, Right, Low, High; }
 
@@ -28,7 +26,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
     public int LampCount { get; private set; }
     public int CarCount { get; private set; }
 
-    /// <summary>Fills in what the shaders need to find the lamps of this view.</summary>
+    /// <summary>Writes the tables in which shaders find the lamps and cars of this view.</summary>
     public void Sort(View view, int width, int height, ref FrameBlock frame)
     {
         int columns = (width + TileSize - 1) / TileSize, rows = (height + TileSize - 1) / TileSize, count = columns * rows;
@@ -44,7 +42,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         {
             var at = car.Transform.Position;
             var ahead = car.Transform.Forward;
-            var (sin, cos) = MathF.SinCos(MathF.Atan2(ahead.X, ahead.Z)); // once, and not for every pixel
+            var (sin, cos) = MathF.SinCos(MathF.Atan2(ahead.X, ahead.Z)); // computed once here, not for every pixel
             frame.CarAt[CarCount] = new(at, sin);
             frame.CarSize[CarCount] = new(car.HalfWidth, car.HalfLength, car.Speed, cos);
             float touches = at.Y < frame.ZenithAndSea.W ? WakeReach : reach;
@@ -84,7 +82,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         return cars.AsSpan(0, Math.Min(found, FrameBlock.MostCars));
     }
 
-    /// <summary>Of those that shine and may be seen, the nearest ones.</summary>
+    /// <summary>Chooses the nearest lamps that are on and may be visible.</summary>
     void ChooseLamps(View view, Vector4 origin)
     {
         int found = 0;
@@ -112,17 +110,17 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         Array.Clear(candidates, 0, found);
     }
 
-    /// <summary>How bright the street lamps of a place are, as lampsOn in frame.glsl has it.</summary>
+    /// <summary>How bright the street lamps are at a place. Must match lampsOn in frame.glsl.</summary>
     static float SharesOn(Vector3 at, Vector4 origin)
     {
         if (origin.W is 0 or 1) return origin.W;
-        const float turn = MathF.Tau / 256; // in a metre: the same when the origin moves
+        const float turn = MathF.Tau / 256; // radians per metre; repeats every 256 m, so that it does not matter where the origin wraps around
         float x = (at.X + origin.X) * turn, z = (at.Z + origin.Z) * turn;
         float late = 0.5f + 0.25f * MathF.Sin(9 * x + 4 * z) + 0.25f * MathF.Sin(7 * z - 5 * x + 2);
         return Math.Clamp((origin.W - 0.88f * late) / 0.12f, 0, 1);
     }
 
-    /// <summary>The ball that holds all light of a lamp: for a narrow beam it is much smaller than its range.</summary>
+    /// <summary>The sphere around all light of a lamp. For a narrow beam it is much smaller than the lamp's range.</summary>
     static Vector4 Sphere(ReadOnlySpan<Vector4> lamp)
     {
         Vector4 place = lamp[0] with { W = MathF.Abs(lamp[0].W) }, beam = lamp[1];
@@ -132,7 +130,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         return new(place.AsVector3() + beam.AsVector3() * radius, radius);
     }
 
-    /// <summary>Tiles that a ball may touch. An empty area has its left beyond its right.</summary>
+    /// <summary>The tiles that a sphere may touch. In an empty area, Left is greater than Right.</summary>
     static Area Project(View view, Vector4 ball, int columns, int rows, int width, int height)
     {
         if (Outline(view, ball) is not var (low, high)) return new() { Left = 1, Right = 0 };
@@ -145,7 +143,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         static int Tile(float place, int count, int pixels) => Math.Clamp((int)(place * pixels / TileSize), 0, count - 1);
     }
 
-    /// <summary>The pixels that a ball may touch; none, with a width of 0, when it is not in the picture.</summary>
+    /// <summary>The pixels that a sphere may touch; the width is 0 if it is outside the picture.</summary>
     public static (int Left, int Low, int Width, int Height) PixelsOf(View view, Vector4 ball, int width, int height)
     {
         if (Outline(view, ball) is not var (low, high)) return default;
@@ -155,7 +153,7 @@ sealed class LampTiles(TexelBuffer numbers, TexelBuffer tiles)
         static int Pixel(float place, int pixels) => Math.Clamp((int)MathF.Round(place * pixels), 0, pixels);
     }
 
-    /// <summary>Shares of the picture's width and height between which a ball lies, or none when it is behind the camera.</summary>
+    /// <summary>The bounds of a sphere as fractions of the picture's width and height, or null if it is behind the camera.</summary>
     static (Vector2 Low, Vector2 High)? Outline(View view, Vector4 ball)
     {
         if (view.IsFlat) return (Vector2.Zero, Vector2.One);

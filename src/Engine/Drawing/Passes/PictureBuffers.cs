@@ -3,9 +3,7 @@ using Silk.NET.OpenGL;
 
 namespace Kestrava.Engine.Drawing.Passes;
 
-/// <summary>
-/// Everything of one picture's size: light and depth, what surrounds each place, the blurred copies, the finished colours.
-/// </summary>
+/// <summary>The render targets for one size of picture: light and depth, ambient occlusion, blurred copies, and the finished colours.</summary>
 sealed unsafe class PictureBuffers
 {
     public const int HazeLevels = 6;
@@ -14,13 +12,13 @@ sealed unsafe class PictureBuffers
 
     public readonly int Width, Height, Samples;
     public readonly uint Light, Depth, LightBuffer;
-    public readonly uint Open, OpenBuffer;   // openness to the sky and distance, half size
-    public readonly uint Haze;               // the picture blurred more and more, from half size on
+    public readonly uint Open, OpenBuffer;   // ambient occlusion and distance, half size
+    public readonly uint Haze;               // blurred copies of the picture, from half size down
     public readonly uint[] HazeBuffers = new uint[HazeLevels];
     public readonly uint Finished, FinishedBuffer;
-    public readonly uint Eye, EyeBuffer;     // one pixel: how wide the eye has opened
+    public readonly uint Eye, EyeBuffer;     // one pixel: the current exposure
 
-    /// <summary>Here the scene is drawn: the buffer above, or one with several samples a pixel.</summary>
+    /// <summary>The scene is drawn into this one: <see cref="LightBuffer"/>, or a buffer with several samples per pixel.</summary>
     public readonly uint SceneBuffer;
     readonly uint manyLight, manyDepth;
 
@@ -101,7 +99,7 @@ sealed unsafe class PictureBuffers
         gl.FramebufferRenderbuffer(FramebufferTarget.Framebuffer, place, RenderbufferTarget.Renderbuffer, buffer);
     }
 
-    /// <summary>One value for each pixel out of its samples.</summary>
+    /// <summary>Combines the samples of each pixel into one value.</summary>
     public void Resolve()
     {
         if (SceneBuffer == LightBuffer) return;

@@ -7,7 +7,7 @@ namespace Kestrava.Engine.Drawing.Passes;
 /// <summary>Draws what a view has collected, with as few changes of program, material and mesh as possible.</summary>
 sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
 {
-    const float LeafTexels = GrainTexture.Size / 1.2f; // in a metre of most trees
+    const float LeafTexels = GrainTexture.Size / 1.2f; // texels per metre on most trees
 
     readonly GpuProgram solidShadow = Shadow(gl, ""), cutShadow = Shadow(gl, $"#define LEAVES\n#define GRAIN {GrainTexture.Size}\n");
     int[] clearFirst = [];
@@ -33,7 +33,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
         Triangles = 0;
     }
 
-    /// <summary>Writes down where every copy stands. Nothing is drawn before all numbers of the view are sent.</summary>
+    /// <summary>Writes the positions of all copies. They must be uploaded before anything of the view is drawn.</summary>
     public void Prepare(View view)
     {
         preparedViews++;
@@ -50,12 +50,12 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
     {
         Begin();
         bool hasSamples = needs.HasFlag(Needs.Samples), hasHoles = false, hidesBacks = false;
-        gl.FrontFace(view.Kind == ViewKind.Reflection ? FrontFaceDirection.Ccw : FrontFaceDirection.CW); // a mirror turns everything round
+        gl.FrontFace(view.Kind == ViewKind.Reflection ? FrontFaceDirection.Ccw : FrontFaceDirection.CW); // mirroring reverses the winding
         foreach (var batch in view.SortedSolid())
         {
             if (hasSamples && batch.Material!.Shader!.HasHoles != hasHoles)
             {
-                // soft edges of leaves turn into covered samples
+                // smooths the edges of leaves by covering only some of a pixel's samples
                 hasHoles = !hasHoles;
                 if (hasHoles) gl.Enable(EnableCap.SampleAlphaToCoverage);
                 else gl.Disable(EnableCap.SampleAlphaToCoverage);
@@ -76,7 +76,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
         gl.Disable(EnableCap.SampleAlphaToCoverage);
     }
 
-    /// <summary>From far to near; neighbours that are alike go together.</summary>
+    /// <summary>Draws from far to near; identical neighbours share a draw call.</summary>
     public void DrawClear(View view, Needs needs)
     {
         Begin();
@@ -96,7 +96,7 @@ sealed unsafe class ScenePass(GL gl, Programs programs, TexelBuffer numbers)
                 && a.Instance.Dissolves == b.Instance.Dissolves;
     }
 
-    /// <param name="texel">of the map, in metres</param>
+    /// <param name="texel">the size of a texel of the shadow map, in metres</param>
     public void DrawShadows(View view, float texel)
     {
         Begin();

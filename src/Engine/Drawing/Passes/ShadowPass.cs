@@ -6,7 +6,7 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Passes;
 
 /// <summary>
-/// The sun's shadows: a fine map close by, coarser ones further out. Each holds only what can throw a shadow into its part of the view.
+/// The sun's shadow maps: a fine one close by, coarser ones further out. Each contains only what can cast a shadow into its part of the view.
 /// </summary>
 sealed unsafe class ShadowPass
 {
@@ -15,15 +15,15 @@ sealed unsafe class ShadowPass
     const float SmallestTexels = 1.2f;
     const float DistantCoarseness = 1.8f; // from the second map on
     const int Rest = 4;                   // frames for which the farthest map is kept
-    const float Margin = 1.04f;           // by which it is wider, for what the camera moves and turns meanwhile
-    const float FastTurn = 0.03f, FastMove = 2; // radians and metres since it was drawn, after which it is drawn again
+    const float Margin = 1.04f;           // makes that map wider, because the camera moves and turns meanwhile
+    const float FastTurn = 0.03f, FastMove = 2; // camera movement in radians and metres after which it is redrawn at once
 
-    // shares of the shadow distance at which each map ends
+    // fractions of the shadow distance at which each map ends
     static readonly float[][] shares = [[1], [0.14f, 1], [0.058f, 0.22f, 1], [0.045f, 0.13f, 0.36f, 1]];
 
     readonly GL gl;
     readonly ScenePass scene;
-    readonly uint framebuffer, map, plain; // the last reads depths instead of comparing them
+    readonly uint framebuffer, map, plain; // plain is a sampler that reads depths instead of comparing them
     readonly View view = new() { Kind = ViewKind.Shadow };
     int size, count, age;
     Vector3 keptEye, keptForward, keptSun;
@@ -59,10 +59,10 @@ sealed unsafe class ShadowPass
         gl.ReadBuffer(ReadBufferMode.None);
     }
 
-    /// <summary>The maps show another place or camera: all are drawn anew.</summary>
+    /// <summary>Call this before another place or camera is drawn, so that all maps are redrawn.</summary>
     public void Forget() => isKept = false;
 
-    /// <summary>What is far away moves little on the screen, so its shadows may stay for some frames.</summary>
+    /// <summary>Whether to keep the farthest map. Distant shadows move little on the screen, so they may stay for some frames.</summary>
     bool Keeps(View camera, Vector3 toSun)
     {
         bool keeps = isKept && ++age < Rest && Vector3.Distance(camera.Eye, keptEye) < FastMove
@@ -92,8 +92,8 @@ sealed unsafe class ShadowPass
                 continue;
             }
             float to = distance * shares[count - 1][i];
-            if (keepsLast && i == count - 1) continue; // its matrix still stands in the block
-            // a ball round this part of the view keeps its size when the camera turns
+            if (keepsLast && i == count - 1) continue; // its matrix is still in the block
+            // a sphere around this part of the view keeps its size when the camera turns
             float radius = (to - from) * 0.62f + to * 0.22f;
             if (i == count - 1 && i > 0) radius *= Margin;
             float texel = 2 * radius / size;

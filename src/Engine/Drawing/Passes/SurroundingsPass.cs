@@ -7,26 +7,26 @@ using Silk.NET.OpenGL;
 namespace Kestrava.Engine.Drawing.Passes;
 
 /// <summary>
-/// What paint and chrome mirror: the world around the car on the six sides of a cube, one side a frame. Whoever sits in a car looks into its
-/// mirrors, and gets a finer picture of what lies behind.
+/// The surroundings that paint and chrome reflect: a cube map around the car, one side of which is drawn per frame. When the camera is inside a car, the
+/// mirrors get a sharper picture of what is behind it.
 /// </summary>
 sealed unsafe class SurroundingsPass
 {
     const float EyeHeight = 1;    // metres above the road
-    const float ClearRadius = 3.5f; // metres: what stands here is the car that mirrors
-    const float Jump = 25;        // metres in one frame: another place
-    const float Reach = 0.5f;     // share of the usual distances, for details that nobody sees in a door
+    const float ClearRadius = 3.5f; // metres; leaves out the reflecting car itself
+    const float Jump = 25;        // metres moved in one frame after which all sides are redrawn
+    const float Reach = 0.5f;     // fraction of the usual draw distances, as reflections show no fine details
 
     const int BehindEvery = 3;    // frames
     const float BehindAcross = 0.58f, BehindUp = 0.20f; // tangents of half the angles that the three mirrors show together
     const int BehindSize = 1024;  // pixels across
 
-    const int FullLevels = 9;     // of 512 pixels, for which the shaders' blur was chosen
+    const int FullLevels = 9;     // levels of a side of 512 pixels, for which the shaders' blur was chosen
 
     /// <summary>Without a graphics card the sides are smaller.</summary>
     public static int MissingLevels => Hardware.IsSoftware ? 1 : 0;
 
-    // the axes in which a graphics card keeps the sides of a cube
+    // the directions that OpenGL defines for the sides of a cube map
     static readonly (Vector3 Right, Vector3 Up, Vector3 Forward)[] sides =
     [
         (-Vector3.UnitZ, -Vector3.UnitY, Vector3.UnitX), (Vector3.UnitZ, -Vector3.UnitY, -Vector3.UnitX),
@@ -38,7 +38,7 @@ sealed unsafe class SurroundingsPass
     readonly ScenePass scene;
     readonly uint cube, depth, drawing, reading;
     readonly int behindWide, behindHigh;
-    uint behind, behindDepth; // made when somebody first sits in a car
+    uint behind, behindDepth; // created when the camera is inside a car for the first time
     readonly View view = new() { Kind = ViewKind.Reflection, ClearRadius = ClearRadius };
     readonly int size, levels;
     int side, untilBehind;
@@ -73,10 +73,10 @@ sealed unsafe class SurroundingsPass
         return buffer;
     }
 
-    /// <summary>Height of the road where the surroundings were taken.</summary>
+    /// <summary>Height of the road where the reflections were captured.</summary>
     public float RoadLevel { get; private set; }
 
-    /// <summary>All sides at once in the next frame, for instance after a jump.</summary>
+    /// <summary>Redraws all sides in the next frame, for example after a jump.</summary>
     public void Refresh() => isOld = true;
 
     public void Draw(View camera, Painter painter, ref FrameBlock frame)
@@ -85,7 +85,7 @@ sealed unsafe class SurroundingsPass
         var eye = probe != null ? probe.Transform.Position + Vector3.UnitY * EyeHeight : camera.Eye;
         RoadLevel = eye.Y - EyeHeight;
         float brightness = frame.SunColorAndFog.Y + frame.HorizonAndWarmth.Y;
-        var place = eye + PhysicsWorld.Offset; // the same place also when the scene's origin moves
+        var place = eye + PhysicsWorld.Offset; // not affected when the scene's origin moves
         isOld |= Vector3.DistanceSquared(place, lastPlace) > Jump * Jump || MathF.Abs(brightness - lastBrightness) > 0.3f;
         (lastPlace, lastBrightness) = (place, brightness);
         int count = isOld ? 6 : 1;
@@ -106,7 +106,7 @@ sealed unsafe class SurroundingsPass
         Draw(camera, painter, ref frame, size, size, TextureTarget.TextureCubeMapPositiveX + number, cube, depth);
     }
 
-    /// <summary>What the mirrors of this car show. The rest of the frame's pictures look it up by direction, so it may be a little old.</summary>
+    /// <summary>Draws what the mirrors of this car show. Shaders look it up by direction, so it may be a few frames old.</summary>
     public void DrawBehind(Transform? car, View camera, Painter painter, ref FrameBlock frame)
     {
         if (car is null || car.Object == null)
@@ -124,7 +124,7 @@ sealed unsafe class SurroundingsPass
             GpuTexture.Filter(gl, TextureTarget.Texture2D, hasSmallerCopies: false, repeats: false);
             behindDepth = NewDepth(behindWide, behindHigh);
         }
-        frame.BehindForward.W = 0; // a mirror in the mirror shows the sky
+        frame.BehindForward.W = 0; // a mirror seen in a mirror shows the sky
         view.Place(camera.Eye, -car.Right, -car.Up, -car.Forward);
         view.Open(BehindAcross, BehindUp, 0.3f, 3000, behindHigh);
         Draw(camera, painter, ref frame, behindWide, behindHigh, TextureTarget.Texture2D, behind, behindDepth);
@@ -152,7 +152,7 @@ sealed unsafe class SurroundingsPass
         view.Empty();
     }
 
-    /// <summary>Smaller copies of one side, each half the size: rough things mirror those.</summary>
+    /// <summary>Makes smaller copies of one side, each half the size, for reflections on rough surfaces.</summary>
     void Shrink(int number)
     {
         gl.BindFramebuffer(FramebufferTarget.ReadFramebuffer, reading);
