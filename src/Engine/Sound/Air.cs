@@ -2,34 +2,32 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>
-/// The way of a sound from its place to the ears. It takes its time, and that alone bends the pitch of whoever passes by.
-/// </summary>
+/// <summary>The path of a sound from its place to the listener. It takes time, and this delay produces the Doppler effect of passing cars.</summary>
 sealed class Air
 {
     const float SpeedOfSound = 343; // m/s
     const float Farthest = 343; // metres; nothing is heard from beyond
-    const float FollowSeconds = 0.04f; // the game says sixty times a second where things are; in between they glide
-    const float ClearHertz = 18_000; // what distance leaves of the treble
-    const int Around = Rate.Hertz * 23 / 1000; // samples; sooner would ring like a pipe, later would be an echo
+    const float FollowSeconds = 0.04f; // smooths the positions, which the game updates only sixty times a second
+    const float ClearHertz = 18_000; // treble that is heard close by; distance reduces it
+    const int Around = Rate.Hertz * 23 / 1000; // samples; less would ring like a pipe, more would be heard as an echo
 
     readonly Delay path = new(Farthest / SpeedOfSound);
     OnePole hazeLeft = new(ClearHertz), hazeRight = new(ClearHertz);
-    double following, delay; // samples; the first runs after the place, the second after the first
+    double following, delay; // samples; the first smooths the distance, the second smooths the first
     float gainLeft, gainRight;
 
-    /// <summary>How long the sound is on its way.</summary>
+    /// <summary>How long the sound takes to reach the listener, in samples.</summary>
     public double Samples => delay;
 
     public void Clear(in Orders place)
     {
         path.Clear();
-        hazeLeft.Value = hazeRight.Value = 0; // the sound before may have ended in a fault
+        hazeLeft.Value = hazeRight.Value = 0; // the previous sound may have ended with invalid numbers
         following = delay = DelayOf(place);
         (gainLeft, gainRight) = GainsOf(place);
     }
 
-    /// <summary>Takes one channel from the left and leaves what each ear hears.</summary>
+    /// <summary>Takes a single channel from <paramref name="left"/> and writes what each ear hears.</summary>
     public void Carry(Span<float> left, Span<float> right, in Orders place)
     {
         int length = left.Length;
@@ -40,7 +38,7 @@ sealed class Air
 
         var (endLeft, endRight) = GainsOf(place);
         float leftStep = (endLeft - gainLeft) / length, rightStep = (endRight - gainRight) / length;
-        float clear = ClearHertz / (1 + place.From.Length() / 45) * (place.From.Z < 0 ? 0.7f : 1); // ears point forwards
+        float clear = ClearHertz / (1 + place.From.Length() / 45) * (place.From.Z < 0 ? 0.7f : 1); // duller from behind
         hazeLeft.Tune(clear);
         hazeRight.Tune(clear);
         for (int i = 0; i < length; i++)
@@ -48,7 +46,7 @@ sealed class Air
             path.Push(left[i]);
             float part = (i + 1f) / length;
             float heard = place.HasJumped
-                // both places for a moment, rather than a shriek from one to the other
+                // crossfade between both places, as gliding from one to the other would shriek
                 ? float.Lerp(path.Read(from), path.Read(delay), part)
                 : path.Read(from + (delay - from) * part);
             left[i] = (gainLeft += leftStep) * hazeLeft.Low(heard);
@@ -56,10 +54,10 @@ sealed class Air
         }
     }
 
-    /// <summary>Gives one ear what it takes from the other: the sound fills the space between, and their sum stays as it was.</summary>
+    /// <summary>Adds a delayed copy to one ear and subtracts it from the other: the sound becomes wide, and the sum of both ears stays the same.</summary>
     public void Spread(Span<float> left, Span<float> right, float width)
     {
-        float middle = 1 / MathF.Sqrt(1 + width * width); // no louder than before
+        float middle = 1 / MathF.Sqrt(1 + width * width); // keeps the loudness
         for (int i = 0; i < left.Length; i++)
         {
             path.Push(left[i]);
@@ -73,7 +71,7 @@ sealed class Air
     static (float Left, float Right) GainsOf(in Orders place)
     {
         float metres = place.From.Length();
-        float fading = Math.Clamp(4 * (1 - metres / place.SilentBeyond), 0, 1); // over the last quarter of the way
+        float fading = Math.Clamp(4 * (1 - metres / place.SilentBeyond), 0, 1); // fades over the last quarter of the distance
         float level = float.Lerp(1, fading * place.FullWithin / Math.Max(metres, place.FullWithin), place.SpatialBlend);
         float side = 0.84f * place.SpatialBlend * place.From.X / Math.Max(metres, 1);
         return (level * MathF.Sqrt(1 - side), level * MathF.Sqrt(1 + side));

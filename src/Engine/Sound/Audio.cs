@@ -4,40 +4,37 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>
-/// Everything that is heard. Without <see cref="OpenDevice"/> sounds merely take their time; a recording hears them all the same.
-/// </summary>
+/// <summary>Plays all sounds of the game. Without <see cref="OpenDevice"/>, sounds only advance in time; a recording still receives them.</summary>
 public static class Audio
 {
-    const float FastestThing = 170; // m/s, towards each other; whatever moves further in a frame has been put somewhere else
+    const float FastestThing = 170; // m/s, of two cars towards each other; anything faster has jumped to another place
     const float AlwaysAllowed = 1.5f; // metres
 
-    const int HeardAtOnce = 96; // when a whole crowd crashes; the memory of each sound's way is large, and making it then would be felt
+    const int HeardAtOnce = 96; // enough for a mass crash; created in advance, because each sound's delay line is large and would cause a hitch
 
     static readonly Stack<PlayingSound> spare = new(Enumerable.Range(0, HeardAtOnce).Select(static _ => new PlayingSound { Air = new() }));
     static MixingDesk desk = new();
     static Speaker? speaker;
     static double samplesDue;
 
-    /// <summary>The groups and volumes that all sounds pass.</summary>
+    /// <summary>The groups and volumes that all sounds go through.</summary>
     public static Mixer Mixer { get; set; } = new("Plain");
 
-    /// <summary>While time stands still the world holds its tones instead of its breath: for whoever sets how loud it is.</summary>
+    /// <summary>Keeps the sounds of the world audible while the game is paused, so that the player hears the effect of the volume settings.</summary>
     public static bool HoldsTones { get; set; }
 
     /// <summary>
-    /// Behind a loading screen nobody waits for the sound of what he does, and the machine has other work for longer than usual: a second is then in
-    /// store, so that the music goes on.
+    /// Keeps about a second of sound in the queue, so that music continues while a loading screen keeps the machine busy. The delay does not matter then.
     /// </summary>
     public static bool MixesFarAhead { get; set; }
 
-    /// <summary>In which the speakers had nothing to play, since the game began.</summary>
+    /// <summary>Seconds in which the speakers had nothing to play, since the game started.</summary>
     public static double SecondsMissed { get; internal set; }
 
-    /// <summary>Hears all that is mixed from now on.</summary>
+    /// <summary>Receives everything that is mixed from now on.</summary>
     public static Recording? Recording { get; set; }
 
-    /// <summary>From now on the speakers play. Without a sound card everything runs just the same, into nothing.</summary>
+    /// <summary>Starts playing through the speakers. Without a sound card everything runs the same, but silently.</summary>
     public static void OpenDevice()
     {
         speaker ??= new(static block =>
@@ -79,7 +76,7 @@ public static class Audio
             if (sound.Source == source) Stop(sound);
     }
 
-    /// <summary>Once a frame: tells the mix what has changed, and the sources what has ended.</summary>
+    /// <summary>Called once per frame: passes changes to the mix, and tells the sources which sounds have ended.</summary>
     internal static void Update()
     {
         lock (desk.Gate)
@@ -124,7 +121,7 @@ public static class Audio
         orders.From = from;
     }
 
-    /// <summary>Nobody else asks for samples: as many as the frame was long.</summary>
+    /// <summary>Without speakers, advances the mix by the length of the frame.</summary>
     static void PlayIntoNothing()
     {
         samplesDue += Clock.UnscaledFrameTime * (double)Rate.Hertz;

@@ -9,7 +9,7 @@ public sealed class AudioClip
 {
     static readonly Dictionary<string, AudioClip> baked = [];
 
-    volatile short[]? samples; // of two channels in turns
+    volatile short[]? samples; // interleaved if there are two channels
     bool isLoading;
 
     public string Name { get; }
@@ -20,20 +20,17 @@ public sealed class AudioClip
 
     internal short[] Samples => samples!;
 
-    /// <summary>Never loaded as a whole: whoever plays it unpacks it on the way.</summary>
+    /// <summary>Never loaded as a whole, but decoded while it plays.</summary>
     internal bool IsMusic { get; }
 
     AudioClip(string name, bool isMusic) => (Name, IsMusic) = (name, isMusic);
 
     public AudioClip(string name, short[] samples, int channels = 1) => (Name, this.samples, Channels) = (name, samples, channels);
 
-    /// <summary>
-    /// One of the game's own sounds, "sounds/car/horn" for example. A file that is missing or broken gives silence and one line in the
-    /// log.
-    /// </summary>
+    /// <summary>One of the game's own sounds, for example "sounds/car/horn". A missing or damaged file gives silence and one line in the log.</summary>
     public static AudioClip Baked(string name) => Find(name, isMusic: false);
 
-    /// <summary>A long one, "music/menu" for example.</summary>
+    /// <summary>A long sound that is decoded while it plays, for example "music/menu".</summary>
     public static AudioClip Music(string name) => Find(name, isMusic: true);
 
     static AudioClip Find(string name, bool isMusic)
@@ -42,7 +39,7 @@ public sealed class AudioClip
         return clip;
     }
 
-    /// <summary>Playing a clip loads it too; it then begins a moment later.</summary>
+    /// <summary>Loads the clip in advance. Otherwise it is loaded when it is played, and begins a moment later.</summary>
     public void Load()
     {
         if (isLoading || IsLoaded || IsMusic) return;

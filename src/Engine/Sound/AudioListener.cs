@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>Ears in another place than the camera. The ones that were enabled last listen.</summary>
+/// <summary>Makes the player hear from another place than the camera's. The listener that was enabled last counts.</summary>
 public sealed class AudioListener : Component
 {
     static readonly List<AudioListener> listeners = [];
@@ -15,7 +15,7 @@ public sealed class AudioListener : Component
     protected internal override void Enabled() => listeners.Add(this);
     protected internal override void Disabled() => listeners.Remove(this);
 
-    /// <summary>Where one hears from; without a camera either, every sound is heard as if it were here.</summary>
+    /// <summary>Where the player hears from: the listener or the camera. Without either, every sound is heard as if it were right here.</summary>
     public static Transform? Ears
     {
         get
@@ -26,7 +26,7 @@ public sealed class AudioListener : Component
         }
     }
 
-    /// <summary>A place as the listener sees it: x to the right, y up, z ahead.</summary>
+    /// <summary>Converts a place to the listener's axes: x to the right, y up, z ahead.</summary>
     internal static Vector3 Locate(Vector3 place) =>
         Ears is { } ears ? ears.InverseTransformDirection(place - ears.Position) : Vector3.Zero;
 

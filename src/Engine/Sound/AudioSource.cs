@@ -2,12 +2,10 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>
-/// Plays a clip or a live voice where its object stands, and short sounds over it. All sounds stop when the source is switched off.
-/// </summary>
+/// <summary>Plays a clip or a live voice at its object's place, and short sounds on top. All sounds stop when the source is disabled.</summary>
 public sealed class AudioSource : Component
 {
-    const int MostAtOnce = 24; // whatever other players send: more would be mere noise, and costs memory
+    const int MostAtOnce = 24; // however many other players send; more would only be noise and cost memory
 
     AudioClip? clip;
     Voice? voice;
@@ -42,14 +40,14 @@ public sealed class AudioSource : Component
     public float Volume = 1;
     public float Pitch = 1; // speed of clips; voices know their own pitch
 
-    /// <summary>0 is heard the same everywhere, as music is; 1 comes from where the object stands.</summary>
+    /// <summary>0 sounds the same everywhere, like music; 1 comes from the object's place.</summary>
     public float SpatialBlend;
     public float FullWithin = 4, SilentBeyond = 250; // metres
 
-    /// <summary>For sounds of one channel that come from nowhere: 0 is a point before the listener, 1 fills the whole space.</summary>
+    /// <summary>For mono sounds without a place: 0 is a point in front of the listener, 1 fills the whole space.</summary>
     public float Width;
 
-    /// <summary>The mixer's master when there is none.</summary>
+    /// <summary>The group to play in; null for the mixer's master.</summary>
     public MixerGroup? Output;
 
     public bool IsPlaying => playing is not null;
@@ -67,7 +65,7 @@ public sealed class AudioSource : Component
         playing = null;
     }
 
-    /// <summary>Plays a sound once, over whatever plays already. Out of earshot it would be over before anybody came near.</summary>
+    /// <summary>Plays a sound once, on top of others. Out of earshot it is skipped, because it would end before the listener came near.</summary>
     public void PlayOneShot(AudioClip? clip, float volume = 1, float pitch = 1)
     {
         if (clip is null || !IsActiveAndEnabled || Audio.CountOf(this) >= MostAtOnce) return;

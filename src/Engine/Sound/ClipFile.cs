@@ -4,20 +4,20 @@ using System.Numerics;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Sounds in about half the room. What is stored is by how much each sample differs from the way the last ones were going; small numbers
-/// take few bits, and how many "few" is follows the music.
+/// Compresses sounds to about half their size. Each sample is stored as its difference from a prediction; small differences take few bits, and the expected
+/// number of bits adapts to the sound.
 /// </summary>
 public static class ClipFile
 {
     public const string Extension = ".clip";
 
-    internal const uint Mark = 0x5053_4B01; // and the version
-    internal const int HeaderBytes = 12; // mark, samples of one channel, channels, bits left out, two free bytes
-    internal const int LongestRun = 20; // ones before a number that is written out instead
+    internal const uint Mark = 0x5053_4B01; // identifies the format and its version
+    internal const int HeaderBytes = 12; // mark, samples per channel, channels, bits left out, two unused bytes
+    internal const int LongestRun = 20; // number of ones after which the value follows in full
 
-    /// <param name="samples">of all channels in turns</param>
+    /// <param name="samples">with the channels interleaved</param>
     /// <param name="channels">1 or 2</param>
-    /// <param name="leftOut">lowest bits of each sample that are rounded away: hiss that nobody hears is dear. With 0 nothing is lost</param>
+    /// <param name="leftOut">lowest bits of each sample that are rounded away, because inaudible hiss takes much space. With 0 nothing is lost</param>
     public static byte[] Pack(ReadOnlySpan<short> samples, int channels, int leftOut = 0)
     {
         int half = 1 << leftOut >> 1;
@@ -27,7 +27,7 @@ public static class ClipFile
         for (int i = 0; i < samples.Length; i++)
         {
             int sample = Math.Min(samples[i] + half, short.MaxValue) >> leftOut;
-            // the right side is told by its distance from the left
+            // the right channel is stored as its difference from the left
             if (i % channels == 0) left = sample;
             else sample -= left;
             ref var trend = ref trends[i % channels];
@@ -54,11 +54,11 @@ public static class ClipFile
         return packed;
     }
 
-    /// <summary>Where one channel seems to be going, and how far off that usually is.</summary>
+    /// <summary>Predicts the next sample of a channel, and measures how far off the predictions usually are.</summary>
     internal struct Trend
     {
         int last, before;
-        int usual; // sixteenfold average of the codes
+        int usual; // running average of the codes, times sixteen
 
         public readonly int Expected => 2 * last - before;
         public readonly int Bits => Math.Min(31 - BitOperations.LeadingZeroCount((uint)(usual / 16) | 1), 18);

@@ -5,15 +5,15 @@ using static Kestrava.Engine.Sound.ClipFile;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Unpacks a sound from its file, as much at a time as is wanted. Refuses with <see cref="InvalidDataException"/> whatever was not written by
-/// <see cref="Pack"/>. Between two reads the file is closed.
+/// Decodes a sound file piece by piece. Throws <see cref="InvalidDataException"/> for everything that was not written by <see cref="Pack"/>. The file is
+/// closed between two reads.
 /// </summary>
 public sealed class ClipReader
 {
     readonly string path;
     readonly byte[] bytes = new byte[1 << 15];
-    long place; // in the file, behind these bytes
-    int next, end; // among them
+    long place; // position in the file, after the buffered bytes
+    int next, end; // positions in the buffered bytes
     ulong waiting; // the next bits
     int count;
     readonly Trend[] trends;
@@ -41,7 +41,7 @@ public sealed class ClipReader
         return samples;
     }
 
-    /// <summary>The next samples of all channels in turns.</summary>
+    /// <summary>Reads the next samples, with the channels interleaved.</summary>
     public void Read(Span<short> samples)
     {
         int left = 0;
@@ -94,7 +94,7 @@ public sealed class ClipReader
         count -= bits;
     }
 
-    /// <summary>Returns how long the whole file is.</summary>
+    /// <summary>Reads the next bytes and returns the length of the whole file.</summary>
     long ReadOn()
     {
         using var file = File.OpenHandle(path);

@@ -5,7 +5,7 @@ using static SDL.SDL3;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>The sound device that the system names first, and the next one when that goes.</summary>
+/// <summary>The system's default sound device, or the next one if that disappears.</summary>
 sealed unsafe class DeviceLine : SoundLine
 {
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
@@ -19,7 +19,7 @@ sealed unsafe class DeviceLine : SoundLine
 
     public static DeviceLine? TryOpen()
     {
-        if (ServiceLine.IsWanted) SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "pipewire,alsa,sndio,dsp"); // the service itself has been asked already
+        if (ServiceLine.IsWanted) SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "pipewire,alsa,sndio,dsp"); // ServiceLine has already tried the service itself
         if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO)) return null;
         var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = 2, freq = Rate.Hertz };
         var stream = SDL_OpenAudioDeviceStream(SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK, &format, null, 0);
@@ -29,7 +29,7 @@ sealed unsafe class DeviceLine : SoundLine
         return null;
     }
 
-    /// <summary>A stream whose sound service has ended never finds the next one.</summary>
+    /// <summary>Checks now and then whether any device is left: if the sound service has ended, the stream never finds a new one.</summary>
     public override bool IsLost
     {
         get

@@ -2,9 +2,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>
-/// Sees a peak 1.5 ms before it is heard and has stepped back when it arrives: nothing passes the ceiling, nothing is cut off.
-/// </summary>
+/// <summary>Looks 1.5 ms ahead and lowers the volume before a peak arrives, so that nothing exceeds the ceiling and nothing is clipped.</summary>
 sealed class Limiter(float ceiling)
 {
     const int Ahead = 72; // samples
@@ -19,7 +17,7 @@ sealed class Limiter(float ceiling)
     {
         float allowed = Math.Min(1, ceiling / Math.Max(Math.Max(MathF.Abs(l), MathF.Abs(r)), 1e-6f));
         const float returnStep = Rate.Seconds / ReturnSeconds;
-        // until it has passed
+        // keep the volume low until the peak has passed
         if (allowed <= lowest + (1 - lowest) * returnStep * Ahead) (lowest, hold) = (Math.Min(lowest, allowed), Ahead);
         else if (--hold < 0) lowest += (1 - lowest) * returnStep;
 

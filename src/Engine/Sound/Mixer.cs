@@ -3,8 +3,8 @@ using Kestrava.Engine.Sound.Signals;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Adds up all sounds in groups. Volumes are parameters with names, in decibels; snapshots change the whole mix at once.
-/// Groups and parameters are set up before the mixer becomes <see cref="Audio.Mixer"/>; everything else may change while it plays.
+/// Mixes all sounds in groups. Volumes are named parameters in decibels; snapshots change the whole mix at once. Groups and parameters are set up before
+/// the mixer becomes <see cref="Audio.Mixer"/>; everything else may change while it plays.
 /// </summary>
 public sealed class Mixer
 {
@@ -19,7 +19,7 @@ public sealed class Mixer
 
     public string Name { get; }
 
-    /// <summary>Where sounds go that name no group.</summary>
+    /// <summary>The group of sounds that name none.</summary>
     public MixerGroup Master { get; }
 
     public Mixer(string name)
@@ -29,7 +29,7 @@ public sealed class Mixer
     }
 
     /// <param name="volumeParameter">the name under which the group's volume can be set; several groups may share one</param>
-    /// <param name="muffledAbove">hertz above which walls swallow the sound; 0 when there are none</param>
+    /// <param name="muffledAbove">hertz above which walls absorb the sound; 0 without walls</param>
     public MixerGroup AddGroup(string? volumeParameter = null, float muffledAbove = 0)
     {
         var group = new MixerGroup(volumeParameter is null ? null : AddParameter(volumeParameter), muffledAbove);
@@ -40,7 +40,7 @@ public sealed class Mixer
     public MixerParameter AddParameter(string name) =>
         parameters.TryGetValue(name, out var known) ? known : parameters[name] = new();
 
-    /// <summary>False when there is no such parameter.</summary>
+    /// <summary>Returns false if there is no such parameter.</summary>
     public bool SetParameter(string name, float decibels)
     {
         if (!parameters.TryGetValue(name, out var parameter)) return false;
@@ -57,7 +57,7 @@ public sealed class Mixer
 
     public void BlendTo(Snapshot snapshot, float seconds) => Volatile.Write(ref requested, new(snapshot, seconds));
 
-    // ---- beside the game
+    // ---- on the thread that feeds the speakers
 
     /// <summary>Adds up what the groups have collected and empties them.</summary>
     internal Sum Finish(int length)
@@ -86,13 +86,13 @@ public sealed class Mixer
     sealed record Blend(Snapshot To, float Seconds);
 }
 
-/// <summary>A value by name. The player's volumes speak to the mixer in these.</summary>
+/// <summary>A named value of the mixer, such as a volume that the player can set.</summary>
 public sealed class MixerParameter
 {
     public float Decibels;
 }
 
-/// <summary>One block of everything, before it leaves for the speakers.</summary>
+/// <summary>One block of the complete mix, before it goes to the speakers.</summary>
 sealed class Sum
 {
     public readonly float[] Left = new float[Mixer.Block], Right = new float[Mixer.Block];

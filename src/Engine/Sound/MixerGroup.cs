@@ -2,7 +2,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>Sounds that share a volume and a way to the ear. Sources name the one they go to.</summary>
+/// <summary>Sounds with a common volume and common effects. Each source names the group that it belongs to.</summary>
 public sealed class MixerGroup
 {
     const float ThroughWalls = 0.8f;
@@ -15,7 +15,7 @@ public sealed class MixerGroup
     float direct = 1, echo; // gains at the end of the last block
     (float Direct, float Echo) from = (0, Decibels.Silence), to = (0, Decibels.Silence); // decibels
 
-    /// <summary>Heard also while time stands still. Whatever belongs to the world then holds its breath.</summary>
+    /// <summary>Stays audible while the game is paused, unlike the sounds of the world.</summary>
     public bool OutlivesTime;
 
     internal MixerGroup(MixerParameter? volume, float muffledAbove)
@@ -24,7 +24,7 @@ public sealed class MixerGroup
         (wallLeft, wallRight) = (new(muffledAbove), new(muffledAbove));
     }
 
-    /// <summary>Adds a sound whose loudness goes from one value to another, so that nothing jumps.</summary>
+    /// <summary>Adds a sound whose volume changes gradually from one value to another, to avoid clicks.</summary>
     internal void Add(ReadOnlySpan<float> fromLeft, ReadOnlySpan<float> fromRight, float start, float end)
     {
         isSilent = false;
@@ -43,7 +43,7 @@ public sealed class MixerGroup
         to = snapshot.LevelsOf(this);
     }
 
-    /// <summary>Hands on what was collected: one part straight to the ear, one by way of the surroundings.</summary>
+    /// <summary>Adds the collected sounds to the mix, both directly and as input for the reverb, and empties the group.</summary>
     internal void Empty(Sum sum, int length, float blended)
     {
         var level = At(blended);

@@ -3,12 +3,12 @@ using System.Runtime.InteropServices;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Where the game's sounds meet. The game adds sounds and gives them orders; the desk, on whatever thread feeds the speakers, takes the
-/// orders up at the head of a block and mixes on its own from there.
+/// Mixes the game's sounds. The game adds sounds and writes their orders; the thread that feeds the speakers copies the orders at the start of each block
+/// and then mixes independently.
 /// </summary>
 sealed class MixingDesk
 {
-    const int Plenty = 256; // sounds; making room for more in the middle of a drive would leave garbage
+    const int Plenty = 256; // sounds; growing the lists while driving would leave garbage
 
     readonly Lock gate = new();
     readonly List<PlayingSound> sounds = new(Plenty), heard = new(Plenty);
@@ -16,14 +16,14 @@ sealed class MixingDesk
     readonly Limiter limiter = new(0.95f);
     float loudness = 1; // at the end of the last block
 
-    /// <summary>Both sides exchange orders under this lock, for some microseconds.</summary>
+    /// <summary>Both threads exchange orders under this lock, which is held for microseconds only.</summary>
     public Lock Gate => gate;
     public List<PlayingSound> Sounds => sounds;
 
-    /// <summary>Of a sound that has ended by it; the game tells the log.</summary>
+    /// <summary>The exception that has ended a sound. The game thread writes it to the log.</summary>
     public Exception? Fault;
 
-    /// <summary>Writes left and right in turns.</summary>
+    /// <summary>Writes left and right interleaved.</summary>
     public void Render(Span<float> interleaved)
     {
         for (int done = 0; done < interleaved.Length; done += 2 * Mixer.Block)
@@ -54,7 +54,7 @@ sealed class MixingDesk
         }
     }
 
-    /// <summary>Lets time pass without computing anything.</summary>
+    /// <summary>Advances all sounds without computing samples.</summary>
     public void Skip(int length)
     {
         TakeOrders();

@@ -2,37 +2,37 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>What the game wants of a sound; written once a frame, read at the head of a block.</summary>
+/// <summary>What the game wants from a sound. Written once per frame, and read by the mix at the start of each block.</summary>
 struct Orders
 {
     public float Volume, Pitch;
     public bool IsStopping;
     public MixerGroup Output;
     public float SpatialBlend, FullWithin, SilentBeyond, Width;
-    public Vector3 From; // as the listener sees it
-    public bool HasJumped; // further than anything drives
+    public Vector3 From; // in the listener's axes
+    public bool HasJumped; // too far for normal movement
 }
 
-/// <summary>One sound that is being heard: where it has got to, and its way from the source into a group.</summary>
+/// <summary>A sound that is playing: its position in the clip, and its path from the source into a group.</summary>
 sealed class PlayingSound
 {
-    // ---- the game's side
+    // ---- used by the game
     public AudioSource? Source;
     public float OwnVolume, OwnPitch;
     public Orders Wanted;
-    public Air? Air; // for sounds that come from somewhere
+    public Air? Air; // for sounds with a place or a width
     public Tape? Tape; // for music
 
-    // ---- the mix's side; IsOver tells the game
+    // ---- used by the mix; IsOver tells the game that the sound has ended
     public volatile bool IsOver;
     Orders now;
     AudioClip? clip;
     Voice? voice;
     bool loops, hasBegun;
-    bool isSpatial; // comes by way of the air
-    bool isRising; // enters the air softly, or its front would arrive as a click
+    bool isSpatial; // passes through Air, with delay and distance
+    bool isRising; // fades in before Air, because a sudden start would arrive as a click
     double at; // in the clip
-    int sinceEnd; // samples; what was sent is still in the air
+    int sinceEnd; // samples since the end; the last ones are still on their way to the listener
     float volume;
     MixerGroup? output;
 
@@ -54,7 +54,7 @@ sealed class PlayingSound
         Wanted.HasJumped = false;
     }
 
-    /// <summary>Time passes, but nobody listens.</summary>
+    /// <summary>Advances the sound without computing samples.</summary>
     public void Skip(int length)
     {
         if (!IsWaiting) MoveOn(length);
@@ -71,11 +71,11 @@ sealed class PlayingSound
         bool isClip = voice is null && !loops;
         if (!hasBegun)
         {
-            volume = isClip && !now.IsStopping ? now.Volume : 0; // a clip has its own beginning, voices and loops come in the middle
+            volume = isClip && !now.IsStopping ? now.Volume : 0; // clips start at full volume; voices and loops start in mid-sound, so they fade in
             ChooseWay();
             (isRising, hasBegun) = (!isClip, true);
         }
-        bool changesWay = isSpatial != WantsAir; // silent between the two
+        bool changesWay = isSpatial != WantsAir; // fades out, switches, and fades in again
         float wanted = now.IsStopping || changesWay ? 0 : now.Volume;
         if (IsAtEnd) sinceEnd += left.Length;
         Read(left, right, isSpatial);
@@ -87,7 +87,7 @@ sealed class PlayingSound
         else if (IsWide) Air!.Spread(left, right, now.Width);
         if (isRising = changesWay) ChooseWay();
 
-        if (!float.IsFinite(left[^1] + right[^1])) // it would stay in every echo and silence the game for good
+        if (!float.IsFinite(left[^1] + right[^1])) // an invalid number would stay in the reverb and silence the game for good
         {
             IsOver = true;
             return;
@@ -113,9 +113,7 @@ sealed class PlayingSound
         if (isSpatial || IsWide) Air!.Clear(now);
     }
 
-    /// <summary>
-    /// The next samples of the voice or clip, in both channels or, when the sound comes from one place, in the left alone.
-    /// </summary>
+    /// <summary>Reads the next samples of the voice or clip into both channels, or into the left one alone if the sound comes from one place.</summary>
     void Read(Span<float> left, Span<float> right, bool asOne)
     {
         if (voice is not null) voice.Render(left);
@@ -156,7 +154,7 @@ sealed class PlayingSound
                 float before = isInside ? samples[index - channels] : Sample(whole - 1);
                 float next = isInside ? samples[index + channels] : Sample(whole + 1);
                 float after = isInside ? samples[index + 2 * channels] : Sample(whole + 2);
-                // a curve through the two neighbours that arrives and leaves in the direction of the outer ones
+                // cubic interpolation between the two neighbours, with slopes that match the outer ones
                 float slope = 0.5f * (next - before), bend = before - 2.5f * here + 2 * next - 0.5f * after;
                 float twist = 0.5f * (after - before) + 1.5f * (here - next);
                 here += ((twist * part + bend) * part + slope) * part;

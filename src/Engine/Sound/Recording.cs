@@ -2,10 +2,10 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>What was heard, to be looked at or kept as a file.</summary>
+/// <summary>A recording of the mix, to be analysed or saved as a file.</summary>
 public sealed class Recording
 {
-    float[] samples = new float[2 * Rate.Hertz]; // left and right in turns
+    float[] samples = new float[2 * Rate.Hertz]; // left and right interleaved
     int length;
 
     public ReadOnlySpan<float> Interleaved => samples.AsSpan(0, length);
@@ -22,7 +22,7 @@ public sealed class Recording
 
     internal void Add(ReadOnlySpan<float> interleaved) => interleaved.CopyTo(Grow(interleaved.Length / 2));
 
-    /// <summary>Room for the next samples of both sides.</summary>
+    /// <summary>Adds room for more samples of both channels and returns it.</summary>
     internal Span<float> Grow(int more)
     {
         if (length + 2 * more > samples.Length) Array.Resize(ref samples, Math.Max(2 * samples.Length, length + 2 * more));

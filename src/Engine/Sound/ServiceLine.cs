@@ -6,23 +6,23 @@ using static SDL.SDL3;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// The sound service of a Linux desktop, spoken to directly. The store lies with the service, so that a busy machine is not heard; the service
-/// moves the sound to another device by itself, and may have none at all.
+/// Uses the sound service of a Linux desktop directly. The queue is kept by the service, so a busy machine causes no gaps. The service changes to another
+/// device by itself, and may have none at all.
 /// </summary>
 sealed unsafe partial class ServiceLine : SoundLine
 {
     const string Library = "libpulse.so.0";
     const int BlockBytes = 2 * Mixer.Block * sizeof(float);
-    const int RoomBytes = 150 * BlockBytes; // more than is ever in store
-    const double Patience = 1; // seconds; then whoever waits for the line goes on
+    const int RoomBytes = 150 * BlockBytes; // more than is ever queued
+    const double Patience = 1; // seconds to wait for the service; a line that is slower opens later
 
-    const int Float32 = 5, EarlyRequests = 0x4000; // whatever lies in store, the device asks for a block at a time
+    const int Float32 = 5, EarlyRequests = 0x4000; // the device requests one block at a time, however much is queued
     const int ContextReady = 4, ContextFailed = 5, StreamReady = 2, StreamFailed = 3;
 
     readonly nint loop, context;
     nint stream;
 
-    /// <summary>Unless the player names another way for his sound.</summary>
+    /// <summary>Whether to try the service: on Linux, unless the player has chosen another sound driver.</summary>
     public static bool IsWanted { get; } = OperatingSystem.IsLinux() && SDL_GetHint(SDL_HINT_AUDIO_DRIVER) is null && NativeLibrary.TryLoad(Library, out _);
 
     ServiceLine()
@@ -32,7 +32,7 @@ sealed unsafe partial class ServiceLine : SoundLine
         pa_context_connect(context, null, 0, 0);
     }
 
-    /// <summary>Null when there is no service, or none that has a device. One that hangs is heard as soon as it answers.</summary>
+    /// <summary>Returns null if there is no service, or none with a device. A service that hangs is used as soon as it answers.</summary>
     public static ServiceLine? TryOpen()
     {
         if (!IsWanted) return null;

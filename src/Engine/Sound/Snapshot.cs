@@ -2,8 +2,8 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>A state of the whole mix, a tunnel for example. Going from one to another moves all its values together.</summary>
-/// <param name="EchoSeconds">how long the surroundings ring</param>
+/// <summary>Settings for the whole mix, for example in a tunnel. A change from one to another blends all values together.</summary>
+/// <param name="EchoSeconds">reverberation time of the surroundings</param>
 public sealed record Snapshot(string Name, float EchoSeconds, params GroupLevel[] Levels)
 {
     internal (float Direct, float Echo) LevelsOf(MixerGroup group)
@@ -14,6 +14,6 @@ public sealed record Snapshot(string Name, float EchoSeconds, params GroupLevel[
     }
 }
 
-/// <param name="DirectDb">the sounds themselves</param>
-/// <param name="EchoDb">what the surroundings send back of them</param>
+/// <param name="DirectDb">level of the sounds themselves</param>
+/// <param name="EchoDb">level of their reverberation</param>
 public readonly record struct GroupLevel(MixerGroup Group, float DirectDb, float EchoDb);

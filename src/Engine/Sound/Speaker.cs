@@ -4,15 +4,15 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Where the mix is heard, fed by a thread of its own so that a slow frame is not heard. It follows the player from one headset to the next, and
-/// while nothing plays, be it that there is no sound card or that the system's sound service hangs, the sounds take their time all the same.
+/// Plays the mix from a thread of its own, so that slow frames cause no gaps. It changes to another device when the current one disappears. Without a sound
+/// card, or while the system's sound service hangs, the sounds still advance in real time.
 /// </summary>
 sealed class Speaker : IDisposable
 {
-    const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; a shorter wait for the garbage collector or other programs goes unnoticed
+    const int FewestAhead = 4, MostAhead = 12; // blocks of 10 ms; shorter interruptions by the garbage collector or other programs are not heard
     const int FarAhead = 120; // blocks
-    const double Patience = 2; // seconds without taking a block, more than are ever in store
-    const double LooksAfter = 5; // seconds; a headset may be switched on later, and the system's sound service may have ended
+    const double Patience = 2; // seconds without a played block after which the sounds advance without the line; more than are ever queued
+    const double LooksAfter = 5; // seconds between attempts to open a line; a headset may be switched on later, and the system's sound service may have ended
     const double BlockSeconds = Mixer.Block / (double)Rate.Hertz;
 
     readonly Action<float[]> mix;
@@ -21,7 +21,7 @@ sealed class Speaker : IDisposable
     SoundLine? line; // null while there is no sound card
     volatile bool isClosing;
 
-    /// <param name="mix">fills a block, left and right in turns</param>
+    /// <param name="mix">fills a block with left and right interleaved</param>
     public Speaker(Action<float[]> mix)
     {
         this.mix = mix;
@@ -29,11 +29,11 @@ sealed class Speaker : IDisposable
         thread.Start();
     }
 
-    /// <summary>Whoever came too late once keeps more in store from then on: a gap is worse than a hundredth of a second.</summary>
+    /// <summary>After each gap, one more block is kept in the queue from then on: a gap is worse than 10 ms of delay.</summary>
     void Feed()
     {
-        int ahead = FewestAhead - 1; // nothing is in store before the first block either
-        double lasts = double.MaxValue; // until then the store has something to play
+        int ahead = FewestAhead - 1; // one less, because the empty queue before the first block counts as a gap
+        double lasts = double.MaxValue; // when the queue will be empty
         double looksAt = 0, playedAt = 0;
         for (bool isFirst = true; !isClosing; isFirst = false)
         {
@@ -67,7 +67,7 @@ sealed class Speaker : IDisposable
         line?.Dispose();
     }
 
-    /// <summary>Each try looks for a sound service anew: the system's own may start later than the game.</summary>
+    /// <summary>Opens a line. Every attempt also tries the sound service again, which may start later than the game.</summary>
     void Look(bool isFirst)
     {
         line?.Dispose();

@@ -3,20 +3,20 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// Music, unpacked while it plays: as a whole it would take a megabyte for every five seconds. What comes next lies ready in a ring, which a worker
-/// thread fills behind the place that is heard.
+/// Streams music, which is decoded while it plays: as a whole it would take a megabyte for every five seconds. A worker thread keeps a ring buffer filled
+/// ahead of the playback position.
 /// </summary>
 sealed class Tape(AudioClip clip, bool loops)
 {
-    const int Room = 1 << 19, Piece = Room / 16; // samples of a channel, 11 s in all
+    const int Room = 1 << 19, Piece = Room / 16; // samples per channel, 11 s in all
     const long Never = long.MaxValue;
 
     ClipReader? reader;
-    int left; // that it has not read
-    long heard, written, end = Never; // samples of a channel
+    int left; // samples that the reader has not read yet
+    long heard, written, end = Never; // samples per channel
     volatile bool isFilling;
 
-    /// <summary>Has the n-th sample at the remainder of n.</summary>
+    /// <summary>The ring buffer: sample n is at n modulo its length.</summary>
     public short[] Ring { get; private set; } = [];
     public int Channels { get; private set; } = 1;
 
@@ -25,7 +25,7 @@ sealed class Tape(AudioClip clip, bool loops)
 
     public void MoveTo(double place) => Volatile.Write(ref heard, (long)place);
 
-    /// <summary>Once a frame.</summary>
+    /// <summary>Called once per frame; refills the buffer when there is room.</summary>
     public void Follow()
     {
         if (isFilling || end != Never || Ahead > Room - 4 * Piece) return;
@@ -66,7 +66,7 @@ sealed class Tape(AudioClip clip, bool loops)
         if (Ring.Length == 0) Ring = new short[Room * Channels];
     }
 
-    /// <summary>Silence follows, or one would hear the end of what was there before.</summary>
+    /// <summary>Marks the end, and puts silence behind it so that older samples in the ring are not heard.</summary>
     void End()
     {
         for (int i = 0; i < Math.Min(Piece, Ring.Length); i++) Ring[(written * Channels + i) % Ring.Length] = 0;

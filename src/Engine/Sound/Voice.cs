@@ -1,11 +1,11 @@
 namespace Kestrava.Engine.Sound;
 
 /// <summary>
-/// A sound that is computed while it plays, for as long as the game wants. The game sets its values whenever it likes and lets an
-/// <see cref="AudioSource"/> play it; a voice smooths its own inputs, so they may jump.
+/// A sound that is computed while it plays, for as long as the game wants. The game may set its values at any time, and plays it through an
+/// <see cref="AudioSource"/>. Voices smooth their own inputs, so values may jump.
 /// </summary>
 public abstract class Voice
 {
-    /// <summary>The next samples, one channel at 48 kHz. Runs beside the game and must not allocate.</summary>
+    /// <summary>Writes the next samples, one channel at 48 kHz. Runs on another thread than the game and must not allocate.</summary>
     public abstract void Render(Span<float> output);
 }

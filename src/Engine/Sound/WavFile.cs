@@ -2,7 +2,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Engine.Sound;
 
-/// <summary>16-bit WAV, for other programs to open.</summary>
+/// <summary>Writes 16-bit WAV files, which other programs can open.</summary>
 public static class WavFile
 {
     public static void Save(string path, ReadOnlySpan<float> interleaved, int channels)
@@ -13,7 +13,7 @@ public static class WavFile
         file.Write(36 + bytes);
         file.Write("WAVEfmt "u8);
         file.Write(16);
-        file.Write((short)1); // plain numbers
+        file.Write((short)1); // uncompressed
         file.Write((short)channels);
         file.Write(Rate.Hertz);
         file.Write(Rate.Hertz * frame);

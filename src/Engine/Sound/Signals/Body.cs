@@ -2,10 +2,10 @@ using System.Numerics;
 
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>A set of ringing modes: what makes anything that is struck or shaken sound like itself.</summary>
+/// <summary>A set of resonances, which give anything that is struck or shaken its typical sound.</summary>
 public sealed class Body
 {
-    /// <summary>Four band filters side by side, for the price of one.</summary>
+    /// <summary>Four band-pass filters, computed together as vectors.</summary>
     struct FourModes
     {
         public Vector4 Stiffness, Drag, Scale, Gain, First, Second;

@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>A memory of the last moments that can be read anywhere, between samples too.</summary>
+/// <summary>A delay line that can be read at any point, also between samples.</summary>
 public sealed class Delay(double seconds)
 {
     readonly float[] samples = new float[Rate.Samples(seconds) + 4];

@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>Two poles that stay stable while their frequency moves. Low, band and high come out together.</summary>
+/// <summary>A two-pole filter that stays stable while its frequency changes. Its low-pass, band-pass and high-pass outputs are computed together.</summary>
 public struct Filter
 {
     float stiffness, damping, scale, first, second;

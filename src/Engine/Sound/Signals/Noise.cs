@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>Small fast random numbers. The same seed gives the same sound, so that results can be compared.</summary>
+/// <summary>A small, fast random number generator. The same seed gives the same sound, so that results can be compared.</summary>
 public struct Noise(uint seed)
 {
     uint state = seed * 2654435761u | 1;
@@ -18,11 +18,11 @@ public struct Noise(uint seed)
     public float Chance() => 0.5f + 0.5f * Next();
     public float Between(float low, float high) => low + (high - low) * Chance();
 
-    /// <summary>Roughly normal, deviation 1: how cylinders, drummers and gravel differ.</summary>
+    /// <summary>Roughly normally distributed with deviation 1, for natural variation.</summary>
     public float Bell() => Next() + Next() + Next();
 }
 
-/// <summary>A value that wanders slowly around 0 (deviation about 1): no machine and no hand holds still.</summary>
+/// <summary>A value that drifts slowly around 0 (deviation about 1), as no machine runs perfectly evenly.</summary>
 public struct Wander(float hertz, uint seed)
 {
     Noise noise = new(seed);

@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>The cheapest way to make a sound duller, or a value slower.</summary>
+/// <summary>A one-pole filter, the cheapest way to remove treble from a sound or to smooth a value.</summary>
 public struct OnePole(float hertz)
 {
     float speed = SpeedFor(hertz);

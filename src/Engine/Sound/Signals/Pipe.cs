@@ -1,6 +1,6 @@
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>A length of pipe with a wave each way. Read both ends first, then push what enters at each end.</summary>
+/// <summary>A length of pipe with a sound wave in each direction. Read both ends first, then push what enters at each end.</summary>
 public struct Pipe
 {
     const float SpeedOfSound = 560; // m/s in gas of some 500 °C

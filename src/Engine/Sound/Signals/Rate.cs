@@ -1,11 +1,11 @@
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>The one sample rate of the game, and the conversions that everybody needs.</summary>
+/// <summary>The game's sample rate, and common conversions.</summary>
 public static class Rate
 {
     public const int Hertz = 48_000;
     public const float Seconds = 1f / Hertz; // length of one sample
-    public const float Hush = 1e-18f; // what silence fades to; processors are slow with smaller numbers
+    public const float Hush = 1e-18f; // added to filters so that silence does not fade to denormal numbers, which are slow
 
     public static int Samples(double seconds) => (int)Math.Round(seconds * Hertz);
 }

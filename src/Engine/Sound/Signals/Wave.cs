@@ -1,9 +1,9 @@
 namespace Kestrava.Engine.Sound.Signals;
 
-/// <summary>Shapes over one turn, 0 to 1.</summary>
+/// <summary>Functions of a phase, which runs from 0 to 1 in one turn.</summary>
 public static class Wave
 {
-    /// <summary>A sine by two parabolas, right to 0.1 %: for the many partials of live voices.</summary>
+    /// <summary>A sine from two parabolas, accurate to 0.1 %, for the many partials of live voices.</summary>
     public static float Sine(float turns)
     {
         turns -= MathF.Round(turns);
@@ -11,7 +11,7 @@ public static class Wave
         return arch * (0.775f + 0.225f * MathF.Abs(arch));
     }
 
-    /// <summary>Air, tape and ears all give way to loud sound; so does this, smoothly, and never passes 1.</summary>
+    /// <summary>Compresses loud sound smoothly, as air, tape and ears do, and never exceeds 1.</summary>
     public static float Press(float sound) => sound / MathF.Sqrt(1 + sound * sound);
 
     /// <summary>Moves a phase on and keeps it within one turn. True when a new turn began.</summary>
