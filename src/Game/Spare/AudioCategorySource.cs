@@ -4,7 +4,7 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Keeps the source beside it at its own volume times the player's for that kind of sound.</summary>
+/// <summary>Multiplies the volume of the audio source on the same object by the player's volume for that kind of sound.</summary>
 public sealed class AudioCategorySource : Component
 {
     public AudioVolumeCategory category = AudioVolumeCategory.Ambience;

@@ -8,8 +8,8 @@ namespace Kestrava.Game.Spare;
 public sealed class BillboardToCamera : Component
 {
     public bool flipY180;
-    public bool lockVertical; // turns about the vertical only
-    public float angle;       // of its own roll, degrees
+    public bool lockVertical; // turns about the vertical axis only
+    public float angle;       // roll in degrees
 
     protected override void LateFrame()
     {

@@ -7,7 +7,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Answers what is fitted to a car, from its save file. An answer may be a second old.</summary>
+/// <summary>Tells which upgrades a car has, from its save file. The data may be up to a second old.</summary>
 public sealed class CarUpgradeHelper : Component
 {
     const float CACHE_DURATION = 1; // seconds
@@ -47,7 +47,7 @@ public sealed class CarUpgradeHelper : Component
 
     public int GetPerformanceScore() => Enum.GetValues<UpgradePartType>().Sum(GetUpgradeTier);
 
-    /// <summary>A line for each part that is no longer stock.</summary>
+    /// <summary>One line for each upgraded part.</summary>
     public string GetUpgradesSummary()
     {
         var summary = new StringBuilder();

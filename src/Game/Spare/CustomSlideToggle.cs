@@ -7,7 +7,7 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>A switch whose knob glides from side to side and carries a word or an icon.</summary>
+/// <summary>A switch with a sliding knob that shows a text or an icon.</summary>
 public sealed class CustomSlideToggle : Component, IPointerClick
 {
     /// <summary>The knob. It moves half its own width to either side.</summary>
@@ -24,7 +24,7 @@ public sealed class CustomSlideToggle : Component, IPointerClick
     bool _isOn;
     Vector2 _targetCheckmarkPosition;
 
-    /// <summary>Setting it lets the knob glide and tells nobody.</summary>
+    /// <summary>Setting it makes the knob slide, but does not raise <see cref="OnValueChanged"/>.</summary>
     public bool IsOn
     {
         get => _isOn;

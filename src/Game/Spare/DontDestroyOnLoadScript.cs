@@ -3,7 +3,7 @@ using Kestrava.Engine.Scenes;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Keeps its object across scene changes, one for each name.</summary>
+/// <summary>Keeps its object across scene changes. A second object with the same name is destroyed.</summary>
 public sealed class DontDestroyOnLoadScript : Component
 {
     static readonly Dictionary<string, DontDestroyOnLoadScript> InstancesByName = [];

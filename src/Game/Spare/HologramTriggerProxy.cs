@@ -4,7 +4,7 @@ using Kestrava.Game.Roadside.Zones;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Passes on what a further collider of the same car or character touches.</summary>
+/// <summary>Forwards the trigger events of an additional collider of the same car or character.</summary>
 public sealed class HologramTriggerProxy : Component, ITriggerListener
 {
     public HologramEntryHandler? handler;

@@ -5,7 +5,7 @@ using Kestrava.Game.Interface.Widgets.SafeArea;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Lets a background below a padded element reach the screen's edges again.</summary>
+/// <summary>Lets a background inside a padded element reach the screen's edges again.</summary>
 public sealed class IgnoreSafeAreaPadding : Component
 {
     public SafeAreaPadding? safeAreaPadding;

@@ -5,7 +5,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Calls <c>Initialize</c> on a list of objects, once in a run, whatever scenes come later.</summary>
+/// <summary>Calls <c>Initialize</c> on a list of objects, once per run of the game, however many scenes are loaded.</summary>
 public sealed class InitializationBootstrap : Component
 {
     static InitializationBootstrap() => Statics.ResetWith(() => _hasInitialized = false);

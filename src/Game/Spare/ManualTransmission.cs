@@ -3,7 +3,7 @@ using Kestrava.Game.Driving.Drivetrain;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>A gearbox that is shifted by two keys alone.</summary>
+/// <summary>A gearbox that is shifted only with two keys.</summary>
 public sealed class ManualTransmission : TransmissionBase
 {
     public Key shiftUpKey = Key.P, shiftDownKey = Key.L;

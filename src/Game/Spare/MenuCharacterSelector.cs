@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Shows one person after another on a stand, and remembers whom the player took.</summary>
+/// <summary>Shows the available characters one at a time, and saves which one the player has chosen.</summary>
 [OnlyOne]
 public sealed class MenuCharacterSelector : Component
 {

@@ -4,7 +4,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Keeps its object at its place in the world, also when it was switched off while the origin moved.</summary>
+/// <summary>Keeps its object at its place in the world, even if it was disabled while the origin moved.</summary>
 public sealed class MinimapScannerRootShifter : Component, IWorldShiftListener
 {
     Vector3 lastAppliedOriginWorld;

@@ -6,13 +6,13 @@ namespace Kestrava.Game.Spare;
 
 public enum ReviewErrorCode { NoError, StoreNotFound, FlowRejected }
 
-/// <summary>What a platform's shop shows when it asks for a review.</summary>
+/// <summary>A review request that the platform's store has prepared.</summary>
 public sealed record ReviewInfo(string Flow);
 
-/// <summary>The shop that asks players for reviews. A game that came without a shop has none to ask.</summary>
+/// <summary>The platform's store, which can ask players for a review. This default is for a game without a store.</summary>
 public class ReviewPlatform
 {
-    /// <summary>Tests put a shop here.</summary>
+    /// <summary>Tests replace it.</summary>
     public static ReviewPlatform Current { get; set; } = new();
 
     public virtual Task<(ReviewErrorCode Error, ReviewInfo? Info)> RequestReviewFlowAsync() =>
@@ -21,12 +21,12 @@ public class ReviewPlatform
     public virtual Task<ReviewErrorCode> LaunchReviewFlowAsync(ReviewInfo info) => Task.FromResult(ReviewErrorCode.StoreNotFound);
 }
 
-/// <summary>Asks the platform's shop to ask the player for a review. Whether he writes one, nobody learns.</summary>
+/// <summary>Makes the platform's store ask the player for a review. The game never learns whether the player has written one.</summary>
 public static class PlayReviewService
 {
     public static bool IsSupported => true;
 
-    /// <param name="onComplete">hears once whether the shop has taken over</param>
+    /// <param name="onComplete">called once, with whether the store has taken over</param>
     public static Routine? TryLaunch(Component? runner, Action<bool>? onComplete)
     {
         if (runner != null) return runner.StartRoutine(Launch(onComplete));

@@ -10,7 +10,7 @@ using Kestrava.Game.Interface.Widgets.Signs;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>An invitation to a race. Who lets its time run out has said no; while something stronger has its place, the time stands still.</summary>
+/// <summary>An invitation to a race, which is declined when its time runs out. The time stands still while a more important notice takes its place.</summary>
 public sealed class RaceInviteHud : HudEntity
 {
     public float defaultInviteTime = 5; // seconds
@@ -49,7 +49,7 @@ public sealed class RaceInviteHud : HudEntity
         declineButton.Clicked += OnInviteDeclined;
     }
 
-    /// <summary>One that still waits for an answer is forgotten.</summary>
+    /// <summary>Replaces an invitation that has not been answered yet, without calling back its sender.</summary>
     public void ShowInvite(string? title, float inviteTime, Action? onApprove, Action? onDecline)
     {
         HideInvite(triggerDeclineCallback: false);

@@ -2,7 +2,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Switches groups of objects by name.</summary>
+/// <summary>Switches groups of objects on and off by name.</summary>
 public sealed class ScriptStatusController : Component
 {
     public List<ScriptStatusItem> states = [];

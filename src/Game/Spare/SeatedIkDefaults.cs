@@ -3,14 +3,14 @@ using Kestrava.Game.Characters.Seated;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>How firmly a seat holds a body unless its car says otherwise: as a new <see cref="IKTransformHandler"/> does.</summary>
+/// <summary>The default settings for how a seat holds a body: those of a new <see cref="IKTransformHandler"/>.</summary>
 public static class SeatedIkDefaults
 {
     static readonly System.Reflection.FieldInfo[] settings =
         [.. typeof(IKTransformHandler).GetFields().Where(static field => field.FieldType == typeof(float) || field.FieldType == typeof(int))];
     static readonly IKTransformHandler untouched = new();
 
-    /// <summary>Where its parts are stays as it is.</summary>
+    /// <summary>Copies the numeric settings only; references to body parts stay unchanged.</summary>
     public static void CopySeatHandlerDefaultsTo(IKTransformHandler handler)
     {
         foreach (var setting in settings) setting.SetValue(handler, setting.GetValue(untouched));

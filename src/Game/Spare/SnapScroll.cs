@@ -11,12 +11,12 @@ public sealed class SnapScroll : Component
 {
     public enum ScrollDirection { Horizontal, Vertical }
 
-    const float Arrived = 1; // unit
+    const float Arrived = 1; // units from the target at which the movement ends
 
     public ScrollDirection scrollDirection;
     public float snapSpeed = 10;
 
-    /// <summary>Units a second; above it the content is left to coast.</summary>
+    /// <summary>Units per second; above this speed the content scrolls on freely before it settles.</summary>
     public float inertiaThreshold = 100;
 
     public ScrollView? scrollRect;
@@ -93,7 +93,7 @@ public sealed class SnapScroll : Component
         for (int i = 0; i < items.Count; i++)
         {
             var place = items[i].Transform.LocalPosition;
-            itemPositions[i] = IsHorizontal ? window / 2 - place.X : -window / 2 - place.Y; // the list hangs from its upper end
+            itemPositions[i] = IsHorizontal ? window / 2 - place.X : -window / 2 - place.Y; // vertical positions count from the list's upper end
         }
         int index = pendingSelectedIndex >= 0 && pendingSelectedIndex < itemPositions.Length ? pendingSelectedIndex : 0;
         Select(index, instant: true, pendingNotify);
@@ -191,6 +191,6 @@ public sealed class SnapScroll : Component
         if (notify) OnItemSelected?.Invoke(index);
         UpdateButtonStates();
         if (instant) ContentPosition = targetPosition;
-        else isSnapping = true; // or the nearest one would take its place
+        else isSnapping = true; // otherwise the nearest item would be selected instead
     }
 }

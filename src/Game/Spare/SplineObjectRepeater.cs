@@ -6,15 +6,15 @@ using Kestrava.Game.World.Splines;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Lines a path with copies of one thing: at equal steps, or each where the one before it ends.</summary>
+/// <summary>Places copies of an object along a path, at equal distances or joined end to end.</summary>
 public sealed class SplineObjectRepeater : Component
 {
     public enum PlacementMode { Spacing, ChainBySockets }
 
     const string Holder = "GeneratedObjects";
-    const float PathEnd = 0.9999f; // of the path; a piece that would begin behind it is too much
+    const float PathEnd = 0.9999f; // fraction of the path after which no further piece may begin
 
-    public SplineContainer? splineContainer; // none: the one beside this component
+    public SplineContainer? splineContainer; // if null, the one on the same object
     public Func<SceneObject>? prefab;
     public PlacementMode placementMode = PlacementMode.ChainBySockets;
     public float spacing = 2; // m
@@ -29,7 +29,7 @@ public sealed class SplineObjectRepeater : Component
         if (splineContainer == null) splineContainer = Object.Get<SplineContainer>();
     }
 
-    /// <summary>Anew each time; what was there goes.</summary>
+    /// <summary>Removes the previous copies and creates new ones.</summary>
     public void Generate()
     {
         if (splineContainer == null || prefab is null || placementMode == PlacementMode.Spacing && !(spacing > 0)) return;
@@ -66,7 +66,7 @@ public sealed class SplineObjectRepeater : Component
         return made;
     }
 
-    /// <param name="axis">of the piece, that shall point along the path</param>
+    /// <param name="axis">the axis of the piece that must point along the path</param>
     Quaternion RotationAt(SplinePath path, float share, Vector3 axis)
     {
         var along = Quaternion.Identity;

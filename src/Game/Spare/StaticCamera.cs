@@ -8,7 +8,7 @@ using Kestrava.Game.Cameras;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>A camera of its own, fixed to a place, that looks about: all round sideways, within limits up and down.</summary>
+/// <summary>A separate camera at a fixed place that can look around: freely sideways, within limits up and down.</summary>
 [Obsolete("Use StaticCameraMode with UnifiedCameraSystem instead. See UNIFIED_CAMERA_SETUP.md")]
 public sealed class StaticCamera : Component
 {
@@ -92,7 +92,7 @@ public sealed class StaticCamera : Component
         (isMouseDragging, lastMousePosition) = (isHeld, Devices.MousePosition);
     }
 
-    /// <summary>Pixels count downwards, and so does the pitch.</summary>
+    /// <summary>Screen positions and pitch both increase downwards.</summary>
     void Look(Vector2 degrees) => targetRotation = new(ViewGesture.Clamp(targetRotation.X + degrees.Y, verticalLookLimits), targetRotation.Y + degrees.X);
 
     void Zoom(float degrees) => targetFOV = Math.Clamp(targetFOV - degrees, minFOV, maxFOV);

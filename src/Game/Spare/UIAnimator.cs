@@ -6,14 +6,14 @@ using Kestrava.Game.Interface.Widgets.Tweens;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>Keeps an element gently moving, and lets it give way under a finger.</summary>
+/// <summary>Gives an element a gentle idle animation, and a reaction when it is pressed.</summary>
 public sealed class UIAnimator : Component, IPointerDown, IPointerUp
 {
     public enum IdleAnim { None, Pulse, Bob, Sway, Blink }
 
     public IdleAnim idle = IdleAnim.Pulse;
     public bool playOnEnable = true;
-    public float loopDuration = 1.1f; // seconds there, or back
+    public float loopDuration = 1.1f; // seconds in each direction
     public Ease loopEase = Ease.InOutQuad;
 
     /// <summary>Pulse: extra scale. Bob: units upwards. Sway: degrees. Blink: the lowest alpha.</summary>

@@ -10,11 +10,11 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Spare;
 
-/// <summary>A camera of its own that follows a car: closer in turns, wider with speed, without shakes.</summary>
+/// <summary>A separate camera that follows a car: closer in turns, wider with speed, without shakes.</summary>
 [Obsolete("Use VehicleCameraMode with UnifiedCameraSystem instead. See UNIFIED_CAMERA_SETUP.md")]
 public sealed class VehicleCameraFollow : Component, IWorldShiftListener
 {
-    const float TravelSpeedSquared = 25, TravelFlatSpeedSquared = 16; // (m/s)²; slower, the direction stays
+    const float TravelSpeedSquared = 25, TravelFlatSpeedSquared = 16; // (m/s)²; at lower speeds the last direction is kept
 
     public float distance = 6, height = 2.4f, lookHeight = 1;          // metres
     public float forwardSmooth = 0.1f, lateralSmooth = 0.25f, lateralOffsetSmooth = 0.15f, remoteVelocitySmoothTime = 0.1f; // seconds
@@ -92,7 +92,7 @@ public sealed class VehicleCameraFollow : Component, IWorldShiftListener
         cam.FieldOfView = target + Maths.Clamp01(deltaTime) * (cam.FieldOfView - target);
     }
 
-    /// <summary>Whoever rides along follows at once.</summary>
+    /// <summary>Smooths a value for the driver; for passengers it follows at once.</summary>
     float Damp(float current, float target, ref float velocity, float time, float deltaTime) =>
         isDriver ? Maths.SmoothDamp(current, target, ref velocity, time, float.PositiveInfinity, deltaTime) : target;
 

@@ -2,16 +2,16 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Spare.Authoring;
 
-/// <summary>What every intersection that is made from one template shares.</summary>
+/// <summary>The settings that all intersections made from one template share.</summary>
 public sealed class IntersectionNavAuthoringTemplate : Component
 {
-    public bool acceptAllSurfaceMaterials; // whatever is drawn may be a road, as long as its shape fits
+    public bool acceptAllSurfaceMaterials; // any visible surface may be a road if its shape fits
     public IntersectionTurnOverride[] turnOverrides = [];
 }
 
 public enum IntersectionTurnOverrideMode : byte { Inherit, ForceAllowed, ForceForbidden }
 
-/// <param name="lanePairs">the exact lanes of a turn that is forced; without any, they are found</param>
+/// <param name="lanePairs">the exact lanes of a forced turn; if empty, they are found automatically</param>
 public record struct IntersectionTurnOverride(SceneObject? fromConnector, SceneObject? toConnector, IntersectionTurnOverrideMode mode,
     NavAuthoredLanePair[] lanePairs);
 

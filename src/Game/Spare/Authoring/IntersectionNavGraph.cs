@@ -7,7 +7,7 @@ public enum IntersectionLayoutKind { Auto, Through, T, Plus, Y, GradeSeparatedTh
 
 public enum IntersectionTurnPolicy { Unclassified, Forbidden, Allowed }
 
-/// <summary>The ways across one intersection, as they were generated for it.</summary>
+/// <summary>The generated paths across one intersection.</summary>
 public sealed class IntersectionNavGraph : Component
 {
     public SplineContainer? navSplines;
@@ -24,7 +24,7 @@ public sealed class IntersectionNavGraph : Component
 }
 
 /// <summary>Where a road meets the intersection. The nodes are indices.</summary>
-/// <param name="overrideThroughMovement">the way straight on leads to <paramref name="throughEgressPort"/>, whatever the angles say</param>
+/// <param name="overrideThroughMovement">going straight on leads to <paramref name="throughEgressPort"/>, regardless of the angles</param>
 public record struct IntersectionNavPort(SceneObject? connector, int incomingLaneCount, int outgoingLaneCount, int incomingNode, int outgoingNode,
     int branchNode, int mergeNode, bool overrideThroughMovement, int throughEgressPort);
 
@@ -47,7 +47,7 @@ public enum IntersectionNavEdgeFlags
 
 public enum IntersectionNavEdgeRole : byte { None, Stub, Transition, ConnectorPath }
 
-/// <param name="overrideLaneMasks">the two masks hold in place of what the lanes permit by themselves</param>
+/// <param name="overrideLaneMasks">the two masks replace what the lanes permit by default</param>
 public record struct IntersectionNavEdge(string guid, int splineIndex, int fromNode, int toNode, float corridorHalfWidth, float speedMetersPerSecond,
     float fixedPenaltySeconds, IntersectionNavEdgeFlags flags, IntersectionNavEdgeRole role, bool overrideLaneMasks, uint ingressLaneMask,
     uint egressLaneMask, IntersectionNavLaneContext laneContext, int alternativeOrdinal);

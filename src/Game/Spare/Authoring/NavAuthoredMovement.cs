@@ -4,7 +4,7 @@ namespace Kestrava.Game.Spare.Authoring;
 
 public enum NavAuthoredMovementMode : byte { ReplaceGenerated, AddAlternative }
 
-/// <summary>A way across an intersection that was drawn by hand.</summary>
+/// <summary>A path across an intersection that was drawn by hand.</summary>
 public sealed class NavAuthoredMovement : Component
 {
     public SceneObject? fromConnector, toConnector;

@@ -6,7 +6,7 @@ namespace Kestrava.Game.Spare.Authoring;
 public sealed class NavExclude : Component
 {
     public bool includeChildren = true;
-    public string reason = ""; // for whoever reads the bake's messages
+    public string reason = ""; // for readers of the bake's messages
 
     public static bool Covers(SceneObject target)
     {

@@ -7,7 +7,7 @@ public enum NavRoadEnd { Begin, End }
 /// <summary>Whether traffic ends there, starts there, or both.</summary>
 public enum NavTerminalRole { Sink, Source, Both }
 
-/// <summary>Marks the end of a road that leads nowhere on purpose.</summary>
+/// <summary>Marks an intentional dead end of a road.</summary>
 public sealed class NavTerminal : Component
 {
     public NavRoadEnd roadEnd;

@@ -5,7 +5,7 @@ namespace Kestrava.Game.Spare.Authoring;
 
 public enum RoadNavSplineDirection { Forward, Reverse }
 
-/// <summary>Which values of a range hold in place of the road's own.</summary>
+/// <summary>The values of a range that override the road's own.</summary>
 [Flags]
 public enum RoadNavOverrideMask
 {

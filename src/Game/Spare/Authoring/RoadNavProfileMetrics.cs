@@ -3,7 +3,7 @@ using DirectionLayout = Kestrava.Game.Spare.Authoring.RoadNavProfile.DirectionLa
 
 namespace Kestrava.Game.Spare.Authoring;
 
-/// <summary>Widths and offsets that follow from a road's profile, and what is wrong with it.</summary>
+/// <summary>Computes widths and offsets from a road's profile, and checks the profile for errors.</summary>
 public static class RoadNavProfileMetrics
 {
     const float LeastLaneWidth = 0.1f; // metres
@@ -27,7 +27,7 @@ public static class RoadNavProfileMetrics
         return splineForward ? layout.splineLateralMax - fromRight : layout.splineLateralMin + fromRight;
     }
 
-    /// <summary>The drivable limits as the driver sees them, from the middle of his lanes.</summary>
+    /// <summary>The drivable limits as seen by the driver, relative to the middle of the lanes.</summary>
     public static Vector2 GetTravelCorridor(DirectionLayout layout, bool splineForward)
     {
         float centre = GetSplineCenter(layout);
