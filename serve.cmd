@@ -1,5 +1,5 @@
 @echo off
-rem Builds the server and starts it: accounts, and the rooms in which players meet. What stands behind goes to the server: serve.cmd --help
+rem Builds and starts the server for accounts and rooms. Options are passed on to it: serve.cmd --help
 setlocal
 cd /d "%~dp0"
 if "%~1"=="--help" (

@@ -1,5 +1,5 @@
 @echo off
-rem Builds the game, makes its content and passes the tests. test.cmd Engine runs one project: Engine, Server or Game.
+rem Builds everything and runs the tests. test.cmd Engine runs one project: Engine, Server or Game.
 rem The tests in Play need a virtual screen, which only Linux has.
 setlocal
 cd /d "%~dp0"

@@ -1,12 +1,12 @@
 @echo off
-rem What play.cmd, serve.cmd and test.cmd share: prepare.cmd PROJECTS [STEP] builds them and makes all content, or only what one step makes.
-rem nothing that the SDK does at its own first start: a greeting, a certificate for web pages, a look after parts that nobody has
+rem Shared by play.cmd, serve.cmd and test.cmd. prepare.cmd PROJECTS [STEP]: builds, then makes all content or that of one step.
+rem skip what the SDK does on its first start: a welcome message, a web certificate and a workload check
 set DOTNET_NOLOGO=1
 set DOTNET_GENERATE_ASPNET_CERTIFICATE=0
 set DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
 dotnet --version >nul 2>nul
 if not %errorlevel%==0 (
-  echo Kestrava needs the .NET 10 SDK: install it from https://dot.net, then start this again.
+  echo Kestrava needs the .NET 10 SDK: install it from https://dot.net, then try again.
   exit /b 1
 )
 echo Building

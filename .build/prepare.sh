@@ -1,9 +1,9 @@
-# What ./play and ./test share: tools that the machine lacks, the build, the baked content.
+# Shared by ./play, ./serve and ./test: installs missing tools, builds the code, makes the content.
 
 step() { printf '\033[1m%s\033[0m\n' "$*" >&2; }
 stop() { echo "$*" >&2; exit 1; }
 
-# answer FILE WORDS: the file lists what can be said to a program. A wrong word is answered before anything is built.
+# answer FILE OPTIONS: FILE lists the valid options. Unknown ones are rejected before the build, which takes time.
 answer() {
   local file=$1 word
   for word in "${@:2}"; do
@@ -14,30 +14,30 @@ answer() {
   done
 }
 
-# nothing that the SDK does at its own first start: a greeting, a certificate for web pages, a look after parts that nobody has
+# skip what the SDK does on its first start: a welcome message, a web certificate and a workload check
 export DOTNET_NOLOGO=1 DOTNET_GENERATE_ASPNET_CERTIFICATE=0 DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
 
 command -v dotnet >/dev/null && dotnet --list-sdks | grep -q '^10\.' ||
-  stop "Kestrava needs the .NET 10 SDK: install it from https://dot.net, then start this again."
+  stop "Kestrava needs the .NET 10 SDK: install it from https://dot.net, then try again."
 
-# install LIBRARY-OR-COMMAND: asks the system's package manager for what is missing
+# install DEBIAN-PACKAGES FEDORA-PACKAGES ARCH-PACKAGES
 install() {
   local as_root=() names
   [ "$(id -u)" = 0 ] || as_root=(sudo)
-  [ -t 0 ] || [ "$(id -u)" = 0 ] || as_root=(sudo -n) # nobody is there to type a password
+  [ -t 0 ] || [ "$(id -u)" = 0 ] || as_root=(sudo -n) # without a terminal nobody can type a password
   if command -v apt-get >/dev/null; then names=$1; set -- apt-get install -y -qq
   elif command -v dnf >/dev/null; then names=$2; set -- dnf install -y -q
   elif command -v pacman >/dev/null; then names=$3; set -- pacman -S --noconfirm --needed
-  else stop "Please install $1 with this system's package manager, then start this again."; fi
+  else stop "Please install $1 with this system's package manager, then try again."; fi
   step "Installing $names"
-  "${as_root[@]}" true 2>/dev/null || stop "Please run this as an administrator, then start this again:
+  "${as_root[@]}" true 2>/dev/null || stop "Please run this as an administrator, then try again:
   $* $names"
   { [ "$1" != apt-get ] || "${as_root[@]}" apt-get update -qq; } >/dev/null 2>&1
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive "$@" $names >/dev/null 2>&1 || stop "This did not work; please look why, then start this again:
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive "$@" $names >/dev/null 2>&1 || stop "This command failed. Please fix the cause, then try again:
   $* $names"
 }
 
-# ldconfig lies where Debian lets only root look
+# on Debian, only root has ldconfig in its path
 has_library() { PATH=$PATH:/usr/sbin:/sbin ldconfig -p 2>/dev/null | grep -q "$1"; }
 has_driver() { compgen -G '/usr/lib*/dri/*' >/dev/null || compgen -G '/usr/lib/*/dri/*' >/dev/null; }
 
@@ -47,12 +47,12 @@ need_graphics() {
     install "libgl1 libgl1-mesa-dri fontconfig" "mesa-libGL mesa-dri-drivers fontconfig" "mesa fontconfig"
 }
 
-# The game brings letters for most languages, but not for these. It starts without them too, so it asks once.
+# The game includes fonts for most languages, but not for these. It also runs without them, so this asks only once.
 need_letters() {
   [ "$(uname)" = Linux ] && [ ! -e artifacts/letters ] || return 0
   mkdir -p artifacts && touch artifacts/letters
-  has_letters 0915 || (install fonts-lohit-deva lohit-devanagari-fonts noto-fonts) || echo "The game starts all the same, but without letters for Hindi."
-  has_letters 65E5 || (install fonts-wqy-microhei wqy-microhei-fonts wqy-microhei) || echo "The game starts all the same, but without letters for Chinese and Japanese."
+  has_letters 0915 || (install fonts-lohit-deva lohit-devanagari-fonts noto-fonts) || echo "The game will run, but cannot show Hindi text."
+  has_letters 65E5 || (install fonts-wqy-microhei wqy-microhei-fonts wqy-microhei) || echo "The game will run, but cannot show Chinese and Japanese text."
   return 0
 }
 has_letters() { fc-list ":charset=$1" 2>/dev/null | grep -q .; }
@@ -63,10 +63,10 @@ need_virtual_screen() {
     install "xvfb xdotool" "xorg-x11-server-Xvfb xdotool" "xorg-server-xvfb xdotool"
 }
 
-# build PROJECTS [STEP]: then makes all content, or only what one step makes. Its helpers would wait for more work with a gigabyte beside the game.
+# build PROJECTS [STEP]: builds, then makes all content or that of one step. Idle build processes would keep a gigabyte of memory, so they are turned off.
 build() {
   step "Building"
-  for project in $1; do # by msbuild, for "dotnet build" sums up each of them
+  for project in $1; do # msbuild directly, because "dotnet build" prints a summary for each project
     dotnet msbuild "$project" -restore -p:Configuration=Release -nologo -v:quiet -clp:ErrorsOnly -nodeReuse:false || stop "The build failed."
   done
   step "Making the content"
