@@ -106,7 +106,7 @@ public sealed class GameTests : Town, IDisposable
         Wait(StartAgain);
         Until(() => ServerCash() == 40_600 && CurrencyManager.Cash == 40_600, seconds: 60);
         Assert.Equal(40_100, Wait(friend.Cash));
-        Assert.Contains("This player cannot take it.", Assert.Single(NotificationManager.Instance!.Recent).Text);
+        Assert.Contains("This player cannot accept it.", Assert.Single(NotificationManager.Instance!.Recent).Text);
     }
 
     [Fact]
@@ -156,7 +156,7 @@ public sealed class GameTests : Town, IDisposable
         Wait(() => Task.WhenAll(Enumerable.Range(0, 100).Select(number => Enter($"Guest{number}")))); // as many as come from one place in an hour
         StartGame(Address);
         var account = new ServerAccount(APIManager.Instance!);
-        Until(() => account.Refusal == "Too many new players from one place. Please try again later.", seconds: 20);
+        Until(() => account.Refusal == "Too many new players from your network. Please try again later.", seconds: 20);
     }
 
     async Task<WebApplication> ShowPage(int port, int status, Action noteVisit, string type = "text/html")
@@ -713,7 +713,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => clans.OpenInvites.Any(), seconds: 5);
         Wait(() => friend.Call("DELETE", "/users/me/clan"));
         Do(() => clans.AcceptInvite(clans.OpenInvites.Single().InviteId!));
-        Assert.Equal("This invitation is no longer there.", InfoToast.Instance!.infoToastText.Content);
+        Assert.Equal("This invitation no longer exists.", InfoToast.Instance!.infoToastText.Content);
     }
 
     [Fact]

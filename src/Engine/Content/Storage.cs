@@ -52,7 +52,7 @@ public static class Storage
         catch (IOException)
         {
             IsOfAnotherGame = true;
-            throw new IOException("The game is running already. Go on in its window, or close that one first.");
+            throw new IOException("The game is already running. Continue in its window, or close it first.");
         }
         catch (UnauthorizedAccessException fault) // another user has played here, such as the administrator
         {

@@ -83,7 +83,7 @@ public sealed partial class APIManager
     /// <param name="vinylUrlPath">"/vinyls/" and the id, which comes from other players and must not lead anywhere else</param>
     public async Task<ApiResponse<byte[]>> DownloadVinylTextureAsync(string vinylUrlPath)
     {
-        if (!vinylUrlPath.StartsWith(VinylFolder, StringComparison.Ordinal)) return AnswerLocally<byte[]>(HttpStatusCode.NotFound, "This is no picture.");
+        if (!vinylUrlPath.StartsWith(VinylFolder, StringComparison.Ordinal)) return AnswerLocally<byte[]>(HttpStatusCode.NotFound, "This is not a picture.");
         return await SendRequestAsync<byte[]>(HttpMethod.Get, VinylFolder + Escape(vinylUrlPath[VinylFolder.Length..]), null,
             requiresAuth: false, isRetry: false, VinylDownloadRequestTimeoutSeconds);
     }

@@ -85,7 +85,7 @@ public static class CarDeals
         for (bool isTold = deal.IsSale; IsOfThisPlayer(deal); isTold = true)
         {
             if (await TrySettle(deal, isWanted) is { } cameAbout) return cameAbout;
-            if (!isTold) InfoToast.Show("No answer yet. You get the car or keep your money.", Ledger.UnderWaySeconds);
+            if (!isTold) InfoToast.Show("No answer yet. You will get the car or keep your money.", Ledger.UnderWaySeconds);
             await APIManager.WaitAsync(Pause);
         }
         awaited.Remove(deal);

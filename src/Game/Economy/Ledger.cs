@@ -51,7 +51,7 @@ public sealed class AccountBook
 public static class Ledger
 {
     /// <summary>Shown to the player while the server does not answer.</summary>
-    public const string UnderWay = "No answer yet. It is done as soon as the server is back.";
+    public const string UnderWay = "No answer yet. It will be done when the server is back.";
     public const float UnderWaySeconds = 4, RefusalSeconds = 4;
 
     internal const string EarnedPath = "/users/me/currency/change", FirstPath = "/users/me/currency/set", GiftPath = "/users/me/send-money";

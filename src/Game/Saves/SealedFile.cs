@@ -63,6 +63,6 @@ static class SealedFile
         {
             throw new IOException($"{path} cannot be read now: {fault.Message}");
         }
-        throw new IOException("Your saves were written by a newer version of the game. Start that one: this one would lose what it does not know.");
+        throw new IOException("Your saves were written by a newer version of the game. Please use that version: this one would lose data.");
     }
 }

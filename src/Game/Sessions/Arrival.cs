@@ -38,6 +38,6 @@ static class Arrival
         }
         Diagnose($"local_spawn_done | sent_back={isSentBack}");
         var ground = References.WorldChunkStreamingManager;
-        return !isSentBack ? null : ground != null && ground.HasUnreadableChunks ? DamagedIsland : "The drive could not begin. Please try again.";
+        return !isSentBack ? null : ground != null && ground.HasUnreadableChunks ? DamagedIsland : "The drive could not start. Please try again.";
     }
 }

@@ -14,7 +14,7 @@ public sealed partial class NetworkConnectionManager
     const string RoomIsGone = "This room is no longer available. Please pick another room.";
     const string OtherVersion = "Game and server have different versions. Please update both."; // either side may be the outdated one
     const string BadRoomCode = "Private room code is invalid. Use format code or region:code.";
-    const string NoSuchCode = "Nobody in this region has a room with this code now.";
+    const string NoSuchCode = "No room in this region has this code.";
     const string NameIsTaken = "This name is taken.";
     const string NotLoggedIn = "Online play isn't available (not logged in).";
     const string JoinNeedsLogin = "Authentication required to join a room.";
@@ -78,7 +78,7 @@ public sealed partial class NetworkConnectionManager
         ReportConnectionError(result.ShutdownReason switch
         {
             ShutdownReason.OtherVersion => OtherVersion,
-            ShutdownReason.TooManyTries => "Too many tries. Please wait a minute.", // e.g. when the player keeps retrying until a friend has opened the room
+            ShutdownReason.TooManyTries => "Too many attempts. Please wait a minute.", // e.g. when the player keeps retrying until a friend has opened the room
             _ => advice,
         });
         return false;

@@ -234,9 +234,9 @@ public sealed class NotificationManager : Component
 
     static string Write(Balances money) => new CurrencyCostBundle { cash = money.Cash, gold = money.Gold, gem = money.Gem }.ToFormattedString();
 
-    void TellDebt() => Tell("You have spent more than you had. What you earn now pays it back.");
+    void TellDebt() => Tell("You have spent more than you had. Your next earnings pay it back.");
 
-    void TellWin() => Tell("You won the race whose end you missed. The pot is yours.", Icons.Trophy);
+    void TellWin() => Tell("You won the race that ended without you. The pot is yours.", Icons.Trophy);
 
     void TellName(string refused, string name) => Tell($"Your name is taken. Others know you as {PlayerText.HarmlessName(name)}.", Icons.Profile);
 

@@ -63,7 +63,7 @@ public static class SocialWidgets
             bool hasCome = HasCome?.Invoke() != false;
             Shown.Content = isReached ? hasCome ? Known : "Connecting"
                 : APIManager.IsLoggedIn && NetworkConnectionManager.Instance?.IsSingleplayer == true
-                    ? "You drive alone. \"Drive\" in the main menu looks for the others again." : NetworkCoordinationBus.WhySilent;
+                    ? "You are driving alone. \"Drive\" in the main menu looks for other players again." : NetworkCoordinationBus.WhySilent;
             if (Help != null) Help.Object.SetActive(isReached && hasCome);
         }
     }

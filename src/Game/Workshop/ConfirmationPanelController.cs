@@ -148,7 +148,7 @@ public sealed class ConfirmationPanelController : Component
             ShowLocked(lockBadge, requiredLevel, null, lockBadge == ItemLockBadge.CrateLocked ? GetCrateSourceText(store) : null);
             return;
         }
-        Ask(isTooDear ? "You have too little for it" : "", price.ToFormattedString(), () => price.CanAfford(), icon: isTooDear ? Icons.Lock : null);
+        Ask(isTooDear ? "You cannot afford it" : "", price.ToFormattedString(), () => price.CanAfford(), icon: isTooDear ? Icons.Lock : null);
         onCarShopAction = isTooDear ? null : onBuy;
         AddMain("BUY", () => onCarShopAction?.Invoke()).IsInteractable = !isTooDear;
     }

@@ -105,7 +105,7 @@ sealed class AccountBook(Database database)
 
     async Task<string> Register(Change change, string place, string device, string? wish)
     {
-        if (!openings.Allows(place)) throw new Refused(503, "Too many new players from one place. Please try again later.");
+        if (!openings.Allows(place)) throw new Refused(503, "Too many new players from your network. Please try again later.");
         database.AskForRoom();
         string user = Secrets.NewId(), name = await FreeName(change, PlayerName(wish) ?? "Driver");
         await change.Run($"""
@@ -135,7 +135,7 @@ sealed class AccountBook(Database database)
             await change.Run($"UPDATE users SET picture = {Limits.Between(picture.Value, 0, Limits.HighestPicture, "The picture")} WHERE id = {user}");
         if (name is not null)
         {
-            string tidy = PlayerName(name) ?? throw new Refused(400, "This is no name.");
+            string tidy = PlayerName(name) ?? throw new Refused(400, "This is not a valid name.");
             if (await change.Text($"SELECT id FROM users WHERE name_key = {Key(tidy)} AND id <> {user}") is not null)
                 throw new Refused(409, "This name is taken.");
             await change.Run($"UPDATE users SET name = {tidy}, name_key = {Key(tidy)} WHERE id = {user}");

@@ -18,7 +18,7 @@ sealed class Sessions(Database database, Settings settings)
     {
         string? user = await database.Read(change =>
             change.Text($"SELECT user_id FROM sessions WHERE token_hash = {Secrets.Hash(token)} AND expires_at > {Moment.Now}"));
-        return user is null || questions.Allows(user) ? user : throw new Refused(503, "Too much at once. Please wait a moment.");
+        return user is null || questions.Allows(user) ? user : throw new Refused(503, "Too many requests. Please wait a moment.");
     }
 
     /// <summary>When the game with this token logged in. The newest login takes the account over.</summary>

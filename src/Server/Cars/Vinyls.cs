@@ -63,7 +63,7 @@ sealed class Vinyls(Database database)
     static void CheckPicture(ReadOnlySpan<byte> png)
     {
         if (png.Length > LargestFile) throw new Refused(413, "This picture is too large.");
-        if (png.Length < HeaderLength || !png.StartsWith(Signature)) throw new Refused(400, "This is no picture.");
+        if (png.Length < HeaderLength || !png.StartsWith(Signature)) throw new Refused(400, "This is not a picture.");
         uint width = BinaryPrimitives.ReadUInt32BigEndian(png[WidthAt..]), height = BinaryPrimitives.ReadUInt32BigEndian(png[HeightAt..]);
         if (width is 0 or > LargestSide || height is 0 or > LargestSide) throw new Refused(413, "This picture is too large.");
     }

@@ -136,7 +136,7 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
             UPDATE users SET {currency} = {currency} + {sum}, {free} = {free} + {sum}
             WHERE id = {user} AND {currency} + {sum} BETWEEN 0 AND {Limits.MostMoney} AND {free} + {sum} >= 0
             """) == 1) return;
-        if (sum > 0) throw new Refused(409, "This player cannot take it.");
+        if (sum > 0) throw new Refused(409, "This player cannot accept it.");
         bool isThere = await change.Number($"SELECT {currency} FROM users WHERE id = {user}") + sum >= 0;
         throw new Refused(409, isThere ? "Only money earned since your first time online can go to others." : "Not enough money.");
     }

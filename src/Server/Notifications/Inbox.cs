@@ -33,12 +33,12 @@ sealed class Inbox(Database database, Channels channels)
     /// <summary>Call this before anything that sends a player an unasked notification: it refuses when the sender or the inbox has reached a limit.</summary>
     public async Task Mind(Change change, string sender, string receiver)
     {
-        if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "Too many tries. Please wait a minute.");
+        if (!letters.Allows($"{sender} {receiver}")) throw new Refused(429, "Too many attempts. Please wait a minute.");
         int most = await FriendBook.AreFriends(change, sender, receiver) ? MostUnread : MostOfStrangers;
         if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver}") >= most)
             throw new Refused(409, "This player cannot be reached now.");
         if (await change.Number($"SELECT count(*) FROM notifications WHERE user_id = {receiver} AND sender = {sender}") >= MostOfOne)
-            throw new Refused(409, "This player has not read your last news yet.");
+            throw new Refused(409, "This player has not read your last message yet.");
     }
 
     /// <summary>Stores a notification in the same transaction as the change that it reports. Call <see cref="Deliver"/> afterwards.</summary>

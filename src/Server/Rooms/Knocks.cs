@@ -20,7 +20,7 @@ sealed class Knocks
 
     public void CountGuess(string user, string place, bool isRight)
     {
-        if (wrongOfPlayers.IsUsedUp(user) || wrongOfPlaces.IsUsedUp(place)) throw new Refused(429, "Too many tries. Please wait a minute.");
+        if (wrongOfPlayers.IsUsedUp(user) || wrongOfPlaces.IsUsedUp(place)) throw new Refused(429, "Too many attempts. Please wait a minute.");
         if (isRight) return;
         wrongOfPlayers.Allows(user);
         wrongOfPlaces.Allows(place);

@@ -54,13 +54,13 @@ sealed class ClanBook(Database database, Inbox inbox)
             await RoleOf(change, Limits.Id(clan), user);
             _ = await FriendBook.NameOf(change, Limits.Id(receiver));
             if (await change.Text($"SELECT clan_id FROM clan_members WHERE user_id = {receiver}") is { } own)
-                throw new Refused(409, own == clan ? "This player is in your clan already." : "This player is in another clan.");
+                throw new Refused(409, own == clan ? "This player is already in your clan." : "This player is in another clan.");
             if (await change.Number($"SELECT count(*) FROM clan_invites WHERE clan_id = {clan} AND inviter = {user}") >= MostInvites)
                 throw new Refused(409, "Too many invitations are waiting for an answer.");
             string id = Secrets.NewLongId();
             if (await change.Run($"""
                 INSERT INTO clan_invites (id, clan_id, receiver, inviter) VALUES ({id}, {clan}, {receiver}, {user}) ON CONFLICT DO NOTHING
-                """) == 0) throw new Refused(409, "This player is invited already.");
+                """) == 0) throw new Refused(409, "This player is already invited.");
             return (id, await Tell(change, receiver, "invited", id, clan, inviter: user, other: user));
         });
         inbox.Deliver(message);
@@ -71,7 +71,7 @@ sealed class ClanBook(Database database, Inbox inbox)
     public async Task Answer(string user, string invite, bool accept) => (await database.Write(async change =>
     {
         var asked = await change.First($"DELETE FROM clan_invites WHERE id = {Limits.Id(invite)} AND receiver = {user} RETURNING clan_id, inviter",
-            row => new { Clan = row.GetString(0), Inviter = row.GetString(1) }) ?? throw new Refused(404, "This invitation is no longer there.");
+            row => new { Clan = row.GetString(0), Inviter = row.GetString(1) }) ?? throw new Refused(404, "This invitation no longer exists.");
         var news = accept ? await Join(change, asked.Clan, user, Newcomer) : [];
         news.Add(await Tell(change, asked.Inviter, accept ? "accepted" : "rejected", invite, asked.Clan, asked.Inviter, other: user));
         return news;
@@ -93,7 +93,7 @@ sealed class ClanBook(Database database, Inbox inbox)
 
     public Task<OwnClan> Of(string user) => database.Read(async change => await change.First(
         $"SELECT clans.id, name, role, joined_at FROM clan_members JOIN clans ON clans.id = clan_id WHERE user_id = {user}",
-        row => new OwnClan(row.GetString(0), row.GetString(1), row.GetInt32(2), row.GetTime(3))) ?? throw new Refused(404, "You are in no clan."));
+        row => new OwnClan(row.GetString(0), row.GetString(1), row.GetInt32(2), row.GetTime(3))) ?? throw new Refused(404, "You are not in a clan."));
 
     public Task<Clan> Show(string clan) => database.Read(async change => await change.First($"""
         SELECT id, name, description, privacy, created_at, updated_at, (SELECT count(*) FROM clan_members WHERE clan_id = clans.id)
@@ -151,7 +151,7 @@ sealed class ClanBook(Database database, Inbox inbox)
     static async Task<int> RoleOf(Change change, string clan, string user)
     {
         var roles = await change.All($"SELECT role FROM clan_members WHERE clan_id = {clan} AND user_id = {user}", row => row.GetInt32(0));
-        return roles.Count == 1 ? roles[0] : throw new Refused(403, "This is for members of the clan.");
+        return roles.Count == 1 ? roles[0] : throw new Refused(403, "Only clan members can do this.");
     }
 
     /// <returns>messages to those who invited the player to other clans, because these invitations are now rejected</returns>
@@ -161,7 +161,7 @@ sealed class ClanBook(Database database, Inbox inbox)
         if (await change.Run($"""
             INSERT INTO clan_members (id, clan_id, user_id, role, joined_at)
             VALUES ({Secrets.NewLongId()}, {clan}, {user}, {role}, {Moment.Now}) ON CONFLICT DO NOTHING
-            """) == 0) throw new Refused(409, "You are in a clan already.");
+            """) == 0) throw new Refused(409, "You are already in a clan.");
         var left = await change.All($"DELETE FROM clan_invites WHERE receiver = {user} RETURNING id, clan_id, inviter",
             row => new { Id = row.GetString(0), Clan = row.GetString(1), Inviter = row.GetString(2) });
         var news = new List<Message>();

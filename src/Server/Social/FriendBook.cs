@@ -54,7 +54,7 @@ sealed class FriendBook(Database database, Inbox inbox)
             await inbox.Mind(change, sender, receiver);
             string name = await NameOf(change, sender);
             string receiverName = await NameOf(change, receiver);
-            if (await AreFriends(change, sender, receiver)) throw new Refused(409, "You are friends already.");
+            if (await AreFriends(change, sender, receiver)) throw new Refused(409, "You are already friends.");
             if (await change.Text($"DELETE FROM friend_requests WHERE sender = {receiver} AND receiver = {sender} RETURNING id") is { } asked)
             {
                 var joined = await Join(change, asked, receiver, sender, name);
@@ -64,7 +64,7 @@ sealed class FriendBook(Database database, Inbox inbox)
                 throw new Refused(409, "Too many requests are waiting for an answer.");
             string id = Secrets.NewLongId();
             if (await change.Run($"INSERT INTO friend_requests (id, sender, receiver) VALUES ({id}, {sender}, {receiver}) ON CONFLICT DO NOTHING") == 0)
-                throw new Refused(409, "You have asked already.");
+                throw new Refused(409, "You have already asked.");
             return (id, false, [await Tell(change, receiver, "received", id, sender, name)]);
         });
         foreach (var message in messages) inbox.Deliver(message);
@@ -90,13 +90,13 @@ sealed class FriendBook(Database database, Inbox inbox)
     }));
 
     /// <summary>Either the game retries after a lost response, or the other player was faster. This status makes games reload their friends.</summary>
-    static Refused Over() => new(409, "This request is no longer there.");
+    static Refused Over() => new(409, "This request no longer exists.");
 
     public async Task End(string user, string friend) => inbox.Deliver(await database.Write(async change =>
     {
         int ended = await change.Run(
             $"DELETE FROM friends WHERE (user_id = {user} AND friend_id = {Limits.Id(friend)}) OR (user_id = {friend} AND friend_id = {user})");
-        return ended == 0 ? throw new Refused(404, "You are no friends.") : await Tell(change, friend, "removed", null, user, await NameOf(change, user));
+        return ended == 0 ? throw new Refused(404, "You are not friends.") : await Tell(change, friend, "removed", null, user, await NameOf(change, user));
     }));
 
     static async Task<Message> Join(Change change, string request, string sender, string receiver, string receiverName)

@@ -246,7 +246,7 @@ public sealed class CarTradeTests : IDisposable
             PressPrice();
             NotificationPanel.Instance!.OnAcceptClicked();
         });
-        Assert.True(Until(() => bob.Ask(Toast) == "Waiting for the seller. You can drive on."), bob.Ask(Toast));
+        Assert.True(Until(() => bob.Ask(Toast) == "Waiting for the seller. You can keep driving."), bob.Ask(Toast));
         Assert.True(Until(() => bob.Ask(Toast) == "This car is no longer for sale."), bob.Ask(Toast));
     }
 

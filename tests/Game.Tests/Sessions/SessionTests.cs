@@ -22,7 +22,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData("Connecting to server, please wait...", false)]
     [InlineData("This room is full. Please pick another room.", false)]
-    [InlineData("Your run was broken off and does not count.", true)]
+    [InlineData("Your run was interrupted and does not count.", true)]
     public void On_the_road_the_player_reads_what_is_still_true(string message, bool isRead)
     {
         Open();
@@ -281,7 +281,7 @@ public sealed class SessionTests : Stage
         Manager.JoinSpecificRoom("Q7", null); // a friend's
         RunUntil(() => Told.Contains("This room is no longer available. Please pick another room.") && IsCalm && Manager.IsLobbyReady);
         Manager.JoinRoomByPass("Q7");
-        RunUntil(() => Told.Contains("Nobody in this region has a room with this code now."));
+        RunUntil(() => Told.Contains("No room in this region has this code."));
     }
 
     [Fact]
@@ -290,7 +290,7 @@ public sealed class SessionTests : Stage
         Refuse("Q7", new StartGameResult(ShutdownReason.TooManyTries));
         Open();
         Manager.JoinRoomByPass("Q7");
-        RunUntil(() => Told.Contains("Too many tries. Please wait a minute."));
+        RunUntil(() => Told.Contains("Too many attempts. Please wait a minute."));
         Assert.DoesNotContain("Failed to join. Please try again.", Told);
     }
 
@@ -438,7 +438,7 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
-    [InlineData(ShutdownReason.GameNotFound, "Nobody in this region has a room with this code now.")]
+    [InlineData(ShutdownReason.GameNotFound, "No room in this region has this code.")]
     [InlineData(ShutdownReason.ServerGone, "Failed to join. Please try again.")]
     [InlineData(ShutdownReason.NotAuthenticated, "Authentication required to join a room.")]
     public void Who_does_not_get_into_a_room_of_another_region_stays_in_his_own(ShutdownReason reason, string read)

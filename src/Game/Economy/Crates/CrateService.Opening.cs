@@ -8,7 +8,7 @@ namespace Kestrava.Game.Economy.Crates;
 public static partial class CrateService
 {
     const string NotEnough = "Not enough currency.", NoUser = "User data is unavailable.", NoCrate = "Crate is null.";
-    public const string HasAll = "You have everything that it could hold. It gives money instead.";
+    public const string HasAll = "You own everything it can contain. It gives money instead.";
 
     public sealed record CrateOpenResult(
         CrateDefinition crate, CrateRollEngine.CrateRewardView[] rewards, CrateRollEngine.CrateRewardView headlineReward, bool pityTriggered);

@@ -53,7 +53,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
 
     /// <summary>Why a run failed, for the player.</summary>
     public string WhyLost => whyCarIsGone ?? (phase == RunPhase.Staged
-        ? vehicle == null || !vehicle.isUsedByLocalPlayer ? "Take the wheel first." : "The drive could not begin. Please try again."
+        ? vehicle == null || !vehicle.isUsedByLocalPlayer ? "Take the wheel first." : "The drive could not start. Please try again."
         : HasCountdownTimer && timeRemaining <= 0 ? "Time ran out before the finish." : "Too few points.");
 
     // ---- for the screens
@@ -275,7 +275,7 @@ public abstract class OfflineEventManager : EventManagerBase, IEventTimerProvide
         bool wasBrokenOff = whyCarIsGone is not null && gone.HasRuntimeStateAuthority // a player who leaves by choice has already released a friend's car
             && NetworkConnectionManager.Instance is { CurrentSessionMode: NetworkConnectionManager.SessionMode.None };
         FinishSession(whyCarIsGone is null ? EventEndReason.Cancelled : EventEndReason.Aborted);
-        if (wasBrokenOff) NetworkConnectionManager.Instance!.ReportConnectionError("Your run was broken off and does not count."); // read in the menu
+        if (wasBrokenOff) NetworkConnectionManager.Instance!.ReportConnectionError("Your run was interrupted and does not count."); // read in the menu
         whyCarIsGone = null;
     }
 

@@ -252,7 +252,7 @@ public sealed class OnlineEventUIController : EventUIController
         }
     }
 
-    static string WhatLobbyWaitsFor(int drivers) => drivers > 1 ? "Waiting until all stand on the grid"
+    static string WhatLobbyWaitsFor(int drivers) => drivers > 1 ? "Waiting for everyone to reach the grid"
         : NetworkConnectionManager.Instance?.IsSingleplayer == true ? RaceScreens.Alone : "Waiting for a second driver";
 
     void DrawLobby()
@@ -316,7 +316,7 @@ public sealed class OnlineEventUIController : EventUIController
         if (!RoomRunner.IsRunning && outcome.HasBrokenOff) // the player is on the way to the menu, by choice or not
         {
             string fate = usesPot ? outcome.HasLostPot ? "" : RaceScreens.FateOfPot : !outcome.Reward.IsEmpty ? RaceScreens.LastPrize
-                : NetworkConnectionManager.Instance is { HasLostRoom: true } ? "Your run was broken off and does not count." : "";
+                : NetworkConnectionManager.Instance is { HasLostRoom: true } ? "Your run was interrupted and does not count." : "";
             NetworkConnectionManager.Instance?.ReportConnectionError(fate);
             return;
         }

@@ -32,10 +32,10 @@ public static class RaceScreens
     const float LongestName = 160; // units, so that the stake beside it can be read
     const string BrokenOff = "You lost the connection before the places were known.";
     public const string LastPrize = "The others were still racing. You have the prize for the last place.";
-    public const string Alone = "Nobody is here who could race you.";
+    public const string Alone = "Nobody is here to race you.";
     public const string FateOfPot = "The winner gets the pot. If nobody wins, you get your entry back.";
     const string WhenPotIsPaid = "The pot is paid as soon as the other drivers' games confirm your win."; // the server waits for drivers who were just cut off
-    const string WhenStakeIsBack = "You have it as soon as the other drivers' games confirm that nobody has won.";
+    const string WhenStakeIsBack = "You get it when the other drivers' games confirm that nobody won.";
 
     // ---- the way in
 
@@ -47,7 +47,7 @@ public static class RaceScreens
     {
         var panel = EventScreens.AddCard(screen, new(icon, race, course));
         var modes = panel.Row(8);
-        Mode("POT RACE", "Everybody pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
+        Mode("POT RACE", "Everyone pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);
         var below = panel.Row();
         below.Text(fee, Letters.BodyBold, canPay ? null : Ink.Falling).Area.Grow = 1;
@@ -182,7 +182,7 @@ public static class RaceScreens
         side.Child<PotShares>("Shares", shares =>
             shares.Stakes = [own, .. lobby.Racers.Where(static racer => !racer.IsYou).Select(static racer => racer.Stake)]);
         side.Spring();
-        string says = lobby.CanRaise ? "Whoever raises puts more into the pot." : "You can raise again after another driver has.";
+        string says = lobby.CanRaise ? "To raise, you pay more into the pot." : "You can raise again after another driver does.";
         side.Text(says, Letters.Label, Ink.Soft, 0.5f).Wraps = true; // above the button, so that a longer text does not move it
         AddRaise(side, $"+ {lobby.Raise:N0}", lobby.CanRaise).Clicked += raise;
     }

@@ -79,7 +79,7 @@ public static class EventScreens
         row.Object.Add<KeyPress>(keys => (keys.Button, keys.Pad, keys.Patience) = (button, PadButton.Right, Patience))
             .LetGo += () =>
         {
-            if (button.IsInteractable) InfoToast.Show("Hold it to begin.");
+            if (button.IsInteractable) InfoToast.Show("Hold to start.");
         };
         (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;

@@ -43,7 +43,7 @@ public sealed class CarSellHologram : HologramObject
         }
         if (NetworkConnectionManager.Instance?.IsSingleplayer == true)
         {
-            InfoToast.Show("Nobody is here who could buy your car.");
+            InfoToast.Show("Nobody is here to buy your car.");
             return;
         }
         _activeVehicle = vehicle;

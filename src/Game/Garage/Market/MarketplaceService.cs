@@ -106,7 +106,7 @@ public static class MarketplaceService
         _ = Ledger.Settle(); // reports what the seller has spent so far, which the server must know before somebody pays them
         vehicle.Offer(price, listingId, KeyOf(vehicle));
         if (CharacterManager.LocalInstance is CharacterManager seller && seller != null && seller.currentVehicle == vehicle) seller.ExitVehicle();
-        InfoToast.Show("Whoever comes by can buy it now. Get in to keep it.");
+        InfoToast.Show("Anyone can buy it now. Get in to keep it.");
         GameLog.Info($"{Tag} Listed car ownedCarKey='{KeyOf(vehicle)}' listingId='{listingId}' price={price}");
     }
 

@@ -188,7 +188,7 @@ public sealed class CarPriceTag : Component
     }
 
     const float AnswersWithin = 1.5f; // seconds; then the buyer is told to wait: the seller's game may have died, which is noticed only much later
-    const string Waits = "Waiting for the seller. You can drive on.", WaitsForLine = $"No connection\n{Waits}";
+    const string Waits = "Waiting for the seller. You can keep driving.", WaitsForLine = $"No connection\n{Waits}";
 
     IEnumerator<Wait> TellOfWaiting()
     {

@@ -103,8 +103,8 @@ public sealed class CrateDetailsPanel : Component
         AddFact("Things inside", $"about {References.RewardConfig!.ExpectedCount(crate.generosity):0}");
         if (crate.freeClaim) AddFact("Free again after", CrateActions.FormatTime(TimeSpan.FromMinutes(crate.cooldownMinutes)));
         if (crate.cashBuyPriceRises)
-            AddFact("Price rises each time by", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
-        if (crate.pityEnabled) AddFact("Something good at the latest after", $"{crate.pityThreshold}");
+            AddFact("Price increase per purchase", new Economy.CurrencyAmount(crate.cashBuyPriceIncrease, crate.priceCurrency).ToFormattedString());
+        if (crate.pityEnabled) AddFact("Top-tier item guaranteed after", $"{crate.pityThreshold}");
     }
 
     void AddFact(string name, string value)

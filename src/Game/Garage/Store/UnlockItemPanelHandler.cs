@@ -58,7 +58,7 @@ public sealed class UnlockItemPanelHandler : Component
         var column = panel.Column(10).Hang(At.Middle, Width);
         column.Text("Yours now", Letters.Headline, align: 0.5f).HasShadow = true;
         var rows = column.Column(10, "Rows");
-        var tapHint = column.Text("Tap to go on", Letters.Label, Ink.Soft, 0.5f);
+        var tapHint = column.Text("Tap to continue", Letters.Label, Ink.Soft, 0.5f);
         column.Row(align: 0.5f).KeyHint(Hint.Confirm, "Continue");
         var shield = screen.Child("Shield").Fill();
         return screen.Object.Add<UnlockItemPanelHandler>(won => (won.contentPanel, won.content, won.Glow, won.column, won.veil, won.tapHint, won.shield) =

@@ -181,6 +181,6 @@ public sealed class MinimapNavigationAdapter : Component
         float left = HasRoute && Navigation!.Status.IsFollowing ? Navigation.RemainingDistance : _lastRemainingDistance;
         (title.Content, says.Content) = HasRoute ? ("On the way", UnitSettingsUtility.FormatDistance(left))
             : _selecting ? ("Where to?", saysCross ? "Move the map until the place lies under the cross." : "Tap a place on the map.")
-            : ("Pick a destination", "Press Navigate, then the place you want to go to.");
+            : ("Pick a destination", "Press Navigate, then choose a destination.");
     }
 }

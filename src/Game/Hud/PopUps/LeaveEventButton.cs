@@ -25,7 +25,7 @@ public sealed class LeaveEventButton : Component
         button.Area.Text("Leave event", Letters.LabelBold);
         button.Area.Cap(RoadKeys.LeaveEvent);
         var key = button.Object.Add<KeyPress>(keys => (keys.Button, keys.Key, keys.Pad, keys.Patience) = (button, Key.Delete, PadButton.Down, Patience));
-        key.LetGo += static () => InfoToast.Show("Hold it to leave the event.");
+        key.LetGo += static () => InfoToast.Show("Hold to leave the event.");
         button.Clicked += HandleEventExitClicked;
         new SceneObject("Leaving events", screen.Object).Add<LeaveEventButton>(leaving => (leaving.eventExitButton, leaving.exitKey) = (button, key));
     });

@@ -58,7 +58,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
         var name = screen.Child("Name").Fill();
         var looks = screen.Child("Looks").Fill();
         var (nameSheet, nameStep) = BuildSheet(name, "Who is driving?");
-        var (looksSheet, looksStep) = BuildSheet(looks, "How do you look?");
+        var (looksSheet, looksStep) = BuildSheet(looks, "Choose your look");
         var first = IntroNicknameSelectionPanel.Build(name, nameSheet);
         var second = IntroCharacterCustomizationPanel.Build(looks, looksSheet, preview);
         screen.Object.Add<IntroPanelManager>(intro =>

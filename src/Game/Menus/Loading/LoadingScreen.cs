@@ -59,7 +59,7 @@ public static class LoadingScreen
             $"Stuck? {SignOf(RoadKeys.Recover)} puts the car back on its wheels, and pressed again, onto the road.",
             $"Slides count only in drift mode: {SignOf(RoadKeys.Drift)} turns it on.",
             "Race your friends: pick a sprint or drag on the map, drive there and invite them.",
-            "Hold a drift: the multiplier never falls while the combo lives.",
+            "Keep drifting: the multiplier never drops while the combo lasts.",
             "The phone has a drone: take a picture of your car.", "Speed traps pay once for every star.", "Settings, Controls lists the keys and buttons.",
             "A cold engine pulls less: warm it up before you race.",
         ];

@@ -9,7 +9,7 @@ namespace Kestrava.Game.Menus.Play;
 /// <summary>The list of open rooms, and a field for the code of a private one.</summary>
 public sealed class JoinPanelManager : Component
 {
-    const string NoRoom = "No room in this language yet.\nOpen the first one, and others will find you.";
+    const string NoRoom = "No room in this language yet.\nCreate the first one, and others will find you.";
 
     [Needed] public Area roomListParent = null!;
     [Needed] public SceneObject roomList = null!, noRoomToJoinPanel = null!;

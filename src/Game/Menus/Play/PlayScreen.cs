@@ -84,7 +84,7 @@ public static class PlayScreen
         main.playNowButton.Area.SizeDelta = new(0, 72);
         (main.joinRoomButton, main.RoomsText) = AddWay(view, Icons.Players, "Join a room", "");
         (main.createRoomButton, _) = AddWay(view, Icons.Host, "Create a room", "Open to all, or with a code for friends");
-        main.retryButton = view.Button("Connect again");
+        main.retryButton = view.Button("Reconnect");
     });
 
     static (Button, Text) AddWay(Area view, Icon icon, string name, string says)
@@ -117,7 +117,7 @@ public static class PlayScreen
 
         view.Line();
         var row = view.Row(8);
-        join.passInput = row.Field("Code of a private room", longest: LongestRegion + LongestCode);
+        join.passInput = row.Field("Private room code", longest: LongestRegion + LongestCode);
         join.passInput.Area.Grow = 1;
         join.joinByPassButton = row.Button("Join", Icons.Unlock);
         join.joinByPassButton.Area.SizeDelta = new(104, 44);
@@ -125,10 +125,10 @@ public static class PlayScreen
 
     static void AddCreate(Area view) => view.Object.Add<CreatePanelManager>(create =>
     {
-        (create.roomNameInput, _) = AddField("Name of the room", "", LongestName);
+        (create.roomNameInput, _) = AddField("Room name", "", LongestName);
         create.privateRoomToggle = view.Setting("Private room").Toggle(false);
-        (create.passCodeInput, create.CodePart) = AddField("Code", "Any word will do", LongestCode);
-        create.CodePart.Text("Friends of anybody inside can join. Everybody else needs the code.", Letters.Label, Ink.Soft).Wraps = true;
+        (create.passCodeInput, create.CodePart) = AddField("Code", "Any word works", LongestCode);
+        create.CodePart.Text("Friends of anybody inside can join. Everyone else needs the code.", Letters.Label, Ink.Soft).Wraps = true;
         view.Spring();
         create.playNowButton = view.MainButton("Create", Icons.Plus);
         create.playNowButton.Area.SizeDelta = new(0, 60);

@@ -37,7 +37,7 @@ public sealed class DailyRewardPanelManager : ProgressPage
         if (Days is not DailyRewardsManager days || days == null || !days.IsRuntimeReady) return;
         int today = days.CurrentStreakDay, last = days.EffectiveMaxDay;
         bool canClaim = days.IsDayClaimable(today);
-        string line = canClaim ? today > 1 ? "Your streak holds. Take today's reward." : "Take today's reward." : "The next reward comes when this time is up.";
+        string line = canClaim ? today > 1 ? "Your streak continues. Take today's reward." : "Take today's reward." : "Next reward when the timer ends.";
         var (row, _, _) = ProgressScreen.AddHead(page, $"Day {today} of {last}", line);
         AddTimer(row);
         bool isOnlyWayOut = !canClaim && !ProgressPanelManager.Instance!.categoryPanel.IsActive; // the reward has just been claimed on another device

@@ -97,7 +97,7 @@ public sealed class SettingPanel : Component
     {
         AddOptions(list, "Units", SettingDomain.General, "speed_unit", ["KPH", "MPH"]);
         LanguageDropdown.Add(list.Setting("Language"));
-        AddToggle(list, "Names over other drivers", SettingDomain.General, "show_player_tags");
+        AddToggle(list, "Names above other drivers", SettingDomain.General, "show_player_tags");
         var purchases = list.Setting("Purchases").Button("Restore purchases", Icons.Recover);
         purchases.Area.SizeDelta = new(380, 40);
         purchases.Clicked += GeneralSettingsRuntime.RequestRestorePurchases;
@@ -135,7 +135,7 @@ public sealed class SettingPanel : Component
         AddOptions(list, "Steering", SettingDomain.Control, "control_method",
             hasTilt ? ["Buttons", "Wheel", "Joystick", "Tilt"] : ["Buttons", "Wheel", "Joystick"]);
         AddSlider(list, "Steering sensitivity", SettingDomain.Control, "sensitivity");
-        AddToggle(list, "Throttle by how far it is pressed", SettingDomain.Control, "progressive_gas");
+        AddToggle(list, "Analogue throttle", SettingDomain.Control, "progressive_gas");
         AddToggle(list, "Vibration", SettingDomain.Control, "haptic_feedback");
         AddToggle(list, "Show frames per second", SettingDomain.Control, "show_fps");
         KeyList.Add(list);

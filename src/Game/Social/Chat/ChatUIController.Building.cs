@@ -85,7 +85,7 @@ public sealed partial class ChatUIController
         }
 
         var foot = window.Row(8);
-        inputField = foot.Field("Write to everybody", longest: ChatService.LongestLine);
+        inputField = foot.Field("Write to everyone", longest: ChatService.LongestLine);
         (inputField.Area.Grow, inputField.IsFirst, inputField.KeepsText) = (1, true, true);
         inputField.Submitted += _ => SendMessage();
         foot.IconButton(SocialWidgets.Send, 44, ButtonKind.Paper).Clicked += SendMessage;

@@ -176,7 +176,7 @@ public sealed partial class ChatUIController : Component
 
     string ReaderOf(ChatChannel channel) => channel.Type switch
     {
-        ChatChannel.ChannelType.Global => "everybody",
+        ChatChannel.ChannelType.Global => "everyone",
         ChatChannel.ChannelType.Friends => "your friends",
         _ => chatTargetSelector.CurrentItem is ChatTargetItem open ? Wording.Quote + PlayerText.HarmlessName(open.DisplayName) : "",
     };

@@ -30,7 +30,7 @@ public sealed class ClanPage : Component
         outside.Grow = 1;
         outside.Object.Get<Column>()!.Align = 0.45f;
         var line = outside.Row(8);
-        outside.NothingFromServer(Icons.Clan, "You are in no clan. Create one, or join by invitation.", line,
+        outside.NothingFromServer(Icons.Clan, "You are not in a clan. Create one, or join by invitation.", line,
             hasCome: static () => ClanManager.Instance is { } clans && clans.IsKnown);
         var name = line.Field("Name of your clan", longest: LongestName);
         name.Area.Grow = 1;

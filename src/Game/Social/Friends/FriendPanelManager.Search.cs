@@ -36,7 +36,7 @@ public sealed partial class FriendPanelManager
         totalResultsText.Wraps = true;
         (searchResultPanel, searchResultContainer) = AddList(page);
         var nothing = Empty(page);
-        nothing.NothingFromServer(Icons.Search, "Search by name, or by the id behind it.", isAsked: true);
+        nothing.NothingFromServer(Icons.Search, "Search by name or ID.", isAsked: true);
         noSearchResultsPanel = nothing.Object;
         var foot = page.Row(16, 0.5f);
         prevPageButton = foot.IconButton(Icons.Back, 40);
