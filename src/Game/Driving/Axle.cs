@@ -3,7 +3,7 @@ using Kestrava.Game.Driving.Wheels;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>Two wheels and what they do.</summary>
+/// <summary>One axle: its two wheels and the differential between them.</summary>
 public sealed class Axle(Wheel left, Wheel right)
 {
     public readonly Wheel leftWheel = left, rightWheel = right;
@@ -13,7 +13,7 @@ public sealed class Axle(Wheel left, Wheel right)
     public bool isBrakeable = true;
     public readonly Differential differential = new();
 
-    /// <summary>m/s by which the tyres outrun the car, as the one shows it that does so more.</summary>
+    /// <summary>Wheel spin in m/s: how much faster the tyres roll than the car moves. Taken from the wheel that spins more.</summary>
     public float Spin => MathF.Abs(leftWheel.Spinning) > MathF.Abs(rightWheel.Spinning) ? leftWheel.Spinning : rightWheel.Spinning;
 
     public void SetMotorTorque(float left, float right) => (leftWheel.MotorTorque, rightWheel.MotorTorque) = (left, right);
@@ -24,7 +24,7 @@ public sealed class Axle(Wheel left, Wheel right)
         foreach (var wheel in Wheels) wheel.HoldsAtRest = holds;
     }
 
-    /// <summary>On each wheel.</summary>
+    /// <summary>Applies the full torque to each wheel.</summary>
     public void SetBrakeTorque(float torque)
     {
         foreach (var wheel in Wheels) wheel.BrakeTorque = torque;

@@ -7,7 +7,7 @@ using static Kestrava.Game.Driving.Drivetrain.Transmission.TransmissionMode;
 namespace Kestrava.Game.Driving;
 
 /// <summary>
-/// What the pedals mean. Each drives in one direction and brakes in the other; a car that stands for a moment changes its gear by itself. Both
+/// Pedals. Each drives in one direction and brakes in the other; a car at rest changes its direction by itself after a moment. Both pedals
 /// together at rest hold a launch.
 /// </summary>
 public sealed partial class CarController
@@ -15,10 +15,10 @@ public sealed partial class CarController
     const float PressedPedal = 0.01f;
     const float LaunchGas = 0.2f, LaunchBrake = 0.6f, LaunchSpeed = 1.2f; // pedals, m/s
     const float AUTO_DIR_STOP_THRESHOLD = 0.5f; // m/s; slower, the direction may change
-    const float AUTO_DIR_SETTLED_FORWARD_SPEED = 0.08f; // m/s that still count as not rolling the wrong way
+    const float AUTO_DIR_SETTLED_FORWARD_SPEED = 0.08f; // m/s; rolling the wrong way more slowly than this is ignored
 
     public bool autoDirectionEnabled = true;
-    public float autoDirectionSwitchDelay = 0.35f; // s at rest
+    public float autoDirectionSwitchDelay = 0.35f; // seconds at rest before the direction changes
 
     float throttle;
     bool isBraking, isStopHoldAllowed;
@@ -91,13 +91,13 @@ public sealed partial class CarController
     public float brakeTorque = 1500; // N·m; follows the car's values
     public float stopBrakeTorque = 100; // near standstill
     public float handbrakeTorque = 5000; // on each rear wheel
-    public float brakeBias = 0.7f; // share of every axle but the last
+    public float brakeBias = 0.7f; // share of the brake torque for every axle except the last
 
     bool raceStagingHold;
 
     public bool IsHandbrakeActive { get; private set; }
 
-    /// <summary>Before a race the car stands with all brakes on, ready to go forwards.</summary>
+    /// <summary>Before a race starts, holds the car with all brakes on, ready to go forwards.</summary>
     public void SetRaceStagingHold(bool enabled) => raceStagingHold = enabled;
     public bool IsHeldForRace => raceStagingHold;
 
@@ -162,7 +162,7 @@ public sealed partial class CarController
         GameLog.Info($"[CruiseControl] Deactivated due to transmission mode change to: {newMode}");
     }
 
-    /// <summary>True while it holds the throttle. Any pedal ends it, and so does whatever stops the car: a wall, or a workshop.</summary>
+    /// <summary>True while cruise control sets the throttle. Any pedal ends it, and so does a stop, for example at a wall or in a workshop.</summary>
     bool KeepCruising()
     {
         if (!IsCruiseControlActive) return false;

@@ -5,18 +5,18 @@ using Kestrava.Game.Driving.Steering;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>Steering: narrower with speed, and with a helping hand in drifts.</summary>
+/// <summary>Steering: the angle shrinks with speed, and drifts are assisted.</summary>
 public sealed partial class CarController
 {
     public float maxSteerAngle = 30, minSteerAngle = 10; // degrees at rest and at speed; the first follows the car's values
-    public float steerAngleVelocityFactor = 0.016f; // speed times this goes from one to the other
+    public float steerAngleVelocityFactor = 0.016f; // speed times this blends from the first to the second
     public float ackermannPercent = 100;
 
     AckermannSteeringUtility.Geometry ackermannGeometry;
     bool steeringLocked;
     float steerAngle, currentMaxSteerAngle;
 
-    /// <summary>Until a drag race begins, the wheels stay straight.</summary>
+    /// <summary>Keeps the wheels straight until a drag race begins.</summary>
     public void SetSteeringLocked(bool locked) => steeringLocked = locked;
 
     void ApplySteeringSettings(CarValuesManager values)
@@ -50,13 +50,13 @@ public sealed partial class CarController
         axle.SetSteerAngle(left, right);
     }
 
-    // ---- drifts: counter-steering that comes by itself, and a push against the spin
+    // ---- drift assist: automatic counter-steering, and a force against spinning out
 
     public float driftAssistStrength = 0.3f; // degrees of steering for each degree of slip
-    public float minSlipAngleForAssist = 5; // degrees; the whole help comes ten degrees later
-    public float driftAssistCounterSteerScale = 0.3f; // for a driver who does it himself
+    public float minSlipAngleForAssist = 5; // degrees; full help from ten degrees more
+    public float driftAssistCounterSteerScale = 0.3f; // share of the help that remains while the driver counter-steers
     public float minDriftAssistSpeed = 8; // m/s
-    public float maxDriftAngle = 24, spinOutAssistRange = 22; // degrees from which it pushes, and over which it grows
+    public float maxDriftAngle = 24, spinOutAssistRange = 22; // degrees of slip where the force begins, and over how many it grows to its full strength
     public float spinOutPreventionForce = 12000; // N
 
     const float YawRateDamping = 0.04f; // degrees of steering for each degree per second
@@ -87,11 +87,11 @@ public sealed partial class CarController
         body.AddForceAt(body.Right * (slip >= 0 ? -force : force), body.Transform.TransformPoint(tail));
     }
 
-    // ---- the wheel in the driver's hands
+    // ---- the steering wheel inside the car
 
     public float steeringWheelVisualMultiplier = 5; // degrees for each degree at the road
 
-    /// <summary>Also for a car that somebody else drives.</summary>
+    /// <summary>Also used for cars that other players drive.</summary>
     public void ApplySteeringWheelVisuals(float steerAngle) =>
         vehicleManager.carManager.wheelSetup.TurnSteeringWheels(steeringWheelVisualMultiplier * steerAngle);
 }

@@ -6,16 +6,16 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>Between engine and road: what the driven wheels do, what they get, and the bars that keep the car from leaning.</summary>
+/// <summary>Between engine and road: speed and torque of the driven wheels, and the anti-roll bars.</summary>
 public sealed partial class CarController
 {
     const float DefaultRadius = 0.3f; // m, of a car without driven wheels
-    const float SlidingRpm = 75; // by which a wheel's speed may differ from the road's
-    const float LooseHands = 0.05f; // of the steering, as far as a thumb rests on a stick
-    const float TrustedSpeed = 2; // m/s; slower, a wheel that rocks would shake the engine
+    const float SlidingRpm = 75; // a wheel whose speed differs more from the road's is sliding
+    const float LooseHands = 0.05f; // steering input below this is only a thumb resting on the stick
+    const float TrustedSpeed = 2; // m/s; below this, a rocking wheel would make the engine's rpm jump
 
     int drivenWheels;
-    float drivenWheelRpm, engineWheelRpm; // measured, and as the engine is told
+    float drivenWheelRpm, engineWheelRpm; // as measured, and as passed to the engine
 
     void MeasureDrivenWheels()
     {
@@ -41,7 +41,7 @@ public sealed partial class CarController
         carManager.carDrag.SetAverageDrivenWheelRadius(radius);
     }
 
-    /// <summary>One step of the engine; answers its torque at the wheels, N·m.</summary>
+    /// <summary>Runs the engine for one step and returns its torque at the wheels, N·m.</summary>
     float RunEngine()
     {
         var combustion = engineCalculator as ICETorqueCalculator;
@@ -73,7 +73,7 @@ public sealed partial class CarController
             axle.leftWheel.IsSteered = axle.rightWheel.IsSteered = isSteered;
             if (axle.isSteerable) SteerAxle(axle, i);
             if (axle.isPowered) DriveAxle(axle, axleTorque, inertia);
-            else DriveAxle(axle, 0, 0); // a workshop may have taken it off the engine
+            else DriveAxle(axle, 0, 0); // clears old torque, in case a workshop changed which axles are driven
             if (axle.isBrakeable && !(isLast && IsHandbrakeActive)) axle.SetBrakeTorque(brakeBasis * (isLast ? 1 - brakeBias : brakeBias));
             ApplyAntiRollBar(axle, i == 0 ? suspension.front.antiRollBarStiffness : suspension.rear.antiRollBarStiffness);
         }
@@ -86,17 +86,17 @@ public sealed partial class CarController
         axle.leftWheel.DrivelineInertia = axle.rightWheel.DrivelineInertia = inertia;
     }
 
-    /// <summary>In gear each driven wheel turns its share of the engine along, kg·m².</summary>
+    /// <summary>The part of the engine's inertia that each driven wheel has to turn in gear, kg·m².</summary>
     float EngineInertiaAtWheel()
     {
         if (engineCalculator is not ICETorqueCalculator combustion) return 0;
         return CarValuesApplier.EngineInertia * combustion.currentEffectiveRatio * combustion.currentEffectiveRatio / drivenWheels;
     }
 
-    /// <summary>Presses the car down on the side where it rises.</summary>
+    /// <summary>Pushes the car down on the side that rises, and up on the other.</summary>
     void ApplyAntiRollBar(Axle axle, float stiffness)
     {
-        if (stiffness <= 0 || body.IsSleeping) return; // a push would wake it, and it would hop on its springs once a second
+        if (stiffness <= 0 || body.IsSleeping) return; // a force would wake the body, and a parked car would hop once a second
         Wheel left = axle.leftWheel, right = axle.rightWheel;
         if (!left.IsGrounded || !right.IsGrounded) return;
         float springRate = (left.SpringRate + right.SpringRate) / 2;

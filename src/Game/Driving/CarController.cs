@@ -14,7 +14,7 @@ namespace Kestrava.Game.Driving;
 
 /// <summary>
 /// The driving pipeline of one car: on every physics step it turns the driver's pedals and steering into torque, brake and angle of each wheel. It
-/// reads the local player's input without asking who drives, so it runs only in the car that he drives.
+/// reads the local player's input without checking who drives, so it is only enabled in the car that the local player drives.
 /// </summary>
 public sealed partial class CarController : Component
 {
@@ -40,7 +40,7 @@ public sealed partial class CarController : Component
         ReadCarAndDriver();
         ChooseDirection();
         if (!KeepCruising()) StartEngineOnGas();
-        carManager.gasInput = throttle; // also what cruise control gives: the gearbox goes by it
+        carManager.gasInput = throttle; // includes cruise control, because the gearbox goes by this value
 
         Steer();
         if (!steeringLocked && forwardSpeed > 0.5f && IsDriftModeActive) AssistDrift();
@@ -108,7 +108,7 @@ public sealed partial class CarController : Component
 
     protected override void Destroyed() => Transmission.OnTransmissionModeChanged -= EndCruiseOnModeChange;
 
-    /// <summary>The player drives no more, at least not this car.</summary>
+    /// <summary>The local player stopped driving this car.</summary>
     protected override void Disabled()
     {
         DeactivateCruiseControl();
@@ -118,7 +118,7 @@ public sealed partial class CarController : Component
     /// <summary>The driver got out: the car is left in gear, half braked, with a calm engine and without stop lights.</summary>
     public void LeaveVehicle()
     {
-        raceStagingHold = steeringLocked = false; // nothing of this holds the next driver
+        raceStagingHold = steeringLocked = false; // these must not hold the next driver
         var car = vehicleManager.carManager;
         foreach (var axle in car.axles)
         {

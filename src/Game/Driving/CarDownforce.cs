@@ -5,10 +5,10 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>Air that presses the car onto the road, more with every metre per second.</summary>
+/// <summary>Downforce: air presses the car onto the road, more with higher speed.</summary>
 public sealed class CarDownforce : Component
 {
-    const float SpeedOffset = 20; // m/s; some pressure is there from the start
+    const float SpeedOffset = 20; // m/s added to the speed, so that even a slow car has some downforce
     const float PerFactor = 2 / 9f; // gained with each step of the car's downforce factor
     const float MostInWeights = 1.5f;
 

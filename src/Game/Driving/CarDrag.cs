@@ -13,7 +13,7 @@ namespace Kestrava.Game.Driving;
 public sealed class CarDrag : Component
 {
     public const float airDensity = 1.225f; // kg/m³
-    const float WaterDensity = 1000, WaterDrag = 0.4f; // kg/m³; the wave before the nose takes the edge off
+    const float WaterDensity = 1000, WaterDrag = 0.4f; // kg/m³; the coefficient is low because the bow wave streamlines the nose
     const float NoseWidth = 1.7f; // m
 
     [Needed] public VehicleManager vehicleManager = null!;
@@ -59,7 +59,7 @@ public sealed class CarDrag : Component
         float speed = velocity.Length();
         var back = speed > 0.1f ? -velocity / speed : Vector3.Zero;
         currentAirDragForce = back * CalculateAerodynamicDragForce(speed, dragCoefficient, frontalArea);
-        currentWaterDragForce = back * MathF.Min(WaterDragAt(speed), body.Mass * speed / Clock.FixedStep / 2); // it stops a car, and never turns it back
+        currentWaterDragForce = back * MathF.Min(WaterDragAt(speed), body.Mass * speed / Clock.FixedStep / 2); // limited: water stops a car, never reverses it
         currentEngineBrakingForce = back * (speed * speed > 0.1f ? EngineBraking() : 0);
         var total = GetTotalDragForce();
         if (total.LengthSquared() > 0.001f) body.AddForce(total);
@@ -68,8 +68,8 @@ public sealed class CarDrag : Component
     float WaterDragAt(float speed) => 0.5f * WaterDensity * WaterDrag * NoseWidth * WaterSplash.DepthAt(vehicleManager.Transform.Position) * speed * speed;
 
     /// <summary>
-    /// Only through wheels on the ground, or it would hold up a falling car, and no harder than their tyres: with reverse engaged at full speed the engine
-    /// would outdo every brake.
+    /// Needs wheels on the ground, otherwise it would slow down a falling car, and is limited by their grip: with reverse engaged at full speed the engine
+    /// would be stronger than any brake.
     /// </summary>
     float EngineBraking()
     {

@@ -6,8 +6,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Driving;
 
 /// <summary>
-/// What the gauges of a car show. The peer that simulates the car writes it, everybody else reads it. It is a networked object of its own, so that
-/// only those who sit in the car must hear every change.
+/// The telemetry that a car's gauges show. The peer that simulates the car writes it, all others read it. It is a networked object of its own, so that
+/// only the people inside the car receive every change.
 /// </summary>
 [Detail, GivesWay]
 public sealed partial class CarInternalState : NetworkedComponent
@@ -25,12 +25,12 @@ public sealed partial class CarInternalState : NetworkedComponent
     int cachedGear = int.MinValue;
     string cachedGearText = "N";
 
-    /// <summary>This peer writes the telemetry from now on: whoever feeds it publishes its state again or takes over what is there.</summary>
+    /// <summary>This peer now writes the telemetry: each system that feeds it publishes its state again or takes over the current values.</summary>
     public event Action<CarInternalState>? OnAuthorityChanged;
 
     public bool HasRuntimeStateAuthority => HasStateAuthority;
 
-    /// <summary>Only who holds both the car and its telemetry. Every writer asks first.</summary>
+    /// <summary>True with authority over both the car and its telemetry. Every writer must check this first.</summary>
     public bool CanWriteState => HasRuntimeStateAuthority && vehicleManager != null && vehicleManager.HasRuntimeStateAuthority;
 
     /// <summary>"R", "N" or the number of the gear.</summary>
@@ -45,7 +45,7 @@ public sealed partial class CarInternalState : NetworkedComponent
         }
     }
 
-    // ---- who hears every change
+    // ---- who receives every change
 
     public void SetOccupantInterest(PlayerRef player, bool interested)
     {
@@ -60,7 +60,7 @@ public sealed partial class CarInternalState : NetworkedComponent
             if (occupant != null) SetOccupantInterest(occupant.InputAuthority, true);
     }
 
-    // ---- who writes
+    // ---- authority to write
 
     protected override void Spawned()
     {
@@ -85,6 +85,6 @@ public sealed partial class CarInternalState : NetworkedComponent
             RebuildInterestFromSeats();
             OnAuthorityChanged?.Invoke(this);
         }
-        else if (HasRuntimeStateAuthority) NetworkedObject.ReleaseAuthority(); // somebody else simulates the car
+        else if (HasRuntimeStateAuthority) NetworkedObject.ReleaseAuthority(); // another peer simulates the car
     }
 }

@@ -4,7 +4,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>The gearbox as seen from outside, and a driver who gets in and out.</summary>
+/// <summary>The gearbox's public methods, and what happens when a driver gets in or out.</summary>
 public sealed partial class CarManager
 {
     // ---- gearbox
@@ -27,7 +27,7 @@ public sealed partial class CarManager
     public void ShiftUp() => transmission.ShiftUp();
     public void ShiftDown() => transmission.ShiftDown();
 
-    /// <summary>The new driver's gearbox takes over the gear that everybody saw last.</summary>
+    /// <summary>Sets the new driver's gearbox to the gear that was replicated last.</summary>
     public void AlignTransmissionToNetworkedGear()
     {
         if (!HasRuntimeStateAuthority) return;
@@ -41,8 +41,8 @@ public sealed partial class CarManager
     }
 
     /// <summary>
-    /// Put elsewhere, it stands ready to go forwards: whoever had backed up before would arrive looking at his own bonnet, and whoever shifts by hand
-    /// would start a race in the gear in which the last one ended.
+    /// Called after a teleport: the car stands ready to go forwards. Otherwise a driver who had been reversing would arrive with the camera on the bonnet, and
+    /// one with manual gears would start a race in the gear in which the last one ended.
     /// </summary>
     public void StandReady()
     {
@@ -63,13 +63,13 @@ public sealed partial class CarManager
         driftController.SetDriftMode(InputManager.IsDriftMode);
         AlignTransmissionToNetworkedGear();
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Neutral)
-            SetTransmissionMode(Transmission.TransmissionMode.Drive); // the last driver chose it, and the next one wonders why nothing moves
+            SetTransmissionMode(Transmission.TransmissionMode.Drive); // left in neutral by the last driver; the next one would wonder why the car does not move
         if (!IsIgnitionOn) SetIgnitionState(true);
         hasChosenHeadlight = false;
         carLightManager.OnVehicleEnter();
     }
 
-    /// <summary>The driver's seat is empty. The last one out leaves a rolling car to roll out, unless it is locked.</summary>
+    /// <summary>The driver got out. If nobody else is in the car, it rolls to a stop, unless it is locked.</summary>
     public void OnVehicleExit()
     {
         if (BuildLoggingRuntime.LogsEnabled)
@@ -104,7 +104,7 @@ public sealed partial class CarManager
         motionSync.PublishRestStateNow();
     }
 
-    /// <summary>From now on nobody simulates the car: wheels that still spun would turn, smoke and squeal for ever.</summary>
+    /// <summary>Called when no peer simulates the car any longer: wheels that still spin would otherwise turn, smoke and squeal for ever.</summary>
     public void ComeToRest()
     {
         (FrontSpin, RearSpin, SkidAmount, ScrapeAmount) = (0, 0, 0, 0);

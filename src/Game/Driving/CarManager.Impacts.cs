@@ -15,7 +15,7 @@ public sealed partial class CarManager
     public readonly record struct CarPropImpactEvent(Vector3 point, Vector3 normal, Vector3 relativeVelocity, float impactSpeed); // m/s
 
     const float CrashMinImpactSpeed = 8; // m/s
-    const float CrashStatCooldown = 1; // s between two crashes that count
+    const float CrashStatCooldown = 1; // seconds; crashes that follow sooner are not counted
 
     double nextCrashTime; // unscaled
 
@@ -48,7 +48,7 @@ public sealed partial class CarManager
 
     void TellCollisionExit(Collider other) => OnCarCollisionExit?.Invoke(other);
 
-    /// <summary>The car ran into something that gives way.</summary>
+    /// <summary>The car hit a prop that gives way.</summary>
     public void ReportPropImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity)
     {
         if (OnPropImpact is null) return;
@@ -63,7 +63,7 @@ public sealed partial class CarManager
     [RemoteCall(Senders.StateAuthority, Receivers.All)]
     void PlayExhaustPop() => OnExhaustPop?.Invoke();
 
-    /// <summary>Also for whoever dented it before somebody else took the wheel.</summary>
+    /// <summary>Sent to everyone: a peer that simulated the car earlier still shows the dents from that time.</summary>
     [RemoteCall(Senders.StateAuthority, Receivers.All)]
     void Repair() => carDentDeformer.ResetDents();
 

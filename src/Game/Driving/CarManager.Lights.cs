@@ -2,12 +2,12 @@ using Kestrava.Game.World.Daytime;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>Ignition and lights. Every switch answers with the state that holds afterwards; without ignition there is no light.</summary>
+/// <summary>Ignition and lights. Every switch returns the resulting state; without ignition all lights are off.</summary>
 public sealed partial class CarManager
 {
     bool headlightBeforeOff;
-    bool hasChosenHeadlight; // the driver, since he got in
-    bool isLitForNight;      // by itself
+    bool hasChosenHeadlight; // the driver has switched the headlights since getting in
+    bool isLitForNight;      // the headlights went on automatically
 
     public event Action<bool>? OnIgnitionStateChanged;
 
@@ -18,7 +18,7 @@ public sealed partial class CarManager
         return IsIgnitionOn;
     }
 
-    /// <summary>Off darkens the whole car; on brings back the headlights alone.</summary>
+    /// <summary>Switching off turns off all lights; switching on restores only the headlights.</summary>
     public void SetIgnitionState(bool state)
     {
         if (!HasRuntimeStateAuthority) return;

@@ -24,8 +24,8 @@ using Kestrava.Game.Vehicles.Sync;
 namespace Kestrava.Game.Driving;
 
 /// <summary>
-/// The hub of one car: its parts find each other here, and what every peer must see at once, lights, ignition, steering, gear and throttle, is
-/// replicated here. Only the peer that simulates the car writes; everybody else reads.
+/// The hub of one car: its components find each other here, and the state that every peer must see at once (lights, ignition, steering, gear and
+/// throttle) is replicated here. Only the peer that simulates the car writes it.
 /// </summary>
 public sealed partial class CarManager : NetworkedComponent
 {
@@ -43,8 +43,8 @@ public sealed partial class CarManager : NetworkedComponent
     [Replicated(Bits = 5)] public partial int NetworkedGear { get; private set; } // −1 reverse, 0 neutral
     [Replicated] public partial byte SkidAmount { get; private set; }
     [Replicated] public partial byte ScrapeAmount { get; private set; }
-    [Replicated(Bits = 8, Step = 0.5f)] internal partial float FrontSpin { get; private set; } // m/s by which these tyres outrun the car
-    [Replicated(Bits = 8, Step = 0.5f)] internal partial float RearSpin { get; private set; } // below 0 they are locked
+    [Replicated(Bits = 8, Step = 0.5f)] internal partial float FrontSpin { get; private set; } // m/s by which these tyres roll faster than the car moves
+    [Replicated(Bits = 8, Step = 0.5f)] internal partial float RearSpin { get; private set; } // negative while they are locked
 
     // ---- Car Components: every car has them all
 
@@ -85,7 +85,7 @@ public sealed partial class CarManager : NetworkedComponent
     [Needed] public MotionSync motionSync = null!;
     [Needed] public RoadFlowSteeringAssist roadFlowSteeringAssist = null!;
 
-    // ---- what it wears, for whoever looks at it; a car without looks has none of these
+    // ---- visible parts; null for a car that has no visible model
 
     public CarContentLoader? carContentLoader;
     public CarSocketManager? carSocketManager;
@@ -95,7 +95,7 @@ public sealed partial class CarManager : NetworkedComponent
     public CarPartsManager? carPartsManager;
     public CarLightsManager? carLightsManager;
 
-    // ---- shared by the parts of the car, on this peer alone
+    // ---- shared by the car's components, not replicated
 
     public bool wheelsGrounded; // at least one driven wheel
     public bool isLaunchCoupling; // a launch is held, or its clutch still closes
@@ -106,7 +106,7 @@ public sealed partial class CarManager : NetworkedComponent
     public bool HasRuntimeStateAuthority => HasStateAuthority;
     public bool IsIgnitionOn => HasNetworkState && IgnitionOn;
 
-    /// <summary>The local player's person sits at the wheel of this car.</summary>
+    /// <summary>The local player sits at the wheel of this car.</summary>
     public bool IsDrivenHere => vehicleManager.isUsedByLocalPlayer;
 
     public float steerAngle
@@ -121,12 +121,12 @@ public sealed partial class CarManager : NetworkedComponent
         set { if (HasRuntimeStateAuthority) NetworkedGear = value; }
     }
 
-    /// <summary>m/s by which the tyres outrun the car.</summary>
+    /// <summary>m/s by which the axle's tyres roll faster than the car moves.</summary>
     public float SpinOf(Axle axle) => !HasNetworkState ? 0 : axle == axles[0] ? FrontSpin : RearSpin;
 
     public float gasInput
     {
-        get => HasNetworkState ? Math.Max(NetworkedGasInput, 0) : 0; // another game may say anything
+        get => HasNetworkState ? Math.Max(NetworkedGasInput, 0) : 0; // other peers may send any value
         set { if (HasRuntimeStateAuthority) NetworkedGasInput = value; }
     }
 
@@ -154,7 +154,7 @@ public sealed partial class CarManager : NetworkedComponent
     {
         gear = transmission.currentGear;
         gasInput = 0;
-        ShowLights(); // a car that was here first may have them on
+        ShowLights(); // a car that was here before this player joined may have its lights on
     }
 
     protected override void NetworkTick()
@@ -162,7 +162,7 @@ public sealed partial class CarManager : NetworkedComponent
         if (!HasRuntimeStateAuthority) return;
         (FrontSpin, RearSpin) = (axles[0].Spin, axles[^1].Spin);
         if (IsDrivenHere) LightUpAtNight();
-        else if (carInternalState.CanWriteState) carInternalState.Speed = carRigidbody.Velocity.Length(); // it rolls on without a driver
+        else if (carInternalState.CanWriteState) carInternalState.Speed = carRigidbody.Velocity.Length(); // an empty car may still be rolling
     }
 
     protected override void Started()
@@ -184,10 +184,10 @@ public sealed partial class CarManager : NetworkedComponent
         axles[0].isPowered = values.DriveTrain is 0 or 2;
         axles[1].isPowered = values.DriveTrain is 1 or 2;
         bool keepsSteering = values.DriveTrain == 2 && values.carScriptableData is { } model && !CarTemplate.IsWeak(model);
-        foreach (var wheel in axles[0].Wheels) wheel.KeepsSteering = keepsSteering; // with the front wheels alone, spinning is what holds a drift
+        foreach (var wheel in axles[0].Wheels) wheel.KeepsSteering = keepsSteering; // not with front-wheel drive, where wheel spin is needed to hold a drift
     }
 
-    /// <summary>A car that another peer simulates has no wheels of its own, and its body only follows.</summary>
+    /// <summary>For a car that another peer simulates, the wheels are off and the body only follows the replicated motion.</summary>
     public void SetLocalPhysicsState(bool state)
     {
         foreach (var axle in axles)
@@ -195,7 +195,7 @@ public sealed partial class CarManager : NetworkedComponent
         carRigidbody.IsKinematic = !state;
     }
 
-    // ---- what weakens the engine: each cause has a name, and they multiply
+    // ---- what weakens the engine: one modifier for each cause, multiplied together
 
     readonly Dictionary<string, float> performanceModifiers = [];
 

@@ -18,7 +18,7 @@ public sealed partial class CarValuesApplier : Component
     public const float WheelMass = 30; // kg
     public const float WheelRotationalEffectiveMass = WheelMass * WheelCount;
     public const float DefaultWeightTransferRatio = 0.2f;
-    public const float SlipRampTimeSeconds = 0.12f; // until a tyre that starts to pull pulls fully
+    public const float SlipRampTimeSeconds = 0.12f; // until a tyre that starts to pull reaches its full force
 
     const float PeakSlipFriction = 2.575f; // of the stock friction curve
     public const float EngineInertia = 0.2f; // kg·m²
@@ -31,7 +31,7 @@ public sealed partial class CarValuesApplier : Component
     public static float CalculatePeakLongitudinalForcePerWheel(float weight, float tireLevel) =>
         weight / WheelCount * PhysicsWorld.Gravity * FrictionOf(tireLevel);
 
-    /// <summary>The strongest steady push in newtons. It shifts weight to the rear, which helps a car that is driven there.</summary>
+    /// <summary>The greatest steady traction force in newtons. Accelerating shifts weight to the rear, which helps rear-wheel drive.</summary>
     public static float CalculateMaxLongitudinalTractionForce(float weight, float tireLevel, int driveTrain, float weightTransferRatio)
     {
         float friction = FrictionOf(tireLevel), grip = weight * PhysicsWorld.Gravity * friction;
@@ -44,7 +44,7 @@ public sealed partial class CarValuesApplier : Component
         };
     }
 
-    /// <summary>The strongest push at a moment when the car already gains speed, in m/s².</summary>
+    /// <summary>The greatest traction force in newtons while the car already accelerates, by the given m/s².</summary>
     public static float CalculateDynamicLongitudinalTractionForce(float weight, float tireLevel, int driveTrain, float weightTransferRatio, float acceleration)
     {
         float load = weight * PhysicsWorld.Gravity, transfer = weight * acceleration * ResolveTransferRatio(weightTransferRatio);
@@ -57,7 +57,7 @@ public sealed partial class CarValuesApplier : Component
         return FrictionOf(tireLevel) * MathF.Max(drivenLoad, 0);
     }
 
-    /// <summary>The engine has to spin up as well: in a low gear it weighs like hundreds of kilograms more.</summary>
+    /// <summary>The engine's inertia as additional mass of the car: in a low gear it is worth hundreds of kilograms.</summary>
     public static float CalculateEngineRotationalEffectiveMass(float gearRatio, float finalDriveRatio, float wheelRadius)
     {
         float ratio = gearRatio * finalDriveRatio;

@@ -10,7 +10,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>Carries a car's values into the physics: weight, brakes and tyres. In drift mode it gives the rear tyres another temper.</summary>
+/// <summary>Applies a car's values to the physics: weight, brakes and tyres. In drift mode the rear tyres get different grip.</summary>
 public sealed partial class CarValuesApplier : Component
 {
     [Needed] public CarManager carManager = null!;
@@ -20,8 +20,8 @@ public sealed partial class CarValuesApplier : Component
     public float driftFrictionCircleStrength = 0.4f, counterSteerFrictionCircleStrength = 0.2f;
     public float driftCurveB = 1.2f, driftCurveC = 1.1f, driftCurveE = 0.1f; // of the rear tyres
     public float driftRearSideGripMultiplier = 0.4f, driftRearForwardGripMultiplier = 1;
-    public float pulledRearSideGripMultiplier = 0.2f; // where driven front wheels pull the car straight
-    public float driftDynamicGripMinAngle = 12; // degrees of slip that cost the whole of it
+    public float pulledRearSideGripMultiplier = 0.2f; // for cars with driven front wheels, which pull the car straight
+    public float driftDynamicGripMinAngle = 12; // degrees of slip at which grip is fully reduced
 
     // ---- donuts
     public float donutMaxSpeed = 10; // m/s

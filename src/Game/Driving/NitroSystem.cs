@@ -18,7 +18,7 @@ public sealed class NitroSystem : Component
 
     bool _wasWantNitro;
 
-    /// <summary>Nitro began or stopped to fire, here or at the peer that simulates the car.</summary>
+    /// <summary>Nitro started or stopped, here or on the peer that simulates the car.</summary>
     public event Action<bool>? OnNitroActiveChanged;
 
     public static float NitroConsumptionPerSecond => LiveConfigService.GetOrDefault(GameConfigs.NitroConsumptionPerSecond);
@@ -30,7 +30,7 @@ public sealed class NitroSystem : Component
 
     public void NotifyNitroChanged(bool isActive) => OnNitroActiveChanged?.Invoke(isActive);
 
-    /// <summary>On the grid, or while a result is read. Whoever has the key down at the start fires then.</summary>
+    /// <summary>Nitro is blocked on the grid and while a race result is shown. If the key is held at the start, it fires then.</summary>
     bool IsHeld => carManager.carController.IsHeldForRace;
 
     protected override void PhysicsStep()
@@ -65,10 +65,10 @@ public sealed class NitroSystem : Component
         StatisticsTracker.AddNitroTime(seconds);
     }
 
-    /// <summary>For events that give as much as one likes.</summary>
+    /// <summary>For events with unlimited nitro.</summary>
     public void SetUnlimitedNosForEvent(bool active)
     {
-        UnlimitedNosActive &= active; // its end counts also for a car that nobody holds any more
+        UnlimitedNosActive &= active; // ending it must also work without authority over the car
         if (!HasRuntimeAuthority || !carValuesManager.IsReadyForConsumers) return;
         UnlimitedNosActive = active;
         if (active) carValuesManager.NitroCurrent = carValuesManager.NitroCapacity;

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Driving;
 
-/// <summary>Steers a value to a target by its error, by what the error added up to, and by how it changes.</summary>
+/// <summary>PID controller: moves a value to its target by the current error, the error's sum over time and its rate of change.</summary>
 public sealed class PIDController(float p, float i, float d, float iMax)
 {
     float integral, lastError;

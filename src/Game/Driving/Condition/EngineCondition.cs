@@ -5,15 +5,15 @@ using Kestrava.Game.CarValues;
 namespace Kestrava.Game.Driving.Condition;
 
 /// <summary>
-/// Something that a combustion engine uses up or suffers. It runs where the car is simulated and reaches everybody else through the telemetry, from
-/// which the next peer takes over.
+/// Base of a combustion engine's fuel, oil and heat. It runs on the peer that simulates the car. All others read the result from the telemetry, and so does
+/// the next peer that takes over.
 /// </summary>
 public abstract class EngineCondition : NetworkedComponent
 {
     [Needed] public CarManager carManager = null!;
     [Needed] public CarValuesManager carValuesManager = null!;
 
-    /// <summary>Names what this condition takes from the engine.</summary>
+    /// <summary>Key of the performance modifier that this condition sets.</summary>
     protected abstract string PerformanceKey { get; }
 
     public bool IsICE => carValuesManager.VehicleType == VehicleType.ICE;
@@ -24,10 +24,10 @@ public abstract class EngineCondition : NetworkedComponent
     /// <summary>This peer simulates the car and writes its telemetry.</summary>
     public bool HasAuthorityState => HasStateAuthority && Telemetry.CanWriteState;
 
-    /// <summary>What was said of this car is not true of the one that its driver has fetched since.</summary>
+    /// <summary>Notices about this car check this: its driver may have switched to another car, and this one may be gone.</summary>
     protected bool IsDrivenHere => this != null && carManager.IsDrivenHere;
 
-    /// <summary>Not only with the first frame: by then its owner may have left the car to somebody else.</summary>
+    /// <summary>Subscribes here and not in Started: by the first frame the car's owner may already have handed it to another peer.</summary>
     protected override void Spawned()
     {
         Telemetry.OnAuthorityChanged += HearTelemetry;
@@ -47,7 +47,7 @@ public abstract class EngineCondition : NetworkedComponent
         if (values.IsReadyForConsumers && IsICE && HasAuthorityState) OnEngineValuesChanged();
     }
 
-    /// <summary>The engine's values are new, or this peer has just become the one that simulates.</summary>
+    /// <summary>The engine's values changed, or this peer has just become the one that simulates the car.</summary>
     protected abstract void OnEngineValuesChanged();
 
     protected override void AuthorityChanged()
@@ -56,6 +56,6 @@ public abstract class EngineCondition : NetworkedComponent
         HearEngine(carValuesManager);
     }
 
-    /// <summary>Somebody else simulated until now: what the telemetry says counts.</summary>
+    /// <summary>Another peer may have simulated the car until now, so take over the state from the telemetry.</summary>
     protected abstract void TakeOver();
 }

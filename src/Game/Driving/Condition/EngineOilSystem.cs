@@ -8,11 +8,11 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Driving.Condition;
 
-/// <summary>Oil wears with the revolutions: 255 is fresh, 0 worn out, and a worn one costs power.</summary>
+/// <summary>Oil wears with the engine's revs: 255 is fresh, 0 worn out. Worn oil costs power.</summary>
 public sealed partial class EngineOilSystem : EngineCondition
 {
     const byte NetworkOilPublishThresholdSteps = 4;
-    const int Old = 76, TellsEvery = 25; // of 255; from there on the driver feels it, and on a hill the oldest oil lets him stand
+    const int Old = 76, TellsEvery = 25; // of 255: the driver is warned at Old, where the lost power is noticeable, and again after each further step
 
     public float idleToRedlineRatio = 0.1f;
     public float redlineBytesPerHour = 125;
@@ -55,7 +55,7 @@ public sealed partial class EngineOilSystem : EngineCondition
 
     protected override void TakeOver()
     {
-        (_runtimeOilCondition, tellsAt) = (null, Old); // whoever takes the wheel is told anew
+        (_runtimeOilCondition, tellsAt) = (null, Old); // the next driver is warned again
         if (IsTelemetryReadable) carValuesManager.OilConditionByte = Telemetry.OilCondition;
     }
 
@@ -86,7 +86,7 @@ public sealed partial class EngineOilSystem : EngineCondition
         Publish(condition, force: false);
     }
 
-    /// <summary>No instrument shows it, and the tank may be full.</summary>
+    /// <summary>No gauge shows the oil, so without a warning the driver would not know why the car is slow.</summary>
     void WarnWhenOld(byte condition)
     {
         if (condition > Old) tellsAt = Old;
@@ -116,7 +116,7 @@ public sealed partial class EngineOilSystem : EngineCondition
     public void SetOilCondition01(float oil01, bool saveImmediately) =>
         SetOilConditionByte((byte)Maths.RoundToInt(Maths.Clamp01(oil01) * 255), saveImmediately);
 
-    /// <summary>May be asked for on any peer; the one that simulates the car does it.</summary>
+    /// <summary>May be called on any peer; the one that simulates the car applies it.</summary>
     public void SetOilConditionByte(byte oilCondition, bool saveImmediately)
     {
         if (!IsICE) return;

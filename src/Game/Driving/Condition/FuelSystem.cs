@@ -15,12 +15,12 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Driving.Condition;
 
-/// <summary>Burns fuel by revolutions and throttle. A dry car limps to the next station, or is towed there.</summary>
+/// <summary>Burns fuel by revs and throttle. With an empty tank, the car crawls to the next station or is towed there.</summary>
 public sealed class FuelSystem : EngineCondition
 {
     public const float Low = 0.15f; // of the tank
 
-    const float Forecourt = 20; // metres round the pumps
+    const float Forecourt = 20; // metres around the pumps
     const float NetworkFuelPublishThresholdLiters = 0.1f, NetworkFuelPublishMaxIntervalSeconds = 1;
 
     public float baselineIdleLitersPerHour = 0.5f, baselineRedlineLitersPerHour = 25;
@@ -30,13 +30,13 @@ public sealed class FuelSystem : EngineCondition
 
     public event Action<bool>? OnOutOfFuelChanged;
 
-    float? _runtimeFuelLiters; // where the car is simulated
+    float? _runtimeFuelLiters; // only on the peer that simulates the car
     bool _initialized, _lastOutOfFuelState, _lowFuelNotified, _emptyFuelNotified;
     float _cachedIdleRpm, _cachedMaxRpm, _cachedFuelConsumptionFactor, _cachedFuelTankCapacity;
-    Notification? question; // whether the car is to be towed
+    Notification? question; // asks whether to tow the car
     PublishGate gate = new(NetworkFuelPublishThresholdLiters, smallest: 0.001f, NetworkFuelPublishMaxIntervalSeconds);
 
-    // nobody is stranded in the middle of a race, or asked while he reads its result
+    // an empty tank does not stop the car during an event, and nobody is asked about it while they read a race result
     static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true || EventUIController.ShowsResult;
 
     static float ConsumptionMultiplier => MathF.Max(0, LiveConfigService.GetOrDefault(GameConfigs.FuelConsumptionMultiplier));
@@ -71,7 +71,7 @@ public sealed class FuelSystem : EngineCondition
     protected override void TakeOver()
     {
         _runtimeFuelLiters = null;
-        TakeQuestionBack(); // whoever has got out cannot have it towed
+        TakeQuestionBack(); // a player who got out must not have the car towed
         if (IsTelemetryReadable) carValuesManager.SetCachedFuelLitersFromRuntime(Telemetry.CurrentFuel);
     }
 
@@ -135,7 +135,7 @@ public sealed class FuelSystem : EngineCondition
 
     // ---- running dry
 
-    /// <summary>Whoever simulates a parked car that he drives at has a tank of his own.</summary>
+    /// <summary>Warns only the driver: a peer may also simulate a parked car near its player, who drives another one.</summary>
     void WarnWhenLow(float liters)
     {
         bool isLow = _cachedFuelTankCapacity > 0 && liters <= Low * _cachedFuelTankCapacity;
@@ -160,12 +160,12 @@ public sealed class FuelSystem : EngineCondition
         bool mayDrive = IsDrivenHere && GameBuildingEnterManager.Instance?.IsInsideBuilding != true
             && !TeleportManager.IsAboutToLeave(carManager.vehicleManager);
         bool isStranded = outOfFuel && mayDrive
-            && (!isAtStation || carManager.performanceScale < OutOfFuelPerformance / 2); // with old oil as well, it never gets off the forecourt
+            && (!isAtStation || carManager.performanceScale < OutOfFuelPerformance / 2); // with old oil as well, the car is too weak to reach the pumps
         if (!isStranded) TakeQuestionBack();
         else if (NotificationPanel.Instance is NotificationPanel { IsAsking: false } panel
             && (!_emptyFuelNotified && !isAtStation || !panel.IsVisible && carManager.gasInput > throttleDeadzone))
         {
-            // another notice may have taken its place: whoever steps on the gas is asked again
+            // another notice may have replaced the question, so pressing the gas asks again
             question = panel.Show(NotificationType.NotificationYes1, "OUT OF FUEL", "The engine barely runs. Tow the car to a station?", NotificationIcon.Fuel,
                 onAccept: TowToNearestFuelStation);
             _emptyFuelNotified = panel.IsVisible;
@@ -187,7 +187,7 @@ public sealed class FuelSystem : EngineCondition
         TakeQuestionBack();
     }
 
-    /// <summary>Where there is no station, the tow truck brings the fuel along.</summary>
+    /// <summary>Without any station, the tow truck brings the fuel.</summary>
     public void TowToNearestFuelStation()
     {
         if (!IsICE) return;

@@ -13,8 +13,8 @@ using Kestrava.Realtime;
 namespace Kestrava.Game.Driving.Condition;
 
 /// <summary>
-/// The dirt on a car, 0 clean to 255. Fast driving over grass and rock builds it up. Where the car is simulated it runs ahead of the published amount,
-/// which moves in steps; every peer shows it on the paint.
+/// The dirt on a car, from 0 (clean) to 255. Fast driving over grass and rock builds it up. The peer that simulates the car keeps the exact amount and
+/// publishes it in steps; every peer shows it on the paint.
 /// </summary>
 public sealed partial class GrimeAccumulation : NetworkedComponent
 {
@@ -116,11 +116,11 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
 
     void Publish(byte amount) => carValuesManager.GrimeAmountByte = _lastPublishedGrimeAmount = amount;
 
-    // ---- washing, and what the values document asks
+    // ---- washing and saving
 
     public void CleanNow() => SetGrime(0);
 
-    /// <summary>May be asked for on any peer; the one that simulates the car does it.</summary>
+    /// <summary>May be called on any peer; the one that simulates the car applies it.</summary>
     public void SetGrime(float grime01)
     {
         byte amount = Amounts.ToByte(grime01);

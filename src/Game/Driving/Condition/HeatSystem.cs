@@ -27,7 +27,7 @@ public sealed class HeatSystem : EngineCondition
     public float thermalTimeConstantSeconds = 3;
     public float engineOffCoolingMultiplier = 2;
     public Curve heatingCurve = CreateDefaultHeatingCurve(); // degrees a second over power stress
-    public Curve coolingCurve = CreateDefaultCoolingCurve(); // over the share of the way to failure
+    public Curve coolingCurve = CreateDefaultCoolingCurve(); // over the temperature's share of the way from ambient to failure
     public float idleHeatDegPerSec = 0.36f, powerHeatMultiplier = 1, coolingStrength = 1, airflowStrength = 1.25f, fanStrength = 0.0035f;
     public float performanceAtCold = 0.85f, performanceAtOverheat = 0.5f;
 
@@ -86,7 +86,7 @@ public sealed class HeatSystem : EngineCondition
         if (isInitialized && IsTelemetryReadable) lastValidTemperature = Telemetry.Temperature;
     }
 
-    /// <summary>The power that strains the engine fully: four fifths of what it could give at its highest speed.</summary>
+    /// <summary>The power that counts as full stress: 80 % of the engine's base torque at its highest rpm.</summary>
     public static float ComputeReferencePowerKW(CarValuesManager values, float maxRpm) =>
         MathF.Max(50, MathF.Max(maxRpm, 1) * RpmToRadians * MathF.Max(values.BaseTorque, 1) / 1000 * 0.8f);
 

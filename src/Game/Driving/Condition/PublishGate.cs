@@ -2,7 +2,7 @@ using Kestrava.Engine.Rooms;
 
 namespace Kestrava.Game.Driving.Condition;
 
-/// <summary>Decides when a value that changes all the time is told to the other peers: after a real change, or after a while.</summary>
+/// <summary>Decides when to replicate a value that changes all the time: after a large enough change, or after some time.</summary>
 struct PublishGate(float threshold, float smallest, double longestWait)
 {
     double lastTime = -1;

@@ -8,12 +8,12 @@ using Kestrava.Game.CarLooks.Parts;
 
 namespace Kestrava.Game.Driving.Dents;
 
-/// <summary>Dents a car's skin where it is hit. Only the peer that simulates the car sees it, until it is repaired.</summary>
+/// <summary>Dents the car's meshes where it is hit. Dents are not replicated: only the peer that simulates the car shows them, until it is repaired.</summary>
 public sealed class CarDentDeformer : Component
 {
-    const int MAX_CLUSTER_CENTERS = 9; // the middle and four pairs
+    const int MAX_CLUSTER_CENTERS = 9; // the point of impact and four pairs beside it
 
-    static readonly Vector2 largestPlate = new(0.26f, 0.08f); // m from its middle
+    static readonly Vector2 largestPlate = new(0.26f, 0.08f); // m, half the size of the largest licence plate
 
     [Needed] public CarManager carManager = null!;
     public List<MeshRenderer> deformableMeshes = []; // the car's own body, without glass
@@ -21,15 +21,15 @@ public sealed class CarDentDeformer : Component
     public float minImpactSpeed = 2.5f, maxImpactSpeed = 25; // m/s along the normal: the first dent, and the deepest
     public float impactCooldown = 0.15f, normalsCooldown = 0.25f; // s
     public float baseDentRadius = 0.4f, baseDentDepth = 0.25f; // m
-    public float maxDentPerVertex = 0.5f, maxTotalDentPerVertex = 0.35f; // m: of one blow, and of all
+    public float maxDentPerVertex = 0.5f, maxTotalDentPerVertex = 0.35f; // m: by one impact, and in total
     public float dentIntensityMultiplier = 3;
     public float verticalSpreadMultiplier = 2;
     public bool recalcNormals = true;
 
-    /// <summary>Nose and tail crumple up to the walls of the wheel wells, and no further: along the car, in metres.</summary>
+    /// <summary>Front and rear crumple up to the walls of the wheel wells, and no further. Positions along the car, in metres.</summary>
     public float firmFrom = float.NegativeInfinity, firmTo = float.PositiveInfinity;
 
-    // ---- a hard blow to nose or tail crumples it over its width
+    // ---- a hard impact at the front or rear dents the whole width
     public bool useFrontBackCluster = true;
     public float clusterMinImpactSpeed = 8; // m/s
     public int clusterPairs = 2; // 4 at most
@@ -39,7 +39,7 @@ public sealed class CarDentDeformer : Component
     readonly List<DeformableMeshState> meshes = new(8);
     readonly List<BodyKitPart> _registeredBodyKitParts = [];
     readonly List<SpoilerPart> _registeredSpoilerParts = [];
-    SocketSurfaceBinding[]? bodySockets; // places on the body itself; found at the first blow, for few cars ever get one
+    SocketSurfaceBinding[]? bodySockets; // sockets on the body itself; searched at the first impact, which few cars ever have
     double _lastImpactTime = -999;
 
     // ---- life
@@ -49,7 +49,7 @@ public sealed class CarDentDeformer : Component
     protected override void Disabled() => carManager.OnCarCollision -= HandleCollision;
     protected override void Destroyed() => ResetDents();
 
-    /// <summary>The car has got another body, without a dent.</summary>
+    /// <summary>Called when the car gets another body, which has no dents yet.</summary>
     public void SetBaseContentMeshes(IEnumerable<MeshRenderer>? meshFilters)
     {
         deformableMeshes = [.. meshFilters ?? []];
@@ -127,7 +127,7 @@ public sealed class CarDentDeformer : Component
         bodySockets = null;
     }
 
-    // ---- a blow
+    // ---- impacts
 
     void HandleCollision(in Contact contact)
     {
@@ -185,7 +185,7 @@ public sealed class CarDentDeformer : Component
             if (part != null && part.socket_licenseplate is { IsThere: true } plate) KeepBeforeMetal(plate);
     }
 
-    /// <summary>A plate stays flat, so it leans on the highest fold behind it.</summary>
+    /// <summary>A licence plate stays flat, so it moves out in front of the highest fold behind it.</summary>
     void KeepBeforeMetal(Transform plate)
     {
         float highest = 0;
@@ -226,7 +226,7 @@ public sealed class CarDentDeformer : Component
             if (socket.targetMesh == mesh.Looks) socket.UpdateSocket(mesh.Vertices);
     }
 
-    /// <summary>Scoops, lightbars and wings sink with the metal that they stand on.</summary>
+    /// <summary>Sockets of scoops, light bars and spoilers, which sink with the dented body.</summary>
     IEnumerable<SocketSurfaceBinding> FindBodySockets()
     {
         var places = carManager.carSocketManager;

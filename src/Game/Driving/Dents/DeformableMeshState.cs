@@ -5,7 +5,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Driving.Dents;
 
-/// <summary>One skin of a car. All cars of a model share it until it is hit; then this car gets its own.</summary>
+/// <summary>One mesh of a car's body. All cars of a model share it; a car gets its own copy with its first dent.</summary>
 sealed class DeformableMeshState(MeshRenderer looks)
 {
     const float LeastMoveSquared = 1e-7f; // m²
@@ -17,16 +17,16 @@ sealed class DeformableMeshState(MeshRenderer looks)
     public MeshRenderer Looks => looks;
     public ReadOnlySpan<Vertex> Vertices => (runtimeMesh ?? sourceMesh).Vertices;
 
-    /// <summary>Seconds of game time when the light on it was last right.</summary>
+    /// <summary>Game time in seconds of the last update of the normals.</summary>
     public double lastNormalsRecalcTime = -999;
     public bool NormalsAreOld { get; private set; }
 
-    /// <summary>Pushes in what lies near the blow. True when anything gave way.</summary>
+    /// <summary>Pushes in the vertices near the impact. True if any of them moved.</summary>
     public bool Dent(in Blow blow)
     {
         var place = looks.Transform;
         var push = place.InverseTransformDirection(blow.Push);
-        float tall = float.Lerp(blow.VerticalSpread, 1, MathF.Min(MathF.Abs(push.Y), 1)); // a low bumper is dented from higher up
+        float tall = float.Lerp(blow.VerticalSpread, 1, MathF.Min(MathF.Abs(push.Y), 1)); // taller, so that a hit above a low bumper still dents it
         var reach = new Vector3(blow.Radius, blow.Radius * tall, blow.Radius);
         Span<Vector3> centres = stackalloc Vector3[blow.Centres.Length];
         Vector3 low = new(float.MaxValue), high = new(float.MinValue);
@@ -52,7 +52,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
             if (depth == 0) continue;
             var undented = sourceMesh.Vertices[i].Position;
             var moved = position + push * MathF.Min(depth, blow.MostAtOnce) - undented;
-            moved -= push * MathF.Min(Vector3.Dot(push, moved), 0); // nothing bulges out
+            moved -= push * MathF.Min(Vector3.Dot(push, moved), 0); // never dent outwards
             if (moved.Length() > blow.MostInAll) moved *= blow.MostInAll / moved.Length();
             moved.Z = Math.Clamp(moved.Z, -Room(undented, undented.Z - blow.FirmTo), Room(undented, blow.FirmFrom - undented.Z));
             if (Vector3.DistanceSquared(undented + moved, position) <= LeastMoveSquared) continue;
@@ -67,7 +67,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
         return NormalsAreOld = true;
     }
 
-    /// <summary>How far metal can give way towards a wall: it lies before it in folds, and what was behind it stays behind it.</summary>
+    /// <summary>Metres that a vertex may move towards the wall of a wheel well: it stops in folds before the wall. Behind the wall there is no limit.</summary>
     static float Room(Vector3 at, float toWall)
     {
         if (toWall <= 0) return float.PositiveInfinity;
@@ -75,7 +75,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
         return toWall * (0.65f + 0.3f * fold);
     }
 
-    /// <summary>Paint is scraped, which its shader reads from the green that is missing; the glass of lamps goes dark.</summary>
+    /// <summary>Paint gets scraped, which its shader recognises by the reduced green; the glass of lamps goes dark.</summary>
     static uint Worn(in Vertex whole, float depth)
     {
         float worn = Maths.Clamp01(depth / ScrapedThrough);
@@ -96,7 +96,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
         looks.Mesh = runtimeMesh;
     }
 
-    /// <summary>Each normal turns by as much as the faces round it have turned, so that smooth metal stays smooth.</summary>
+    /// <summary>Rotates each normal by as much as the faces around it have turned, so that smooth surfaces stay smooth.</summary>
     public void TurnNormals()
     {
         NormalsAreOld = false;
@@ -135,7 +135,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
         return cosine < -0.999f ? Quaternion.Identity : Quaternion.Normalize(new(Vector3.Cross(from, to), 1 + cosine));
     }
 
-    /// <summary>Metres by which dented metal stands out before a place, within a rectangle round it.</summary>
+    /// <summary>How far the dented mesh sticks out in front of a place, in metres, within a rectangle around it.</summary>
     public float HighestFold(Transform place, Vector2 half)
     {
         const int Steps = 6; // along each edge of a triangle
@@ -168,7 +168,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
         return false;
     }
 
-    /// <summary>As new: it shows the shared skin again.</summary>
+    /// <summary>Shows the shared mesh without dents again.</summary>
     public void Repair()
     {
         if (runtimeMesh is null) return;
@@ -178,7 +178,7 @@ sealed class DeformableMeshState(MeshRenderer looks)
     }
 }
 
-/// <summary>A blow in the world: where it lands, how hard at each place, and where it pushes.</summary>
+/// <summary>An impact in world space: its centres, the weight of each, and the direction of the push.</summary>
 readonly ref struct Blow
 {
     public required ReadOnlySpan<Vector3> Centres { get; init; }

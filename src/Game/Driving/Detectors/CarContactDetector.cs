@@ -3,10 +3,10 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.Driving.Detectors;
 
-/// <summary>A contact lives only as long as the call: take out of it what you need.</summary>
+/// <summary>The contact is only valid during the call: copy what you need.</summary>
 public delegate void CarContactHandler(in Contact contact);
 
-/// <summary>Sits on the car's body and tells what it touches to parts of the car that live elsewhere.</summary>
+/// <summary>Sits on the car's body and reports its contacts and triggers to the car's other components.</summary>
 public sealed class CarContactDetector : Component, IContactListener, ITriggerListener
 {
     public event CarContactHandler? OnCollisionDetected, OnCollisionStaying;

@@ -4,7 +4,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Driving.Detectors;
 
-// What the points of a drift are worth. The screen counts them.
+// Rewards for the points of a drift, which the HUD counts.
 public sealed partial class DriftDetector
 {
     public float moneyPerPoint = 0.15f, xpPerPoint = 0.015f;

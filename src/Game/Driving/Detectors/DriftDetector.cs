@@ -9,8 +9,8 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Driving.Detectors;
 
 /// <summary>
-/// Tells whether the car slides, and whether its driver means it. Two judgements: one for the physics and its helpers, and a stricter one for what the
-/// player sees and is paid for.
+/// Detects whether the car drifts, and whether its driver intends to. There are two results: one for the physics and drift assist, and a stricter one for
+/// what the player sees and earns.
 /// </summary>
 public sealed partial class DriftDetector : Component, IWorldShiftListener
 {
@@ -59,7 +59,7 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
         if (IsDrifting) MeasureDrift();
     }
 
-    /// <summary>Somebody else took the wheel in the slide, and is paid for the rest of it.</summary>
+    /// <summary>Another peer simulates the car now: the rest of the drift counts there.</summary>
     void ForgetSlide()
     {
         (PhysicsIsDrifting, PhysicsDriftBlend) = (false, 0);

@@ -4,7 +4,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Game.Driving.Detectors;
 
-// What a jump is worth.
+// Rewards for jumps.
 public sealed partial class JumpDetector
 {
     public float moneyPerMeter = 2, xpPerMeter = 0.2f;

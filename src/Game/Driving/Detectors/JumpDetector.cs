@@ -11,14 +11,14 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Driving.Detectors;
 
-/// <summary>Tells when a car flies, and how far.</summary>
+/// <summary>Detects when a car is in the air, and how far it flies.</summary>
 public sealed partial class JumpDetector : Component, IWorldShiftListener
 {
     [Needed] public CarManager _carManager = null!;
     public bool requireAllWheelsUngrounded = true;
     public int minUngroundedWheels = 2; // when not all need to
     public float airborneEnterDelay = 0.08f, airborneExitDelay = 0.05f; // s
-    public float minVerticalSpeedForAirborne; // m/s, up or down; 0 asks nothing
+    public float minVerticalSpeedForAirborne; // m/s, up or down; 0 means no minimum
 
     const double TouchLasts = 0.1; // s
     const float LeastFall = 0.5f; // m/s
@@ -60,7 +60,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         _carManager.carContactDetector.OnCollisionStaying -= NoteTouch;
     }
 
-    /// <summary>For so many seconds no jump begins, and none grows longer.</summary>
+    /// <summary>For this many seconds no jump begins, and the distance of a current jump does not grow.</summary>
     public void SuppressJumpDetection(float seconds) => _suppressTimer = MathF.Max(_suppressTimer, seconds);
 
     protected override void PhysicsStep()
@@ -70,7 +70,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
             ForgetFlight();
             return;
         }
-        if (_rigidbody.IsKinematic) // it is put back on its wheels
+        if (_rigidbody.IsKinematic) // the car is being put back on its wheels
         {
             _lastAirbornePosition = _rigidbody.Position;
             return;
@@ -78,7 +78,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         _suppressTimer = MathF.Max(_suppressTimer - Clock.FixedStep, 0);
         bool isSuppressed = _suppressTimer > 0, wasAirborne = IsAirborne;
         int grounded = 0;
-        bool isInWater = References.HasWaterLevel && _rigidbody.Position.Y < References.WaterLevelY; // it carries no wheel, but ends the flight
+        bool isInWater = References.HasWaterLevel && _rigidbody.Position.Y < References.WaterLevelY; // water does not carry the wheels, but it ends the jump
         foreach (var wheel in _allWheels)
             if (isInWater || wheel.IsGrounded) grounded++;
 
@@ -90,7 +90,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         if (IsAirborne) MeasureFlight(isSuppressed);
     }
 
-    /// <summary>Somebody else took the wheel in the air, and is paid for the landing.</summary>
+    /// <summary>Another peer simulates the car now: the jump counts there.</summary>
     void ForgetFlight()
     {
         if (!IsAirborne) return;
@@ -131,7 +131,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
         OnJumpEnded?.Invoke(CurrentAirDistance);
     }
 
-    /// <summary>On its roof, its side or a kerb its wheels touch nothing either, but it flies no more.</summary>
+    /// <summary>The car lies on its roof, its side or a kerb: its wheels touch nothing, but it is not flying.</summary>
     public bool LiesOnBody => Clock.Time - _lastTouchTime < TouchLasts && MathF.Abs(_rigidbody.Velocity.Y) < LeastFall;
 
     void NoteTouch(in Contact contact) => _lastTouchTime = Clock.Time;
@@ -149,7 +149,7 @@ public sealed partial class JumpDetector : Component, IWorldShiftListener
 
     public void OnWorldShifted(Vector3 delta) => _lastAirbornePosition -= delta;
 
-    /// <summary>Nobody is paid for being put elsewhere.</summary>
+    /// <summary>A jump that ends in a teleport earns nothing.</summary>
     void OnVehicleTeleported(VehicleManager vehicle, VehicleTeleportContext context)
     {
         if (!IsAirborne || vehicle != _carManager.vehicleManager) return;

@@ -1,9 +1,9 @@
 namespace Kestrava.Game.Driving.Detectors;
 
-/// <summary>More of the same is worth less.</summary>
+/// <summary>Diminishing returns for rewards.</summary>
 static class SoftCap
 {
-    /// <summary>What lies beyond the cap counts with its own weight; a cap of 0 or less is none.</summary>
+    /// <summary>The part of the amount above the cap is multiplied by <paramref name="weightBeyond"/>. A cap of 0 or less means no cap.</summary>
     public static float Apply(float amount, float cap, float weightBeyond) =>
         amount <= 0 ? 0 : cap <= 0 || amount <= cap ? amount : cap + (amount - cap) * weightBeyond;
 }

@@ -6,14 +6,14 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving.Detectors;
 
-/// <summary>Tells when a wheel is pushed up hard: by a kerb, a hole, a landing.</summary>
-[ExecutionOrder(101)] // the wheels have pressed their springs
+/// <summary>Detects when a wheel is pushed up hard: by a kerb, a hole or a landing.</summary>
+[ExecutionOrder(101)] // after the wheels have updated their springs
 public sealed class WheelBumpDetector : Component
 {
     const double LongAgo = -999;
 
     [Needed] public CarManager carManager = null!;
-    public float minForceDelta = 1000, maxForceDelta = 8000; // N that a spring gains in one step: felt, and as hard as it gets
+    public float minForceDelta = 1000, maxForceDelta = 8000; // N that a spring gains in one step: for the weakest bump, and for the strongest
     public float cooldownPerWheel = 0.1f; // s
     public bool bumpLogs;
 
@@ -43,7 +43,7 @@ public sealed class WheelBumpDetector : Component
         }
     }
 
-    /// <summary>A wheel in the air keeps its last force, so that a landing is compared with the moment before the flight.</summary>
+    /// <summary>A wheel in the air keeps its last force, so that a landing is compared with the moment before the jump.</summary>
     public void CheckWheel(Wheel wheel, int index)
     {
         if (!wheel.IsGrounded || index >= _lastForces.Length) return;

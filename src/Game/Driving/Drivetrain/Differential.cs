@@ -13,7 +13,7 @@ public sealed class Differential
     const float LeastRaceShare = 0.25f; // of a wheel's half
 
     public DifferentialType type = DifferentialType.Open;
-    public float lockingFactor = 0.3f; // share of a half that moves when one wheel stands
+    public float lockingFactor = 0.3f; // share of one wheel's half that moves to the other when one wheel stands still
     public float preload = 0.1f; // share that moves as soon as the wheels differ
     public float torqueBiasRatio = 2.5f;
     public float vectoringFactor = 0.15f, vectoringLsdFactor = 0.2f;

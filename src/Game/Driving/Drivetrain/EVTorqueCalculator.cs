@@ -60,7 +60,7 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
     public float GetTorqueAtWheels() => isInitialized ? engineOutputTorque * driveRatio * Direction : 0;
     public float GetEngineBrakingTorqueAtWheels() => isInitialized ? currentRegenTorque * driveRatio : 0;
 
-    /// <summary>The motor itself turns either way: reverse is a matter of the switch, and neutral cuts it off.</summary>
+    /// <summary>An electric motor runs both ways, so reverse only changes the sign; neutral cuts the torque off.</summary>
     int Direction => Math.Sign(carManager.transmission.currentGear);
 
     public float EvaluateTorque(float rpm) => isInitialized && TorqueCurve is not null ? TorqueCurve.Evaluate(MathF.Abs(rpm)) : 0;

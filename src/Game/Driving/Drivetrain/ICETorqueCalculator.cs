@@ -43,10 +43,10 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
     public float maxRPM => managerMaxRPM;
     public float engineOutputTorque { get; private set; }
 
-    /// <summary>Where the gearbox sees the limiter.</summary>
+    /// <summary>The rpm at which the gearbox assumes the rev limiter.</summary>
     public float revLimiterThreshold { get; private set; } = 6800;
 
-    /// <summary>The engine's true speed.</summary>
+    /// <summary>The engine's real speed, without the shaking at the limiter.</summary>
     public float PhysicsRPM { get; private set; }
 
     /// <summary>Engine turns for one turn of the wheels, of the last step; negative in reverse.</summary>
@@ -86,7 +86,7 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
 
     // ---- one physics step
 
-    /// <summary>During a launch the free engine is held at a speed.</summary>
+    /// <summary>During a launch, holds the uncoupled engine at a fixed speed.</summary>
     public void SetExternalRpmHold(bool active, float targetRpm) => (externalRpmHoldActive, externalRpmHoldTarget) = (active, targetRpm);
 
     public void UpdateMotorState(float throttleInput, float brakeInput, float averageDrivenWheelRpm, bool wheelsGrounded)
@@ -132,7 +132,7 @@ public sealed class ICETorqueCalculator : Component, IMotorTorqueCalculator
         PhysicsRPM = Math.Clamp(rpm, CarCalculationUtility.ENGINE_MIN_RPM, HighestOverMax * managerMaxRPM);
     }
 
-    /// <summary>Of the throttle: what weakens the car, what is in the tank, and nitro.</summary>
+    /// <summary>Factor on the torque: performance modifiers, fuel type and nitro.</summary>
     float Strength()
     {
         float strength = carManager.performanceScale * carValuesManager.FuelPerformanceScale;

@@ -2,7 +2,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Driving.Drivetrain;
 
-/// <summary>What turns the wheels: a combustion engine behind its gearbox, or an electric motor. The driving pipeline steps it.</summary>
+/// <summary>What turns the wheels: a combustion engine behind its gearbox, or an electric motor. Updated by the driving pipeline.</summary>
 public interface IMotorTorqueCalculator
 {
     Curve? TorqueCurve { get; } // N·m over rpm
@@ -16,10 +16,10 @@ public interface IMotorTorqueCalculator
 
     float GetCurrentEngineOutputTorque();
 
-    /// <summary>What all driven wheels get together, N·m; negative drives backwards.</summary>
+    /// <summary>Total torque of all driven wheels, N·m; negative drives backwards.</summary>
     float GetTorqueAtWheels();
 
-    /// <summary>What holds them back, N·m, never negative.</summary>
+    /// <summary>Total engine braking at the driven wheels, N·m, never negative.</summary>
     float GetEngineBrakingTorqueAtWheels();
 
     float EvaluateTorque(float rpm);

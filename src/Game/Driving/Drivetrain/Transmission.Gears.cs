@@ -5,8 +5,8 @@ using Kestrava.Game.Driving.Input;
 namespace Kestrava.Game.Driving.Drivetrain;
 
 /// <summary>
-/// The choice of gear. The pedals say how fast the engine should turn; every gear near the current one costs its distance from that, and more when
-/// it would labour or scream. The cheapest wins, if the change is worth it.
+/// Choice of gear. The pedals set a target rpm. Each gear near the current one gets a cost: how far it would be from the target, plus penalties for rpm
+/// that are too low or too high. The cheapest gear wins, if it is better by enough.
 /// </summary>
 public sealed partial class Transmission
 {
@@ -14,10 +14,10 @@ public sealed partial class Transmission
     const float LIMITER_HEADROOM_RPM = 250;
     const float LimiterGas = 0.2f, WHEELSPIN_GAS_THRESHOLD = 0.1f;
     const int MAX_GEAR_SCAN_STEP = 2;
-    const float SHIFT_REVERSAL_DELAY = 0.7f; // s before it changes its mind
+    const float SHIFT_REVERSAL_DELAY = 0.7f; // seconds before it may shift back again
 
-    // above 80 % gas every style wakes up
-    const float KickdownTarget = 0.82f, KickdownFloor = 0.5f; // shares of the highest speed
+    // kickdown: above 80 % gas, every style revs higher
+    const float KickdownTarget = 0.82f, KickdownFloor = 0.5f; // shares of the highest rpm
     const float KickdownSafeMargin = 200, KickdownShiftPenalty = 35, KickdownLimiterPenalty = 9;
 
     const float OverrevPenalty = 100000, OverrevPenaltyPerRpm = 200;
@@ -25,7 +25,7 @@ public sealed partial class Transmission
     float _currentDecelIntent; // 0 to 1
     float _prevSpeedAbsMps;
 
-    /// <summary>What the pedals ask of the engine at this moment, in rpm and in costs.</summary>
+    /// <summary>What the pedals currently ask for: target rpm, limits and penalties.</summary>
     readonly record struct Wish(
         float TargetRpm, float FloorRpm, float SafeDownshiftRpm, float ShiftPenalty, float LimiterPenalty, float LimiterStart, float Gas);
 
@@ -99,7 +99,7 @@ public sealed partial class Transmission
             float predicted = shaftSpeed * GetGearRatio(gear);
             if (gear == current || gear > current && predicted < MIN_UPSHIFT_RPM) continue;
             if (predicted < ENGINE_MIN_RPM || predicted > ENGINE_MAX_RPM) continue;
-            if (gear < current && GetGearRatio(gear) * EvaluateTorqueFast(predicted) <= wheelTorque) continue; // would not pull harder
+            if (gear < current && GetGearRatio(gear) * EvaluateTorqueFast(predicted) <= wheelTorque) continue; // the lower gear would not pull harder
             float cost = ComputeGearCost(predicted, gear < current, wish);
             if (cost < lowest) (lowest, best) = (cost, gear);
         }

@@ -2,17 +2,17 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Driving.Drivetrain;
 
-/// <summary>How a gearbox likes the engine to turn, from lazy to always on the boil.</summary>
+/// <summary>Shift styles of the gearbox, from low revs (Eco) to high revs (Track).</summary>
 public sealed partial class Transmission
 {
     public enum ShiftStyle { Eco, Comfort, Sport, Race, Track }
 
     public readonly record struct ShiftStyleConfig(
-        float aRef, // m/s², a slowing that counts as fully meant
+        float aRef, // m/s²; slowing down this hard counts as fully intended
         float cruiseTargetFrac, float accelTargetFrac, float decelTargetFrac, // shares of the engine's highest speed
         float cruiseFloorFrac, float accelFloorFrac, float decelFloorFrac,
         float safeDownshiftMarginRpm,
-        float shiftPenalty, // rpm that another gear must be better by
+        float shiftPenalty, // another gear must be better by this many rpm
         float lugPenaltyPerRpm, float limiterPenaltyPerRpm);
 
     static readonly ShiftStyleConfig EcoConfig = new(3, 0.25f, 0.65f, 0.4f, 0.18f, 0.25f, 0.25f, 500, 100, 1.5f, 4);

@@ -3,7 +3,7 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Driving.Drivetrain;
 
-/// <summary>The automatic gearbox. The driver chooses a mode; in Drive it chooses the gear, as its style likes it.</summary>
+/// <summary>The automatic gearbox. The driver chooses a mode; in Drive the gearbox chooses the gear according to its shift style.</summary>
 public sealed partial class Transmission : TransmissionBase
 {
     public enum TransmissionMode { Reverse, Neutral, Drive, Manual }
@@ -21,13 +21,13 @@ public sealed partial class Transmission : TransmissionBase
     bool isInitialized, modeChanged;
     float ENGINE_MAX_RPM;
     float logicTimer;
-    float _currentShiftDelay; // s without drive at each change of gear
+    float _currentShiftDelay; // seconds without drive at each gear change
     double _lastShiftTime = -999;
     int _lastShiftDirection;
 
     public TransmissionMode currentMode { get; private set; } = TransmissionMode.Drive;
 
-    /// <summary>Of any car.</summary>
+    /// <summary>Raised for any car.</summary>
     public static event Action<TransmissionMode>? OnTransmissionModeChanged;
 
     public override bool IsShifting => Clock.Time - _lastShiftTime < _currentShiftDelay;
@@ -99,7 +99,7 @@ public sealed partial class Transmission : TransmissionBase
         ChooseGear(since);
     }
 
-    /// <summary>True in the modes in which the gearbox does not think.</summary>
+    /// <summary>True in the modes in which the gearbox does not choose gears itself.</summary>
     bool HoldsGearByMode()
     {
         if (currentMode is TransmissionMode.Neutral or TransmissionMode.Reverse)

@@ -10,7 +10,7 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Driving.Input;
 
 /// <summary>
-/// What the driver switches. Buttons on the screen, keys and pad call the same operations; without a car they do nothing.
+/// The driver's buttons and switches. On-screen buttons, keys and gamepad call the same methods; without a car these do nothing.
 /// </summary>
 public sealed partial class InputManager
 {
@@ -18,7 +18,7 @@ public sealed partial class InputManager
     {
         if (Devices.WasReleased(Key.Space) || Devices.WasReleased(PadButton.South)) OnHandbrakeUp();
         if (Devices.WasReleased(Key.H)) StopHorn();
-        if (Devices.WasPressed(Key.Space) && !Focus.IsKeyUsedUp) OnHandbrakeDown(); // it may have ended the pause, at full speed
+        if (Devices.WasPressed(Key.Space) && !Focus.IsKeyUsedUp) OnHandbrakeDown(); // the press that closed the pause menu must not brake the car
         if (!HasKeys) return;
         if (Devices.WasPressed(PadButton.South)) OnHandbrakeDown();
         if (GetCurrentTransmissionMode() == Transmission.TransmissionMode.Manual)
@@ -74,7 +74,7 @@ public sealed partial class InputManager
     public void OnHandbrakeDown() => TellPedals(static pedals => pedals.ApplyHandbrake());
     public void OnHandbrakeUp() => TellPedals(static pedals => pedals.ReleaseHandbrake());
 
-    /// <summary>Whoever opens a panel with the hand on brake, horn or nitro lets go there, where nobody hears it.</summary>
+    /// <summary>Releases nitro, horn and handbrake when a panel takes the input, because it would swallow the release of the key.</summary>
     static void LetGo()
     {
         isNitroHeld = false;
@@ -83,7 +83,7 @@ public sealed partial class InputManager
         vehicle.StopHorn();
         var pedals = vehicle.carManager.carController;
         if (pedals.IsHandbrakeActive) pedals.ReleaseHandbrake();
-        if (IsRoadHidden) pedals.DeactivateCruiseControl(); // nobody sees where it goes
+        if (IsRoadHidden) pedals.DeactivateCruiseControl(); // the player cannot see where the car goes
     }
 
     public void ToggleCruiseControl() => TellPedals(static pedals =>
@@ -92,12 +92,12 @@ public sealed partial class InputManager
         pedals.ToggleCruiseControl();
         if (wasOn) return;
         if (!pedals.IsCruiseControlActive) InfoToast.Show("Too slow for cruise control.");
-        else if (pedals.IsPedalDown) InfoToast.Show("Let go of the pedals first."); // or it ends at once
+        else if (pedals.IsPedalDown) InfoToast.Show("Let go of the pedals first."); // a pressed pedal ends cruise control at once
     });
 
     public Transmission.TransmissionMode GetCurrentTransmissionMode()
     {
-        var vehicle = VehicleManager.UsedInstance; // asked in every frame, so nothing may be allocated
+        var vehicle = VehicleManager.UsedInstance; // called in every frame, so it must not allocate
         return vehicle != null && vehicle.carManager != null ? vehicle.carManager.GetCurrentTransmissionMode() : Transmission.TransmissionMode.Drive;
     }
 
@@ -111,7 +111,7 @@ public sealed partial class InputManager
         SetTransmissionMode(isManual ? Transmission.TransmissionMode.Drive : Transmission.TransmissionMode.Manual);
     }
 
-    /// <summary>Into the car at whose door the player stands, or out of the one in which he sits.</summary>
+    /// <summary>Gets into the car next to the player, or out of the one they sit in.</summary>
     public static void InOutVehicle()
     {
         var player = CharacterManager.LocalInstance;
@@ -128,7 +128,7 @@ public sealed partial class InputManager
         if (!car.ToggleIgnitionState()) car.ChangeBrakeLightState(false);
     });
 
-    /// <summary>It belongs to the driver: it stays as it is when he changes cars.</summary>
+    /// <summary>Belongs to the driver, not to the car: it stays as it is when they change cars.</summary>
     public static bool IsDriftMode { get; private set; }
 
     public static void SetDriftMode(bool enabled)

@@ -15,13 +15,13 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Driving.Input;
 
 /// <summary>
-/// The driver's hands and feet. Once a frame it turns fingers, keys, pad and tilt into three axes, which every physics step until the next
-/// frame reads. Buttons go to the car that the player drives.
+/// The driver's input. Once a frame it turns touch, keys, gamepad and tilt into three axes, which the physics steps read until the next frame.
+/// Buttons go to the car that the player drives.
 /// </summary>
 [OnlyOne(warning: "Another InputManager instance found, destroying this one.")]
 public sealed partial class InputManager : Component
 {
-    /// <summary>What steers. Pedals and buttons are the same for all.</summary>
+    /// <summary>What the player steers with. Pedals and buttons are the same for all methods.</summary>
     public enum ControlMethod { Buttons, SteeringWheel, Joystick, Tilt }
 
     const string GasAxis = "Gas", BrakeAxis = "Brake", SteeringAxis = "Horizontal"; // fed by on-screen controls
@@ -32,16 +32,16 @@ public sealed partial class InputManager : Component
     const float PulledFrom = 0.3f; // of a trigger
 
     public static InputManager? Instance => Only<InputManager>.Living;
-    public static bool IsThrottlePulled => Devices.Axis(PadAxis.RightTrigger) > PulledFrom; // the pad's, used as a button
+    public static bool IsThrottlePulled => Devices.Axis(PadAxis.RightTrigger) > PulledFrom; // of the gamepad, used as a button
     public static float HorizontalInput { get; internal set; } // −1 left to 1 right
     public static float GasInput { get; internal set; }        // 0 to 1
     public static float BrakeInput { get; internal set; }
 
     static bool isNitroHeld, isJumpPending;
 
-    public PlayerVehicleStateManager? playerStateManager; // without one the player drives
+    public PlayerVehicleStateManager? playerStateManager; // without one the player counts as driver
     public ControlMethod CurrentControlMethod;
-    public bool keyboardOverride = true; // keys and pad count whatever the method
+    public bool keyboardOverride = true; // keys and gamepad work with every control method
 
     public float fullFlipTimeSeconds = 0.5f; // from full left to full right with the buttons; 0 is at once
     public float wheelDeadzone, joystickDeadzone;
@@ -53,7 +53,7 @@ public sealed partial class InputManager : Component
     public float horizontalSensitivity = 1.5f;
     public bool isProgressiveGas = true;
 
-    readonly HashSet<Component> holders = []; // workshop, result and drone may have the car at the same time
+    readonly HashSet<Component> holders = []; // several may lock the input at once, for example workshop, race result and drone
     float buttonSteering;
     bool hasOldPedals;
     bool hasAppliedMethod;
@@ -73,7 +73,7 @@ public sealed partial class InputManager : Component
     protected override void Disabled()
     {
         ControlSettingsRuntime.SettingsChanged -= ApplySettings;
-        SteerWalker(0, 0); // what he pressed would outlast him
+        SteerWalker(0, 0); // otherwise the axes would keep their last values
         Focus.Taken = default;
     }
 
@@ -104,7 +104,7 @@ public sealed partial class InputManager : Component
             if (controlMethodUIs[i] is var controls && controls != null) controls.SetActive(i == (int)method);
     }
 
-    /// <summary>The device is held straight now.</summary>
+    /// <summary>Takes the device's current tilt as straight ahead.</summary>
     public void CalibrateTiltNeutral()
     {
         tiltNeutralPosition = Devices.Acceleration;
@@ -117,7 +117,7 @@ public sealed partial class InputManager : Component
         isJumpPending = false;
     }
 
-    /// <summary>The car is in somebody else's hands.</summary>
+    /// <summary>Something else has control over the car, such as a workshop or a race result.</summary>
     public bool isInputLocked => holders.Count > 0;
 
     public void LockInput(Component holder, bool isLocked)
@@ -126,7 +126,7 @@ public sealed partial class InputManager : Component
         else holders.Remove(holder);
     }
 
-    /// <summary>The car has been put somewhere else: what is still pressed was meant for the road.</summary>
+    /// <summary>Called when the car was moved into a building: pedals that are still pressed are ignored until they are released.</summary>
     public void ForgetPedals() => hasOldPedals = true;
 
     // ---- every frame
@@ -134,8 +134,8 @@ public sealed partial class InputManager : Component
     protected override void Frame()
     {
         (wasTriggerPulled, isTriggerPulled) = (isTriggerPulled, IsThrottlePulled);
-        if (GameState.IsInMenu) holders.Clear(); // whoever had the car went with the road
-        if (isInputLocked || GameState.IsInMenu || IsRoadHidden) // or the car would drive off the menu's stage
+        if (GameState.IsInMenu) holders.Clear(); // whatever locked the input disappeared with the game world
+        if (isInputLocked || GameState.IsInMenu || IsRoadHidden) // otherwise the car would drive off the menu's stage
         {
             LetGo();
             Release();
@@ -144,13 +144,13 @@ public sealed partial class InputManager : Component
             return;
         }
         var state = playerStateManager != null ? playerStateManager.CurrentState : PlayerState.Driver;
-        bool drives = state == PlayerState.Driver; // whoever brakes in a car wash presses nothing there
+        bool drives = state == PlayerState.Driver; // Space is the handbrake then, and must not press a button of an open panel, such as the car wash
         Focus.Taken = keyboardOverride ? (drives, drives ? IsRolling : state == PlayerState.Walk) : default;
         switch (state)
         {
             case PlayerState.Walk:
                 HorizontalInput = GasInput = BrakeInput = 0;
-                SteerWalker(KeysOrStick(Devices.IsHeld(Key.A), Devices.IsHeld(Key.D)), WalkAhead()); // the arrows turn him
+                SteerWalker(KeysOrStick(Devices.IsHeld(Key.A), Devices.IsHeld(Key.D)), WalkAhead()); // the arrow keys turn the view
                 isJumpPending |= VirtualControls.WasPressed(JumpButton) || HasKeys && Pressed(Key.Space, PadButton.South);
                 if (HasKeys && Pressed(Key.G, PadButton.RightShoulder)) InOutVehicle();
                 break;
@@ -171,10 +171,10 @@ public sealed partial class InputManager : Component
 
     static bool IsRoadHidden => CanvasElementsManager.CoversRoad || AdsManager.IsRewardedAdShowing;
 
-    /// <summary>The stick steers, and would wander over the phone at every bend. In a car that stands it is free to choose.</summary>
+    /// <summary>While the car moves, the stick steers and must not move the selection on the phone. At rest it may.</summary>
     static bool IsRolling => VehicleManager.UsedInstance is var car && car != null && car.vehicleRigidbody.Velocity.Length() > Crawl;
 
-    /// <summary>A panel over the road takes all keys but the letters that steer and press the pedals, and the handbrake.</summary>
+    /// <summary>False while a panel is open: it takes all keys except the letters for steering and pedals, and the handbrake.</summary>
     bool HasKeys => keyboardOverride && Focus.Reaches(Object);
 
     static bool IsHeld(Key letter, Key arrow) => Devices.IsHeld(letter) || !Focus.HasPanel && Devices.IsHeld(arrow);
@@ -211,7 +211,7 @@ public sealed partial class InputManager : Component
         return left ? -1 : right ? 1 : SteerWithStick(Devices.Axis(PadAxis.LeftX));
     }
 
-    /// <summary>Buttons know only left and right, so the wheels take their time.</summary>
+    /// <summary>Buttons are either pressed or not, so the wheels turn gradually.</summary>
     float SteerWithButtons(float keys)
     {
         float target = VirtualControls.IsHeld(LeftButton) ? -1 : VirtualControls.IsHeld(RightButton) ? 1 : 0;
@@ -234,10 +234,10 @@ public sealed partial class InputManager : Component
         return MathF.Abs(tilt) < tiltDeadzone ? 0 : (tilt - MathF.Sign(tilt) * tiltDeadzone) / (1 - tiltDeadzone) * horizontalSensitivity;
     }
 
-    /// <summary>A small stick needs a gentle middle to be as precise as a wheel.</summary>
+    /// <summary>Less sensitive near the centre, because a small stick is less precise than a wheel.</summary>
     static float SteerWithStick(float stick) => MathF.CopySign(MathF.Pow(MathF.Abs(stick), 1.5f), stick);
 
-    // ---- for the one who walks
+    // ---- walking
 
     const string AheadAxis = "Vertical";
     const float Stroll = 0.28f; // of the stick, while Shift is held

@@ -10,9 +10,9 @@ public sealed partial class CarRolloverRecovery
     const float SmoothRecoveryDuration = 1.15f; // s
     const float LiftHeight = 1, SmoothStartLiftMultiplier = 0.5f; // m
     const float SmoothOpenSideOffsetMultiplier = 0.8f; // of the car's radius
-    const float SmoothOpenSpaceMinDistanceGain = 1; // m that one side must have more than the other
+    const float SmoothOpenSpaceMinDistanceGain = 1; // m more room on one side than on the other
 
-    /// <summary>The car is on its way back onto its wheels, or will be in a moment.</summary>
+    /// <summary>The car is being put back on its wheels, or is about to be.</summary>
     public bool IsRighting => smoothActive || tippedTimer > 0;
 
     bool smoothActive;
@@ -38,7 +38,7 @@ public sealed partial class CarRolloverRecovery
         smoothTravel = body.Velocity with { Y = 0 };
         smoothRecoveryElapsed = 0;
         smoothActive = true;
-        body.IsKinematic = true; // nothing hinders the turn
+        body.IsKinematic = true; // no collision can stop the turn
         ResetDetection();
     }
 

@@ -17,8 +17,8 @@ using Kestrava.Game.World.Teleports;
 namespace Kestrava.Game.Driving.Recovery;
 
 /// <summary>
-/// Puts a car back on its wheels that lies on its roof, hangs on a kerb or is wedged. Where there is room beside it, it is lifted and turned; else it is
-/// set down on the nearest clear ground.
+/// Puts a car back on its wheels when it lies on its roof, hangs on a kerb or is wedged. If there is room beside it, the car is lifted and turned;
+/// otherwise it is set down on the nearest clear ground.
 /// </summary>
 public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
 {
@@ -31,14 +31,14 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
     const float GroundContactGraceSeconds = 0.1f, GroundProbeSkin = 0.1f; // s, m
     const float NoProgressDistance = 0.75f; // m
     const float InputIntentThreshold = 0.15f;
-    const float UnderWay = 10; // m/s over ground at which a car on its wheels is not stuck, nor one that jumps
+    const float UnderWay = 10; // m/s over ground; a faster car that is on its wheels or in a jump is not stuck
 
-    const float RoadWithin = 200; // m to the road that takes a car which finds no room around
+    const float RoadWithin = 200; // m; how far away a road may be for a car that finds no room nearby
 
     // ---- pauses, s
     const float CooldownSeconds = 5, ManualRecoverGuardSeconds = 1, SpawnPlacementSettleSeconds = 1;
-    const float InsistSeconds = 10; // who asks again so soon does not want to be where he was put
-    const float RecoveryIntangibleSeconds = 0.8f; // s as a ghost, for whoever stands near
+    const float InsistSeconds = 10; // seconds; asking again this soon means that the last place did not help
+    const float RecoveryIntangibleSeconds = 0.8f; // seconds without collisions, to protect players nearby
 
     const double LongAgo = -999;
 
@@ -81,7 +81,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         TeleportManager.VehicleTeleported -= HearTeleport;
     }
 
-    /// <summary>A car that is put elsewhere is not carried back to where it lay.</summary>
+    /// <summary>A teleport ends the recovery, which would otherwise move the car back to where it lay.</summary>
     void HearTeleport(VehicleManager vehicle, VehicleTeleportContext context)
     {
         if (vehicle != carManager.vehicleManager) return;
@@ -103,7 +103,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         manualRecoverGuardTimer = MathF.Max(manualRecoverGuardTimer - Clock.FixedStep, 0);
         if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority)
         {
-            smoothActive = false; // somebody else rights it now
+            smoothActive = false; // another peer handles the recovery now
             return;
         }
         if (CountDown(ref placementSettleTimer)) return;
@@ -116,7 +116,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         tippedTimer = CheckIfStuck() ? tippedTimer + Clock.FixedStep : 0;
         if (tippedTimer < TippedDuration) return;
         tippedTimer = 0;
-        if (carManager.IsDrivenHere && body.Up.Y <= RollOverUpDotThreshold) // else it is only wedged
+        if (carManager.IsDrivenHere && body.Up.Y <= RollOverUpDotThreshold) // otherwise it is only wedged
         {
             StatisticsTracker.AddFlip();
             OnRolled?.Invoke();
@@ -176,13 +176,13 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
 
     // ---- setting it down elsewhere
 
-    /// <summary>The driver asks for it: first where he is, and if that does not help him, on the road.</summary>
+    /// <summary>Called by the driver: recovers the car where it is, and if asked again soon, on the road.</summary>
     public void SnapRecoverNow()
     {
         if (carManager.HasNetworkState && !carManager.HasRuntimeStateAuthority || manualRecoverGuardTimer > 0) return;
-        if (carManager.carController.IsHeldForRace) return; // his place on the grid is where he starts
+        if (carManager.carController.IsHeldForRace) return; // the car must keep its place on the grid
         bool rollsOrFlies = IsAnyWheelGrounded() || body.Up.Y > WedgedMaxUpDot;
-        if (rollsOrFlies && (body.Velocity with { Y = 0 }).Length() > UnderWay) return; // the key lies beside that for nitro
+        if (rollsOrFlies && (body.Velocity with { Y = 0 }).Length() > UnderWay) return; // pressed by mistake: the key is next to the one for nitro
         manualRecoverGuardTimer = ManualRecoverGuardSeconds;
         bool insists = Clock.Time - lastAskedTime < InsistSeconds;
         lastAskedTime = Clock.Time;
@@ -215,7 +215,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         }
         TeleportManager.TeleportVehicle(carManager.vehicleManager, place, upright, MotionSync.TeleportMotionPolicy.Zero, RecoveryIntangibleSeconds,
             VehicleTeleportContext.RolloverRecovery);
-        (body.Velocity, body.AngularVelocity) = (isOnRoad ? Vector3.Zero : travel, Vector3.Zero); // it looks another way there
+        (body.Velocity, body.AngularVelocity) = (isOnRoad ? Vector3.Zero : travel, Vector3.Zero); // the road may lead another way than the old velocity
         ResetDetection();
     }
 
@@ -227,7 +227,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         return true;
     }
 
-    /// <summary>In an event its course, in its direction; else the nearest road, on the side on which he drove.</summary>
+    /// <summary>During an event, its course in race direction; otherwise the nearest road, in the lane for the car's direction.</summary>
     bool TryFindRoad(ref Vector3 place, ref Quaternion rotation)
     {
         var (road, way) = (place, Vector3.Transform(Vector3.UnitZ, rotation));
@@ -242,7 +242,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         return true;
     }
 
-    /// <summary>There is no road either: then it begins again where players arrive.</summary>
+    /// <summary>If there is no road either, the car goes to a spawn point.</summary>
     static void TryFindSpawnRecoveryPlacement(ref Vector3 place, ref Quaternion rotation)
     {
         var spawner = GameSpawner.Instance;
@@ -250,7 +250,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
             (place, rotation) = (WorldOriginManager.LocalFromWorld(world), facing);
     }
 
-    /// <summary>Along the way the car points; one that stands on its nose looks to its former right.</summary>
+    /// <summary>Upright in the direction of the car. A car that stands on its nose has none, and turns to its former right.</summary>
     Quaternion GetUprightRotation()
     {
         const float Least = 0.01f; // of a flattened direction

@@ -6,7 +6,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Recovery;
 
-/// <summary>Finds out where an upright car could stand: with ground under its middle and every wheel, no steeper than it can hold, and room around.</summary>
+/// <summary>Finds places where the car can stand upright: with ground under its centre and every wheel, not too steep, and with room around.</summary>
 sealed class RecoveryProbe
 {
     public const float MinRecoverySearchStep = 2.5f; // m
@@ -21,7 +21,7 @@ sealed class RecoveryProbe
     const float WheelFootprintClearanceMargin = 0.5f, WheelSupportReachMargin = 0.25f; // m
     const float MostFall = 0.6f; // m that a road may fall away below the car: it is set down level, and its lower wheels hang for a moment
 
-    /// <summary>One point that needs ground under it: the car's middle, or a wheel with the length of its leg.</summary>
+    /// <summary>A point that needs ground below it: the car's centre or a wheel.</summary>
     struct Support
     {
         public Vector3 Offset; // from the car's origin, once it stands upright
@@ -33,7 +33,7 @@ sealed class RecoveryProbe
     readonly List<Collider> selfColliders = new(16);
     readonly CastHit[] hits = new CastHit[32];
     float height, allowedPlaneDeviation;
-    Vector3 slope; // which way the ground looks
+    Vector3 slope; // the ground's normal
 
     public float Radius { get; private set; }
 
@@ -43,7 +43,7 @@ sealed class RecoveryProbe
         return bounds;
     }
 
-    /// <summary>Takes the car's size. False for a car without wheels.</summary>
+    /// <summary>Measures the car: its supports, radius and height.</summary>
     public void TakeMeasures(CarManager car, Quaternion upright)
     {
         supports.Clear();
@@ -72,7 +72,7 @@ sealed class RecoveryProbe
         allowedPlaneDeviation = Math.Clamp(travel * SuspensionDeviationMultiplier, MinSupportPlaneDeviation, MaxSupportPlaneDeviation);
     }
 
-    /// <summary>The height at which the car would stand there, with all that it needs.</summary>
+    /// <summary>Finds the height at which the car would stand there. False if ground, support or room is missing.</summary>
     public bool TryGetSupportedRecoveryPosition(Vector3 candidate, out Vector3 place, float leastNormalY = MinRecoverySupportNormalY)
     {
         place = candidate;
@@ -81,12 +81,12 @@ sealed class RecoveryProbe
         return AreWheelSupportsWithinReach(place.Y) && GroundedPlacementUtility.IsAreaClear(place, Radius, height, selfColliders);
     }
 
-    /// <summary>The nearest such place. A level one is worth some metres: on a hillside the car would lean again, or slide.</summary>
+    /// <summary>The nearest such place. Level ground further away is preferred, because on a slope the car might tip over again or slide.</summary>
     public bool TryFindClearRecoveryPosition(Vector3 centre, out Vector3 place) =>
         TryStandWithin(LevelRecoverySearchRadius, centre, MinLevelNormalY, out place)
         || TryStandWithin(ClearRecoverySearchRadius, centre, MinRecoverySupportNormalY, out place);
 
-    /// <summary>Looks on rings.</summary>
+    /// <summary>Searches in rings around the centre.</summary>
     bool TryStandWithin(float radius, Vector3 centre, float leastNormalY, out Vector3 place)
     {
         if (TryGetSupportedRecoveryPosition(centre, out place, leastNormalY)) return true;
@@ -122,7 +122,7 @@ sealed class RecoveryProbe
     bool TryRaycastRecoveryGround(Vector3 candidate)
     {
         float up = RecoveryGroundRayUp + Radius;
-        // under a bridge one stays under it
+        // a car under a bridge stays under it
         if (PhysicsWorld.Raycast(candidate + Vector3.UnitY * Headroom, Vector3.UnitY, up, out var deck, GroundedPlacementUtility.GroundMask)
             && deck.Normal.Y < 0)
             up = Headroom + deck.Distance * 0.9f;
@@ -138,7 +138,7 @@ sealed class RecoveryProbe
         return true;
     }
 
-    /// <summary>It lies higher than the car does, and there is ground below it too.</summary>
+    /// <summary>True for ground that is well above the car and has more ground below it.</summary>
     static bool IsRoof(Vector3 ground, float from) => ground.Y > from + LeastStorey && PhysicsWorld.Raycast(
         ground - Vector3.UnitY * RoofThickness, -Vector3.UnitY, ground.Y - from + MaxRecoveryGroundDrop, out _, GroundedPlacementUtility.GroundMask);
 
@@ -160,7 +160,7 @@ sealed class RecoveryProbe
         return highest + RecoveryGroundLift;
     }
 
-    /// <summary>No wheel hangs over an edge or a hole; what the slope itself takes from below it does not count.</summary>
+    /// <summary>False if a wheel would hang over an edge or a hole. The height lost to an even slope is allowed for.</summary>
     bool AreWheelSupportsWithinReach(float root)
     {
         float top = 0;
@@ -173,6 +173,6 @@ sealed class RecoveryProbe
         return true;
     }
 
-    /// <summary>Metres by which an even slope lies higher there than below the car's middle.</summary>
+    /// <summary>How much higher an even slope is there than under the car's centre, in metres.</summary>
     float Rise(in Support support) => -(support.Offset.X * slope.X + support.Offset.Z * slope.Z) / slope.Y;
 }

@@ -7,26 +7,26 @@ using Kestrava.Game.Driving.Input;
 namespace Kestrava.Game.Driving.Recovery;
 
 /// <summary>
-/// Real bodywork gives way, ours is rigid: pressed in between a wall and a post, or lying on a low edge with its driven wheels in the air, a car would be
-/// held for ever. Once its driver has tried forwards and backwards in vain, it slides out slowly, along whatever it touches; and where nothing leads out, it
-/// is set down beside.
+/// Frees a stuck car. Real bodywork bends, ours is rigid: wedged between a wall and a post, or lying on a low edge with its driven wheels in the air, a
+/// car would be held for ever. Once the driver has tried forwards and backwards in vain, it slides out slowly along whatever it touches. If that does
+/// not work, it is recovered.
 /// </summary>
 public sealed class TightSpotExit : Component
 {
-    const float Patience = 0.5f; // s of gas, and as much of reverse
-    const float Loose = 1;       // s without touching anything
+    const float Patience = 0.5f; // seconds of gas and of reverse before it helps
+    const float Loose = 1;       // seconds without contact after which the car is free
     const float MostSliding = 2; // s
     const float Held = 0.8f, Free = 1.6f; // m from where it got stuck
     const float Sliding = 1;     // m/s
     const float Pressed = 0.15f; // of a pedal
-    const float Blocked = 0.2f;  // what is left of a direction that leads into something
-    const float Steep = 0.5f;    // how much a face looks to the side that is in the way
+    const float Blocked = 0.2f;  // length left of the wanted direction, below which the way is blocked
+    const float Steep = 0.5f;    // horizontal part of a contact normal from which it blocks the way
 
     [Needed] public CarManager carManager = null!;
 
-    readonly List<Vector3> faces = new(16); // of what it touched in the last step, flat, away from it
+    readonly List<Vector3> faces = new(16); // horizontal normals of the last step's contacts
     Vector3 stuckAt;
-    float forwards, backwards, slid; // s in vain: the driver by gas and by reverse, and this
+    float forwards, backwards, slid; // seconds of gas, of reverse, and of sliding out
     float untouched; // s
 
     bool HasTriedBoth => forwards > Patience && backwards > Patience;

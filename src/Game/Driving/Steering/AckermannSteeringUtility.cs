@@ -30,7 +30,7 @@ public static class AckermannSteeringUtility
         return Geometry.None;
     }
 
-    /// <summary>The wheelbase is the way to the furthest other axle.</summary>
+    /// <summary>The wheelbase is the distance to the furthest other axle.</summary>
     public static bool TryGetGeometryForAxle(
         Transform vehicle, IReadOnlyList<Axle> axles, Axle axle, int axleIndex, out float wheelbase, out float trackWidth)
     {
@@ -43,7 +43,7 @@ public static class AckermannSteeringUtility
         return wheelbase > LeastLength;
     }
 
-    /// <summary>False when a wheel has been taken away.</summary>
+    /// <summary>False if a wheel is missing.</summary>
     public static bool TryGetAxleCenterLocalZ(Transform vehicle, Axle axle, out float localZ)
     {
         localZ = 0;

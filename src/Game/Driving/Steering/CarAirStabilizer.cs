@@ -7,7 +7,7 @@ using Kestrava.Game.Driving.Detectors;
 
 namespace Kestrava.Game.Driving.Steering;
 
-/// <summary>Keeps a jumping car in hand: it levels it, turns its nose to where it flies, and makes it slow to tumble.</summary>
+/// <summary>Stabilises a jumping car: levels it, turns its nose into the direction of flight, and slows down tumbling.</summary>
 public sealed class CarAirStabilizer : Component
 {
     // ---- References

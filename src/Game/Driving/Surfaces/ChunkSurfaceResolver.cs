@@ -25,7 +25,7 @@ public sealed class ChunkSurfaceResolver : Component
 
     public string GetSurfaceTag(Vector3 worldPosition) => TryGetSurfaceTag(worldPosition, out string tag) ? tag : FallbackTag;
 
-    /// <summary>Beyond its edges the nearest cell answers. False for a cell without a name.</summary>
+    /// <summary>Outside the map, the nearest cell counts. False for a cell without a tag.</summary>
     public bool TryGetSurfaceTag(Vector3 worldPosition, out string tag)
     {
         tag = FallbackTag;

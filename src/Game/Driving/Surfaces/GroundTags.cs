@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Driving.Surfaces;
 
-/// <summary>The names of grounds. Marks, smoke and dirt go by them.</summary>
+/// <summary>Tags of the ground types, which decide about skid marks, smoke and dirt.</summary>
 public static class GroundTags
 {
     public const string Asphalt = "Ground_Asphalt", Ground = "Ground_Ground", Terrain = "Ground_Terrain";

@@ -8,14 +8,14 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Surfaces;
 
-// The marks themselves: a strip of quads behind every wheel, all in one mesh. It is a ring, so that the newest marks take the place of the oldest.
+// The marks themselves: a strip of quads behind every wheel, all in one mesh. It is a ring buffer: the newest marks replace the oldest.
 [OnlyOne(Second.TakesOver)]
 public sealed partial class SkidmarkManager : IWorldShiftListener
 {
     const int LeastMarks = 256;
     const float LeastDistance = 0.01f;
-    const int FaintAlpha = 50, SeenAlpha = 100; // of 255: what would hardly be seen is drawn stronger
-    const float GapInDistances = 10; // a strip never bridges more
+    const int FaintAlpha = 50, SeenAlpha = 100; // of 255: marks below the first value are drawn with the second, otherwise they would hardly be visible
+    const float GapInDistances = 10; // a larger gap starts a new strip
     const float WorldSize = 10000; // m; the box round all marks
 
     struct MarkSection
@@ -93,7 +93,7 @@ public sealed partial class SkidmarkManager : IWorldShiftListener
         _lastUpdateTime = Clock.Time;
     }
 
-    /// <summary>Everything moves at once, or the marks would be seen elsewhere for a moment.</summary>
+    /// <summary>Moves and uploads all marks at once, otherwise they would be drawn in the wrong place for a moment.</summary>
     public void OnWorldShifted(Vector3 delta)
     {
         foreach (ref var mark in _skidmarks.AsSpan(0, _activeMarkCount))

@@ -5,7 +5,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Driving.Surfaces;
 
-/// <summary>Knows how tyres mark every ground and smoke on it. The first one answers for grounds that have no entry.</summary>
+/// <summary>Knows the skid marks and the smoke for every type of ground. The first entry is used for ground without an entry.</summary>
 [ExecutionOrder(120)]
 public sealed partial class SkidmarkManager : Component
 {
@@ -32,7 +32,7 @@ public sealed partial class SkidmarkManager : Component
     Dictionary<string, SurfaceType>? _surfaceLookup;
     SurfaceType _defaultSurface = new();
 
-    /// <summary>After a change of the list. Of two entries with the same tag the first one counts.</summary>
+    /// <summary>Call this after changing the list. If two entries have the same tag, the first one counts.</summary>
     public void RebuildSurfaceLookup()
     {
         surfaces ??= [];

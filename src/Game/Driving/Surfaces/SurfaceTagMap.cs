@@ -3,8 +3,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.Driving.Surfaces;
 
 /// <summary>
-/// Which ground each material of the baked world is. Its triangles keep their material, so a wheel feels the very edge of a road. Some materials are
-/// listed here, others say it in their name, and the rest is no ground.
+/// Maps each material of the baked world to a type of ground. Triangles keep their material, so a wheel detects the exact edge of a road. Some materials
+/// are listed here, others are recognised by their name, and the rest has no tag.
 /// </summary>
 public static class SurfaceTagMap
 {
@@ -27,7 +27,7 @@ public static class SurfaceTagMap
 
     public static bool HasTagForTerrainLayer(Surface layer) => byLayer[(int)layer] is not null;
 
-    /// <summary>Open land for what is no particular ground.</summary>
+    /// <summary>Materials without a tag count as open terrain.</summary>
     public static string GetTagForTerrainLayer(Surface layer) => byLayer[(int)layer] ?? GroundTags.Terrain;
 
     public static bool TryGetKnownLayerTag(string layerName, out string tag)

@@ -8,8 +8,8 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Driving.Surfaces;
 
 /// <summary>
-/// Names the ground at a contact. Baked ground knows it for each of its triangles, a piece of the world may have a map of it, anything else has the
-/// tag of its object.
+/// Finds the type of ground at a contact: by the material of the triangle on baked ground, by the surface map of a chunk if there is one, otherwise by the
+/// tag of the object.
 /// </summary>
 public static class SurfaceTagResolver
 {
@@ -21,15 +21,15 @@ public static class SurfaceTagResolver
         public readonly string Tag = tag;
     }
 
-    static readonly ConditionalWeakTable<Collider, Entry> known = []; // an entry goes with its collider
+    static readonly ConditionalWeakTable<Collider, Entry> known = []; // an entry is collected with its collider
 
-    const float BeachHeight = 2; // metres over the sea up to which meadows are sand, as one sees them
+    const float BeachHeight = 2; // metres above the sea up to which grass counts as sand, because it looks like sand there
 
     /// <summary>Under a wheel, on every physics step.</summary>
     public static string ResolveTag(Wheel wheel, string fallbackTag) =>
         ResolveTag(wheel.HitCollider, (Surface)wheel.HitSurface, wheel.HitPoint, fallbackTag);
 
-    /// <summary>Where the material of the triangle that was hit is known.</summary>
+    /// <summary>Uses the material of the triangle that was hit, if it is known.</summary>
     public static string ResolveTag(Collider? hitCollider, Surface hitSurface, Vector3 hitPoint, string fallbackTag)
     {
         if (!SurfaceTagMap.HasTagForTerrainLayer(hitSurface)) return ResolveTag(hitCollider, hitPoint, fallbackTag);

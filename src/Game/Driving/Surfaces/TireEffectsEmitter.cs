@@ -9,7 +9,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Surfaces;
 
-/// <summary>Lets a wheel mark the ground, and a rear wheel smoke, as the ground under it wants it.</summary>
+/// <summary>Leaves skid marks under a wheel, and smoke behind a rear wheel, depending on the ground.</summary>
 [ExecutionOrder(110)]
 public sealed class TireEffectsEmitter : Component, IWorldShiftListener
 {
@@ -18,7 +18,7 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
     const float ShortestLifetime = 0.15f; // s
     const float HoldingSpeed = 0.4f; // m/s between tyre and ground; below, the tyre holds the car and does not slide
     const float BurningSpeed = 9; // m/s; a tyre that slides more slowly stays cooler and smokes thinner
-    const float Cover = 0.42f; // of what lies behind one puff: many stand behind each other
+    const float Cover = 0.42f; // opacity of one puff; low, because many puffs overlap
 
     static int _nextEmitterId;
 
@@ -56,7 +56,7 @@ public sealed class TireEffectsEmitter : Component, IWorldShiftListener
 
     protected override void Disabled() => StopAll();
 
-    /// <summary>Smoke that hangs in the air would be left behind.</summary>
+    /// <summary>Smoke in the air has to move with the world, otherwise it would be left behind.</summary>
     public void OnWorldShifted(Vector3 delta)
     {
         if (smoke != null) smoke.Shift(delta);

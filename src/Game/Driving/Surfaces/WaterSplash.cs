@@ -63,7 +63,7 @@ public sealed class WaterSplash : Component
         });
     }
 
-    /// <summary>Metres of water in which a car drives; 0 where it only gets wet, and where it swims no more.</summary>
+    /// <summary>Depth in metres of the water in which a car drives; 0 where it is too shallow to matter, or so deep that the car has sunk.</summary>
     public static float DepthAt(Vector3 ground)
     {
         var sky = Sky.Active;

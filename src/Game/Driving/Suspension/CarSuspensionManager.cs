@@ -10,11 +10,11 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Driving.Suspension;
 
 /// <summary>
-/// Makes a car stand and spring as its suspension is tuned, also where another peer drives it. The workshop tries settings here before they are saved.
+/// Applies the suspension settings to a car's height and springs, on every peer. The workshop previews settings here before they are saved.
 /// </summary>
 public sealed class CarSuspensionManager : Component
 {
-    const float LeastSag = 0.05f; // m by which springs give way below the car
+    const float LeastSag = 0.05f; // m of travel that every spring has at least
 
     [Needed] public CarManager carManager = null!;
     public bool enableLogging;
@@ -82,7 +82,7 @@ public sealed class CarSuspensionManager : Component
 
     protected override void PhysicsStep() => carManager.wheels.Simulates = SimulatesWheels;
 
-    /// <summary>For cars on a podium, whoever they belong to.</summary>
+    /// <summary>Also used for cars on a podium, no matter who owns them.</summary>
     public void ApplyDisplaySuspension(in SuspensionSettings settings)
     {
         effectiveSuspensionSettings = settings;
@@ -112,7 +112,7 @@ public sealed class CarSuspensionManager : Component
         wheel.Transform.LocalPosition = baseline.localPosition + new Vector3(sideways, 0, 0);
         if (enableLogging) GameLog.Info($"[CarSuspensionManager] Applied spacer: {sideways} to {(wheel.IsRight ? "right" : "left")} wheel");
         if (damping.rideHeight <= 0 || damping.stiffness <= 0) return;
-        // on a shorter one the tyre would come through its wing
+        // with a shorter strut the tyre would cut through the wing
         float least = MathF.Max(wheel.Radius - wheel.Wing, 0), strut = MathF.Max(damping.rideHeight, least + LeastSag);
         float load = carValuesManager.Weight * PhysicsWorld.Gravity * wheel.WeightShare;
         (wheel.SpringMaxLength, wheel.SpringMaxForce) = (strut, MathF.Max(damping.stiffness, load * strut / (strut - least)));

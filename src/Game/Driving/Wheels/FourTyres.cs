@@ -3,13 +3,13 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Driving.Wheels;
 
-/// <summary>The tyres' law, for all wheels of a car at once: each vector holds one value of every wheel.</summary>
+/// <summary>The tyre model, calculated for all four wheels at once: each vector holds one value of every wheel.</summary>
 sealed class FourTyres
 {
-    const int Substeps = 8; // slips, forces and spin depend on each other so tightly that a step is cut
+    const int Substeps = 8; // slips, forces and spin depend on each other so much that a physics step is divided
     const float ForwardRelaxation = 0.13f, SideRelaxation = 0.15f;             // m rolled until a slip has settled
     const float ForwardBristles = 0.15f, SideBristles = 0.12f;                 // slip per m/s, near standstill
-    const float CirclePower = 1.3f, CircleEnd = 0.75f, CircleForward = 0.8f;   // what braking and driving take from the side, and the other way round
+    const float CirclePower = 1.3f, CircleEnd = 0.75f, CircleForward = 0.8f;   // how much braking and driving reduce the side grip, and the other way round
     const float CamberThrust = 0.08f, BestCamber = 0.05f, CamberLoss = 4;      // slip per radian of lean; the best lean; grip lost away from it
 
     // spin
@@ -17,8 +17,8 @@ sealed class FourTyres
     const float HoldFactor = 5, HoldSpeed = 1.2f;  // rolling and brake torque count more near standstill
     const float StandHold = 0.45f, StandSpeed = 0.35f; // without drive a car stands on slopes up to the arc sine of this
     const float Overspin = 22;                     // m/s that a driven rim may run ahead of the car
-    const float MostSlip = 0.5f, LessAside = 1000; // what braking and driving may use, and how much less in a bend
-    const float LeastDrive = 0.1f;                 // what driving may always use, or no drift could be held
+    const float MostSlip = 0.5f, LessAside = 1000; // slip that braking and driving may use, and how much less it is in a bend
+    const float LeastDrive = 0.1f;                 // slip that driving may always use; without it no drift could be held
 
     readonly FrictionCurve[] curves = new FrictionCurve[4];
     Vector4 forwardSlip, forwardSpeed, forwardForce, forwardStiffness, forwardScale, sideSlip, sideSpeed, sideForce, sideStiffness, sideScale;
@@ -84,7 +84,7 @@ sealed class FourTyres
             var (along, across) = Force(forwardSlip + ForwardBristles * calm * (rim - x), sideSlip - SideBristles * calm * y + CamberThrust * lean);
             Spin(LimitDrive() - along * radius, LimitBrake(fast), x, h);
 
-            // the car answers within the step too: by what changed since the last one, shared by the wheels
+            // the car's speed changes within the step too: by the change in force since the last step, for each wheel's share of the mass
             x += h / mass * (along - forwardForce);
             y += h / mass * (across - sideForce);
             forwardSum += along;
@@ -114,14 +114,14 @@ sealed class FourTyres
     static Vector4 Power(Vector4 x, Vector4 exponent) =>
         new(MathF.Pow(x.X, exponent.X), MathF.Pow(x.Y, exponent.Y), MathF.Pow(x.Z, exponent.Z), MathF.Pow(x.W, exponent.W));
 
-    /// <summary>Hold for each unit of slip; at 0 the curve's slope.</summary>
+    /// <summary>Grip for each unit of slip; near 0 it is the slope of the curve.</summary>
     Vector4 SlopeTo(Vector4 x)
     {
         x = Vector4.Max(x, new(0.02f));
         return new Vector4(curves[0].At(x.X), curves[1].At(x.Y), curves[2].At(x.Z), curves[3].At(x.W)) / x;
     }
 
-    /// <summary>What a torque is cut to, so that its slip stays before the curve's peak, in a bend well before.</summary>
+    /// <summary>The share of a torque that keeps the slip below the curve's peak, and well below it in a bend.</summary>
     Vector4 ShareWithinGrip(float least)
     {
         var across = sideSlip * sideStiffness;

@@ -4,7 +4,7 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.Driving.Wheels;
 
-/// <summary>What a car stands on: its wheels look for the ground together, and their tyres are worked out side by side.</summary>
+/// <summary>The four wheels of a car: finds the ground under all of them and solves their tyres together.</summary>
 [ExecutionOrder(100)]
 public sealed class FourWheels : Component
 {
@@ -32,7 +32,7 @@ public sealed class FourWheels : Component
         foreach (var wheel in Wheels) wheel.PushCar(up);
     }
 
-    /// <summary>The car has been put somewhere else: wheels that still spin would carry it off.</summary>
+    /// <summary>Called after a teleport: wheels that still spin would move the car away.</summary>
     public void Stop()
     {
         foreach (var wheel in Wheels) wheel.AngularVelocity = 0;

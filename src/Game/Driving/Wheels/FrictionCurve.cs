@@ -1,8 +1,8 @@
 namespace Kestrava.Game.Driving.Wheels;
 
 /// <summary>
-/// How much a tyre holds at a given slip: D sin(C atan(Bx − E(Bx − atan Bx))), kept as a table, since eight wheels ask for it thousands of times a
-/// second. Call <see cref="Rebuild"/> after a change.
+/// A tyre's grip at a given slip: D sin(C atan(Bx − E(Bx − atan Bx))). Kept as a table, because it is read thousands of times a second. Call
+/// <see cref="Rebuild"/> after a change.
 /// </summary>
 public sealed class FrictionCurve
 {

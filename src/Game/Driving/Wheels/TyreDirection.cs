@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Driving.Wheels;
 
-/// <summary>A tyre along its rolling direction or across it. The first three are set by the car's values, the rest is what happens.</summary>
+/// <summary>A tyre along its rolling direction or across it. The first three fields are set by the car's values, the others are results.</summary>
 public struct TyreDirection
 {
     public float LoadFactor, Grip, Stiffness;

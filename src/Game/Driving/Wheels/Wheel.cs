@@ -14,12 +14,12 @@ public sealed class Wheel : Component
 {
     const float LookAbove = 0.25f;      // m; the ray begins above the strut, so that a pressed-in wheel still sees the ground
     const float Extending = 4;          // m/s, how fast the strut stretches in the air
-    const float Edge = 0.5f;            // cosine; the ray meets the face of a kerb now and then, and a wheel rolls over it instead of being stopped dead
+    const float Edge = 0.5f;            // cosine; steeper faces, such as a kerb's, count as level, so that a wheel rolls over them instead of stopping dead
 
     // strut
     const float StopZone = 0.15f;       // last share of the travel, with the bump stop
     const float StopStiffness = 4;      // of the bump stop, in springs
-    const float DeepRebound = 8;        // growth of the rebound damping towards full compression, so that a landing does not bounce
+    const float DeepRebound = 8;        // increase of the rebound damping towards full compression, so that a landing does not bounce
     const float DeepFrom = 0.4f;
 
     // tyre
@@ -27,34 +27,34 @@ public sealed class Wheel : Component
     const float SideForceHeight = 0.4f;                                        // 0 at the ground, 1 at the height of the mass centre
     const float TiltFrom = 0.08f, TiltFully = 0.23f;                           // sine of the roll at which a car on two wheels slides instead of tipping over
 
-    // A nose that turns faster than the car's way bends is held back, or the car would swing about at speed. Slowly it may turn as it likes.
+    // Damps a car that turns faster than its path curves, because it would sway at speed. At low speed it turns freely.
     const float Steadiness = 2.2f;                 // N·m for each newton of load and radian per second
     const float SteadyFrom = 8, SteadyFully = 33;  // m/s
 
-    // The faster it goes, the less a steered wheel turns in the road: tyre and tie rods give way. Without this half of the angle would only plough, and
+    // With speed, a steered wheel turns less than the steering angle: tyre and tie rods flex. Otherwise half of the angle would only cause understeer, and
     // a tap on a key would throw the car out of its lane.
     const float LeastTurn = 0.55f;             // of the steering angle
     const float GiveFrom = 8, GiveFully = 28;  // m/s
 
-    // A loose tyre that only rolls along holds again after a moment, so that a drift ends when the driver lets go.
+    // A sliding tyre that is neither driven nor braked regains its grip after a moment, so that a drift ends when the driver lets go.
     const float RollingGrip = 0.9f;
     const float HoldsAgain = 2, BreaksLoose = 8; // per second
     const float CalmsDown = 0.25f; // per second, while it is driven and nobody steers
 
     const float SkidSlip = 0.22f;
-    const float LeastSlide = 2;                    // m/s below which a car that others drive does not seem to slide
-    const float MostPropPush = 2;                  // m/s that a tyre gives a loose thing under it in one step
+    const float LeastSlide = 2;                    // m/s; more slowly, a car that another peer simulates does not seem to slide
+    const float MostPropPush = 2;                  // m/s by which a tyre may push a loose prop under it in one step
 
-    /// <summary>A wide tyre touches the wing sooner, above all when it is steered.</summary>
+    /// <summary>How many tyre widths <see cref="Wings"/> knows: a wide tyre touches the wing sooner, above all when it is steered.</summary>
     public const int TyreWidths = 10;
     public const float NarrowestTyre = 0.14f, TyreStep = 0.02f; // m
 
     [Needed] public Rigidbody Body = null!;
     public bool IsRight;
     public float WeightShare = 0.25f;               // of the car, at rest
-    public float[] Wings = [0];                     // m from the top of the strut up to the wing, for tyres of each width
+    public float[] Wings = [0];                     // m from the top of the strut up to the wing, for each tyre width
     public float Wing => Wings[Math.Clamp((int)((Width - NarrowestTyre) / TyreStep), 0, Wings.Length - 1)];
-    /// <summary>Its drive is cut before it spins, for a spinning wheel does not steer: with full power a strong car would run straight on.</summary>
+    /// <summary>Traction control: the drive torque is reduced before the wheel spins, because a spinning wheel does not steer.</summary>
     public bool KeepsSteering;
 
     // ---- written by the car's values
@@ -77,18 +77,18 @@ public sealed class Wheel : Component
 
     public float MotorTorque, BrakeTorque;          // N m
     public float SteerAngle;                        // degrees, positive to the right
-    /// <summary>While nothing drives the car, a wheel near standstill resists like one that stands on its flattened side.</summary>
+    /// <summary>While nothing drives the car, a wheel near standstill resists rolling, like a tyre flattened by the weight.</summary>
     public bool HoldsAtRest = true;
-    /// <summary>Somebody holds the steering or the handbrake. Gas alone would keep a drift going for ever.</summary>
+    /// <summary>The driver steers or holds the handbrake. Without either, a drift ends, even with the gas pressed.</summary>
     public bool IsSteered = true;
     /// <summary>kg m² that the engaged gear adds to the wheel; 0 with an open clutch.</summary>
     public float DrivelineInertia;
     /// <summary>
-    /// What the wheel gets for each N·m of brake torque and metre of its radius. Heavy cars have bigger discs. With the radius in it, the smallest tyres
-    /// stop a car no sooner than the usual ones: better brakes are for sale.
+    /// Brake force at the tyre for each N·m of brake torque; greater for heavy cars. It is multiplied by the radius, so that small wheels do not shorten the
+    /// braking distance: players should buy better brakes for that.
     /// </summary>
     public float BrakeServo = 3;
-    /// <summary>A brake torque from here on means to lock the wheel; below it, the anti-lock works.</summary>
+    /// <summary>From this brake torque on, the wheel may lock. Below it, the anti-lock system works.</summary>
     public float LockingTorque = float.PositiveInfinity;
 
     // ---- what it does
@@ -109,7 +109,7 @@ public sealed class Wheel : Component
     public float Spinning => IsGrounded ? AngularVelocity * Radius - Forward.Speed : 0; // m/s by which the tyre outruns the car
     public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
 
-    float rolling; // 0 to 1: nothing drives or brakes it, or nobody wants it to slide
+    float rolling; // 0 to 1: grows while the tyre rolls freely, and gives it its grip back
     Vector3 forward, side; // in which it rolls, along the ground
     Vector3 passing; // m/s of the car over the ground below
     float blow; // N, when the strut hits its end; too short to give the tyre any grip
@@ -119,8 +119,8 @@ public sealed class Wheel : Component
     protected override void Disabled() => Forward.Slip = Side.Slip = AngularVelocity = 0;
 
     /// <summary>
-    /// For a car that another peer drives: the wheel stands on the ground, rolls along and slides as the body does, but pushes nothing. By how many
-    /// m/s it outruns the car is told; a locked one stays behind.
+    /// For a car that another peer simulates: the wheel stands on the ground, rolls and slides with the body, but applies no forces. The parameter is how many
+    /// m/s it rolls faster than the car moves; negative for a locked wheel.
     /// </summary>
     public void RollAlong(float spinning)
     {
@@ -137,7 +137,7 @@ public sealed class Wheel : Component
         AngularVelocity = (Forward.Speed + spinning) / Radius;
     }
 
-    /// <summary>Which way it rolls, and how fast the ground passes below.</summary>
+    /// <summary>Finds the direction in which the wheel rolls, and its speed over the ground.</summary>
     void LayOnGround(Vector3 up)
     {
         float turn = SteerAngle * Maths.Lerp(1, LeastTurn, (MathF.Abs(Forward.Speed) - GiveFrom) / (GiveFully - GiveFrom));
@@ -166,7 +166,7 @@ public sealed class Wheel : Component
         passing = VelocityOverGround();
     }
 
-    /// <summary>Spring, damper and bump stop. The damper is solved for the end of the step, so no value can make it explode.</summary>
+    /// <summary>Spring, damper and bump stop. The damper is solved for the end of the step, so that it stays stable with any value.</summary>
     void PressStrut(Vector3 up)
     {
         float step = Clock.FixedStep;
@@ -197,7 +197,7 @@ public sealed class Wheel : Component
     /// <summary>Radians, positive to the right.</summary>
     internal float Lean { get; private set; }
 
-    /// <summary>Presses on what is below, and finds how it passes.</summary>
+    /// <summary>Compresses the strut and measures the wheel's speed over the ground.</summary>
     internal void Stand(Vector3 up)
     {
         if (IsGrounded) PressStrut(up);
