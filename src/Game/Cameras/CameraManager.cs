@@ -9,7 +9,7 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Cameras;
 
 /// <summary>
-/// Chooses what is seen in the world. A car has numbered views: −1 follows it from behind, the others are the places on it from which one can look.
+/// Chooses the camera view of the game world. A car's views are numbered: −1 follows it from behind, the others are the cameras on the car.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class CameraManager : Component
@@ -24,32 +24,32 @@ public sealed class CameraManager : Component
     VehicleManager? _currentVehicleManager;
     Transform? currentVehicleTransform;
     bool _isDriver;
-    float _nextFollowOrbitYaw; // degrees, for the next time the car is followed
+    float _nextFollowOrbitYaw; // degrees; used once, when the car is followed next
 
     public static CameraManager? Instance => Only<CameraManager>.Living;
     public UnifiedCameraSystem UnifiedCameraSystem => unifiedCameraSystem;
     public VehicleCameraHolder? CurrentVehicleHolder { get; private set; }
     public int CurrentCameraIndex { get; private set; } = FollowView;
 
-    /// <summary>One sees the road from inside the car.</summary>
+    /// <summary>The current view is from inside the car.</summary>
     public bool IsInside => CurrentVehicleHolder != null
         && CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex) is var view && view != null && view.isInterior;
 
     public int GetVehicleCameraCount() => CurrentVehicleHolder != null ? CurrentVehicleHolder.GetCameraCount() : 0;
 
-    /// <summary>180 shows the car from the front when it is next followed.</summary>
+    /// <summary>Yaw for the next time the car is followed: 180 shows it from the front.</summary>
     public void SetNextFollowOrbitYaw(float yaw) => _nextFollowOrbitYaw = yaw;
     public void ClearNextFollowOrbitYaw() => _nextFollowOrbitYaw = 0;
 
     // ---- getting in and out
 
-    /// <summary>The player sits in this car now. The chosen view may go along into it.</summary>
+    /// <summary>The player got into this car. The current view can be kept.</summary>
     public void SetCurrentVehicle(VehicleManager vehicle, bool isDriver, bool preserveCameraIndex = false)
     {
         _currentVehicleManager = vehicle;
         _isDriver = isDriver;
         CurrentVehicleHolder = vehicle.Object.FindInChildren<VehicleCameraHolder>();
-        vehicleCameraMode.BindCarManager(vehicle.carManager); // also who looks from its seats feels its crashes
+        vehicleCameraMode.BindCarManager(vehicle.carManager); // crashes must shake the view from a seat too
         bool isKept = preserveCameraIndex && CurrentCameraIndex >= 0 && CurrentCameraIndex < GetVehicleCameraCount();
         if (!isKept) CurrentCameraIndex = FollowView;
         if (TryActivateCameraIndex(CurrentCameraIndex, instant: true) || CurrentCameraIndex == FollowView) return;
@@ -71,10 +71,10 @@ public sealed class CameraManager : Component
             return;
         }
         SetCharacterMode(walker.Transform, walker.localCharacterController, SmoothTransitionTime);
-        vehicleCameraMode.DisableTracking(); // whoever drives it next crashes without him
+        vehicleCameraMode.DisableTracking(); // later crashes of the car must not shake this player's view
     }
 
-    /// <summary>Behind somebody on foot.</summary>
+    /// <summary>Shows a player on foot from behind.</summary>
     public void SetCharacterMode(Transform playerTransform, LocalCharacterController? controller, float transitionTime)
     {
         var view = References.characterCameraMode;
@@ -88,8 +88,8 @@ public sealed class CameraManager : Component
     }
 
     /// <summary>
-    /// A car that is followed or looked at from around is found again at its new place: a flight there would lead through walls. Other views go
-    /// with it by themselves.
+    /// After a teleport, follow and orbit views jump to the car's new place, because a smooth transition would lead through walls. All other views are
+    /// attached to the car.
     /// </summary>
     public void NotifyVehicleTeleported(VehicleManager vehicle)
     {
@@ -121,7 +121,7 @@ public sealed class CameraManager : Component
         TryActivateCameraIndex(index, IsInstant(previous, index));
     }
 
-    /// <summary>A view from somebody's head is entered and left at once: a flight through the seat would be seen.</summary>
+    /// <summary>Switches to and from a character's eyes at once, because a transition would lead through the seat.</summary>
     bool IsInstant(int from, int to) => IsAtCharacter(from) || IsAtCharacter(to);
 
     bool IsAtCharacter(int index)
@@ -157,7 +157,7 @@ public sealed class CameraManager : Component
         return true;
     }
 
-    /// <summary>From where his eyes are now. The view does not nod with his head.</summary>
+    /// <summary>Looks from the passenger's eyes, but does not nod with the head.</summary>
     void LookAsPassenger(CameraReference anchor, CharacterManager rider, bool instant)
     {
         var body = rider.Object.FindInChildren<CharacterPaintManager>();
@@ -181,14 +181,14 @@ public sealed class CameraManager : Component
         Show(staticCameraMode, instant);
     }
 
-    /// <summary>Another camera had the car for a while, and gives it back: it is seen and heard from where one sits.</summary>
+    /// <summary>Called when another camera mode is finished with the car: shows it from inside or outside again, as the current view needs it.</summary>
     public void ResumeView(ICameraMode mode, float transitionTime)
     {
         ShowVehicle(IsInside);
         unifiedCameraSystem.SetMode(mode, transitionTime);
     }
 
-    /// <summary>The car is seen and heard from its seats, or from outside.</summary>
+    /// <summary>Switches the car's model and sound between inside and outside.</summary>
     public void ShowVehicle(bool isInterior)
     {
         if (_currentVehicleManager != null) _currentVehicleManager.vehicleVisualChanger.ChangeVisual(isInterior);
@@ -198,7 +198,7 @@ public sealed class CameraManager : Component
 
     void Show(ICameraMode mode, bool instant) => unifiedCameraSystem.SetMode(mode, instant ? InstantTransitionTime : SmoothTransitionTime);
 
-    /// <summary>Shows a driver's view again that was worked out anew, if it is the one on screen.</summary>
+    /// <summary>Applies a recalculated driver's view, if it is the one on screen.</summary>
     public bool TryRefreshActiveDriverCameraView(DriverCameraViewCalculator calculator)
     {
         var anchor = CurrentVehicleHolder == null ? null : CurrentVehicleHolder.GetCameraReference(CurrentCameraIndex);

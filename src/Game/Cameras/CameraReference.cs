@@ -3,7 +3,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>A place on a car from which one can look.</summary>
+/// <summary>A camera position on a car.</summary>
 public sealed class CameraReference : Component
 {
     public string cameraName = "Default Camera";
@@ -13,13 +13,13 @@ public sealed class CameraReference : Component
 
     /// <summary>Inside the car: the car shows its interior.</summary>
     public bool isInterior;
-    /// <summary>At the head of the person who sits in it, not at this object.</summary>
+    /// <summary>The view is from the head of the character in the car, not from this object.</summary>
     public bool useLocalCharacterAnchor;
     /// <summary>The driver sees this computed view instead.</summary>
     public DriverCameraViewCalculator? driverCameraViewCalculator;
 }
 
-/// <summary>The places on one car from which one can look.</summary>
+/// <summary>All camera positions on one car.</summary>
 public sealed class VehicleCameraHolder : Component
 {
     public List<CameraReference> cameraReferences = [];

@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>A tremble that requests raise and time calms.</summary>
+/// <summary>A camera shake that events trigger and that fades with time.</summary>
 public sealed class CameraShake(Vector3 positionAmplitude, Vector3 angleAmplitude, float strength, float decay, float frequency)
 {
     public bool Enabled = true;
@@ -25,7 +25,7 @@ public sealed class CameraShake(Vector3 positionAmplitude, Vector3 angleAmplitud
 
     public void Reset() => Intensity = time = 0;
 
-    /// <summary>Moves the pose in the frame of the calm one, which never shakes.</summary>
+    /// <summary>Adds the shake to the pose, relative to the rotation without any shake.</summary>
     public void Apply(ref CameraState state, Quaternion calm, float deltaTime)
     {
         if (!Enabled || deltaTime <= 0 || Intensity <= 0 || Strength <= 0) return;

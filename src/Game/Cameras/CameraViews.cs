@@ -8,11 +8,11 @@ namespace Kestrava.Game.Cameras;
 public static class CameraViews
 {
     /// <summary>
-    /// Looks beside a thing so that it stands in the free part of the screen. On a narrow screen the camera sees more above and below
+    /// Places an object in the free part of the screen. A narrow screen shows more above and below
     /// instead of less at the sides.
     /// </summary>
     /// <param name="fieldOfView">degrees, on a screen of 16:9</param>
-    /// <param name="at">where the thing stands between the left edge (0) and the right one (1)</param>
+    /// <param name="at">position of the object between the left edge (0) and the right one (1)</param>
     public static void LookPast(Camera eye, float fieldOfView, Vector3 from, Vector3 thing, float at)
     {
         float halfWidth = MathF.Tan(fieldOfView * Maths.Radians / 2) * MathF.Max(16 / 9f, eye.Aspect);

@@ -7,7 +7,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>Colours part at the edge of the picture in a crash and under nitro, and what rushes past is smeared.</summary>
+/// <summary>Colour fringes in crashes and under nitro, and motion blur at speed.</summary>
 public sealed class CameraVolumeEffects : Component
 {
     public const string ChromaticAberrationEnabledKey = "post_chromatic_aberration_enabled";
@@ -22,10 +22,10 @@ public sealed class CameraVolumeEffects : Component
 
     const float BlurFromSpeed = 22, BlurFullSpeed = 60; // m/s
     const float MostBlur = 0.7f, NitroBlur = 0.3f; // shares of a sixtieth of a second
-    const float Jump = 200; // m/s: no drive, but another place
+    const float Jump = 200; // m/s; a faster camera was teleported
 
     bool chromaticAberrationAllowed;
-    float chromaticAberrationBaseline; // there without any effect
+    float chromaticAberrationBaseline; // the amount without any effect
 
     float crashEffectIntensity, nitroEffectIntensity;
     bool nitroIsActive;
@@ -72,7 +72,7 @@ public sealed class CameraVolumeEffects : Component
 
     public void SetNitroActive(bool isActive) => nitroIsActive = isActive;
 
-    /// <summary>The menu after a fast drive is sharp.</summary>
+    /// <summary>Ends the blur, so that the menu is sharp after a fast drive.</summary>
     protected override void Disabled()
     {
         GraphicsSettingsRuntime.SettingsChanged -= HandleSettings;

@@ -7,7 +7,7 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>Finds the driver's view of a car from its steering wheel: the wheel lands at the same place of the screen, equally large, in every car.</summary>
+/// <summary>Calculates a car's driver view from its steering wheel, which has the same place and size on the screen in every car.</summary>
 public sealed class DriverCameraViewCalculator : Component
 {
     const float MinScreenFraction = 0.01f;
@@ -20,7 +20,7 @@ public sealed class DriverCameraViewCalculator : Component
     public float fieldOfView = 60;
     public float steeringWheelLookAmount = 0.4f;                 // 0 straight ahead, 1 at the wheel
 
-    /// <summary>The frame in which the view is kept; the parent of this object when it is empty.</summary>
+    /// <summary>The object to which the view is relative; if null, the parent of this object.</summary>
     public SceneObject? viewParent;
     public Vector3 calculatedLocalPosition, calculatedLocalEulerAngles;
 
@@ -32,13 +32,13 @@ public sealed class DriverCameraViewCalculator : Component
         return IsActiveAndEnabled && viewParent != null;
     }
 
-    /// <summary>Lets the wheel land so low in the picture that the eye is this many metres above it.</summary>
+    /// <summary>Lowers the steering wheel in the picture until the eye is this many metres above it.</summary>
     public void PlaceAbove(SteeringWheelPlace wheel, float height) => targetViewportY = 0.5f - height / (2 * Tangent * DistanceTo(wheel.HandRadius));
 
     float Tangent => MathF.Tan(MathF.Max(fieldOfView, MinFieldOfView) * Maths.Radians / 2);
     float DistanceTo(float handRadius) => MathF.Max(2 * handRadius, MinScreenFraction) / (2 * MathF.Max(targetScreenHeight, MinScreenFraction) * Tangent);
 
-    /// <summary>The car's wheel or its hands have changed. False when it lacks one of them.</summary>
+    /// <summary>Call this when the steering wheel or the driver's hands have changed. False if one of them is missing.</summary>
     public bool TryRecalculateDriverCameraView()
     {
         var wheel = carManager != null && carManager.wheelSetup != null
@@ -54,7 +54,7 @@ public sealed class DriverCameraViewCalculator : Component
         return false;
     }
 
-    /// <summary>Works the view out anew for a steering wheel and the radius at which hands grip it.</summary>
+    /// <summary>Recalculates the view for a steering wheel and the radius at which hands grip it.</summary>
     public void RecalculateDriverCameraView(Transform? steeringWheelTarget, float handRadius)
     {
         if (steeringWheelTarget is null)

@@ -6,25 +6,25 @@ using Kestrava.Engine.Physics;
 namespace Kestrava.Game.Cameras;
 
 /// <summary>
-/// How far a camera may stand from what it looks at before a wall comes between. It comes closer quickly and returns slowly, or every corner would
-/// make the picture jump twice. Trunks and posts are no walls: they fade, or are gone in a moment.
+/// Keeps a camera on the near side of walls that would hide its subject. The camera comes closer quickly and returns slowly, otherwise the picture would
+/// jump twice at every corner. Trunks and posts do not count as walls: they fade, or are out of the way in a moment.
 /// </summary>
 struct OpenWay
 {
-    const int MostTrunks = 4;           // that stand in a row
-    const float Trunk = 0.6f;           // metres through one
-    const float Soft = 0.4f;            // share of the room in which it may come gently; further on it would see the wall from inside
+    const int MostTrunks = 4;           // in a row that are looked through
+    const float Trunk = 0.6f;           // metres of thickness
+    const float Soft = 0.4f;            // share of Room within which the camera may come closer smoothly; later it would see the wall from inside
 
     public float Room;                  // metres kept from walls
     public float Closest;               // metres from the subject
-    public float Comes, Returns;        // per second, of what is missing; metres a second
+    public float Comes, Returns;        // share of the missing distance per second; metres per second
 
     float free;
 
-    /// <summary>The next step begins where the way ends.</summary>
+    /// <summary>The next step starts at the full free distance, without smoothing.</summary>
     public void Forget() => free = 0;
 
-    /// <param name="layers">what stands in the way</param>
+    /// <param name="layers">what counts as an obstacle</param>
     public Vector3 Shorten(Vector3 subject, Vector3 wanted, int layers, float deltaTime)
     {
         var way = wanted - subject;

@@ -5,7 +5,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>A view from a fixed place on a car or a person, in which one may look around within limits and zoom.</summary>
+/// <summary>A view from a fixed place on a car or a character, in which the player can look around within limits and zoom.</summary>
 public sealed class StaticCameraMode : Component, ICameraMode
 {
     const float WheelZoom = 2, PinchZoom = 0.1f; // degrees per notch and per pixel
@@ -100,7 +100,7 @@ public sealed class StaticCameraMode : Component, ICameraMode
         else if (isTouchDevice) EndTouch();
     }
 
-    /// <summary>Let go, it looks ahead again.</summary>
+    /// <summary>When the stick is released, the view returns to straight ahead.</summary>
     void HandleStick()
     {
         var turn = ViewGesture.StickTurn;

@@ -5,8 +5,8 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.Cameras;
 
 /// <summary>
-/// Which touches belong to the camera. A finger that came down on a button never turns the view, wherever it slides; one that came down on the
-/// world keeps turning it, also across buttons.
+/// Decides which touches belong to the camera. A finger that first touched a button never turns the view, wherever it slides; one that first touched the
+/// world keeps turning it, even across buttons.
 /// </summary>
 [OnlyOne(Second.Rests)]
 public sealed class TouchIgnoreDetector : Component
@@ -29,11 +29,11 @@ public sealed class TouchIgnoreDetector : Component
 
     public bool IsMouseOverUI => Canvases.IsOver(Devices.MousePosition);
 
-    /// <summary>Also right before this component has seen the frame.</summary>
+    /// <summary>Also correct when it is called before this component's own update.</summary>
     public bool ShouldIgnoreTouch(Touch touch) =>
         touchesOverUI.Contains(touch.Finger) || touch.Phase == TouchPhase.Began && Canvases.IsOver(touch.Position) && touchesOverUI.Add(touch.Finger);
 
-    /// <summary>The finger that a camera follows: the same until it is lifted, then one that comes down in this frame. −1 means none.</summary>
+    /// <summary>Finds the finger that controls the camera: the same one until it is lifted, then one that touches in this frame. −1 means none.</summary>
     public bool TryGetActiveTouch(ref long activeFingerId, out Touch touch)
     {
         touch = default;

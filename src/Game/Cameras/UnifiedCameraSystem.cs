@@ -19,13 +19,13 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
     public float defaultTransitionTime = 0.3f;    // s
     public CameraVolumeEffects? volumeEffects;
 
-    /// <summary>Only <see cref="ManualUpdate"/> steps the camera: a passenger's character does it, after it has moved.</summary>
+    /// <summary>Only <see cref="ManualUpdate"/> updates the camera: the drone calls it while the game's time stands still.</summary>
     public bool useManualUpdate;
 
     public readonly CameraShake crashShake = new(new(0.07f, 0.05f, 0.04f), new(1.4f, 1.6f, 1.0f), strength: 1.2f, decay: 1.8f, frequency: 15);
     public readonly CameraShake bumpShake = new(new(0.03f, 0.02f, 0.01f), new(0.5f, 0.6f, 0.3f), strength: 0.8f, decay: 8, frequency: 28);
 
-    CameraState baseState;            // of the last step, before the shakes
+    CameraState baseState;            // of the last step, without the shakes
     CameraState transitionStartBaseState;
     float transitionProgress, transitionDuration;
 
@@ -87,7 +87,7 @@ public sealed class UnifiedCameraSystem : Component, IWorldShiftListener
         cam.FieldOfView = state.fieldOfView;
     }
 
-    /// <summary>Changes the way of looking; 0 switches at once, a negative time blends as long as usual.</summary>
+    /// <summary>Changes the camera mode. A time of 0 switches at once, a negative one uses the default transition.</summary>
     public void SetMode(ICameraMode? newMode, float transitionTime = -1)
     {
         if (!Alive.IsAlive(newMode))

@@ -8,7 +8,7 @@ using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.Cameras;
 
-// Crashes, bumps and nitro of the car, as the camera feels them.
+// Camera effects for the car's crashes, bumps and nitro.
 public sealed partial class VehicleCameraMode
 {
     const float IMPACT_SHAKE_COOLDOWN = 0.12f; // s
@@ -25,7 +25,7 @@ public sealed partial class VehicleCameraMode
     bool nitroIsActive;
     float currentNitroFovBoost, nitroFovVel;
 
-    /// <summary>Hears another car from now on, or none.</summary>
+    /// <summary>Subscribes to the events of another car, or of none.</summary>
     public void BindCarManager(CarManager? newCarManager)
     {
         if (ReferenceEquals(newCarManager, carManager)) return;
@@ -36,7 +36,7 @@ public sealed partial class VehicleCameraMode
             if (old.motionSync is MotionSync oldMotion) oldMotion.Jumped -= StartAnew;
             if (old.nitroSystem is NitroSystem oldNitro) oldNitro.OnNitroActiveChanged -= OnNitroChanged;
             if (old.wheelBumpDetector is WheelBumpDetector oldWheels) oldWheels.OnWheelBump -= OnWheelBump;
-            OnNitroChanged(false); // it may burn on
+            OnNitroChanged(false); // the old car's nitro may still be active
         }
         carManager = newCarManager;
         if (carManager == null) return;

@@ -5,7 +5,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Cameras;
 
-// The player turns the view round the car and brings it closer; it swings back by itself.
+// The player can turn the view around the car and zoom; the view returns by itself.
 public sealed partial class VehicleCameraMode
 {
     const float MouseWheelZoomScale = 0.1f, PinchZoomScale = 0.0012f;
@@ -17,7 +17,7 @@ public sealed partial class VehicleCameraMode
     public float desktopOrbitSpeed = 120;
     public float orbitReturnSpeed = 4;              // per second
     public float orbitSmoothTime = 0.1f;
-    public float autoRestoreThresholdSqr = 1;       // (m/s)²; faster, the view swings back by itself
+    public float autoRestoreThresholdSqr = 1;       // (m/s)²; when the car is faster, the view returns by itself
     public Vector2 pitchLimits = new(-15, 60);
     public float minDistance = 4, maxDistance = 10, zoomSpeed = 5;
 
@@ -74,7 +74,7 @@ public sealed partial class VehicleCameraMode
         }
         if (ViewGesture.StickTurn is var turn && turn != Vector2.Zero)
         {
-            (isOrbiting, manipulatedWhileMoving, forceOrbitReset) = (true, false, false); // swings back when the stick is let go
+            (isOrbiting, manipulatedWhileMoving, forceOrbitReset) = (true, false, false); // returns when the stick is released
             ApplyOrbitInput(turn.X, turn.Y);
         }
         if (Devices.Wheel != 0 && !isOverUI) ApplyZoom(Devices.Wheel * zoomSpeed * MouseWheelZoomScale);
@@ -120,7 +120,7 @@ public sealed partial class VehicleCameraMode
         currentOrbitPitch = Maths.SmoothDampAngle(currentOrbitPitch, targetOrbitPitch, ref orbitPitchVel, orbitSmoothTime, float.PositiveInfinity, deltaTime);
     }
 
-    /// <summary>A view turned while standing swings back as soon as the car moves; one turned while moving stays until something big happens.</summary>
+    /// <summary>A view turned at rest returns as soon as the car moves. One turned while driving stays until a sharp turn, reversing or a double tap.</summary>
     void UpdateOrbitRestore(float deltaTime, float speedSquared)
     {
         if (isOrbiting || !forceOrbitReset && (speedSquared <= autoRestoreThresholdSqr || manipulatedWhileMoving)) return;

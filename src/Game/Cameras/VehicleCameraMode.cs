@@ -9,7 +9,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Cameras;
 
 /// <summary>
-/// Follows a car from behind. For the driver everything hangs on springs: the view looks ahead, swings out in bends, lags, leans, and widens with
+/// Follows a car from behind. For the driver all movement is smoothed: the view looks ahead, swings out in bends, lags, leans, and widens with
 /// speed. A passenger's view follows rigidly, along the direction of travel.
 /// </summary>
 public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldShiftListener
@@ -46,8 +46,8 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
     const float SharpTurn = -0.5f;          // cosine of 120 degrees
     const float TravelSpeedSquared = 25, TravelFlatSpeedSquared = 16; // below, a passenger's view keeps its direction
     const float ReverseSpeedSquared = 1;
-    const float OverRoof = 0.3f;            // metres, from where a wall would hide the car
-    const float RisePerMetre = 0.25f, MostRise = 1.2f; // metres, where a wall brings it closer
+    const float OverRoof = 0.3f;            // metres above the car's top to the point from which walls are searched
+    const float RisePerMetre = 0.25f, MostRise = 1.2f; // metres that the camera rises for each metre that a wall brings it closer, and at most
 
     static readonly int walls = Layers.Mask("Default");
 
@@ -105,7 +105,7 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         ClearEffects();
     }
 
-    /// <summary>The driver has travelled: whoever rides along does not fly after him, and sees the car from behind.</summary>
+    /// <summary>Called when the car was moved to another place: the view starts behind it again instead of flying there.</summary>
     void StartAnew()
     {
         if (vehicleTransform is { IsThere: true } && host != null) SetVehicleTransform(vehicleTransform, isDriver, host, carManager);
@@ -135,7 +135,7 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         ClearEffects();
     }
 
-    public void OnExit() // the car's crashes go on shaking whatever view of it comes next
+    public void OnExit() // keeps listening to the car, because its crashes must also shake the next view
     {
         tracking = false;
         if (host != null) host.cam.Subject = null;
@@ -188,19 +188,19 @@ public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldSh
         currentCameraPosition = pivot + Vector3.Transform(present, smoothedCarFrame);
 
         var subject = pivot + new Vector3(0, lookHeight, 0);
-        var place = StayInTheOpen(car + new Vector3(0, lookHeight, 0), deltaTime); // at speed the pivot is behind a wall before the car hits it
-        var ahead = (place - currentCameraPosition) with { Y = 0 }; // from right above it one would see nothing but the roof
+        var place = StayInTheOpen(car + new Vector3(0, lookHeight, 0), deltaTime); // not from the pivot, which at speed is behind a wall before the car hits it
+        var ahead = (place - currentCameraPosition) with { Y = 0 }; // close to the car, look further ahead, otherwise only the roof is visible
         var look = Maths.LookRotation(subject + ahead - place);
         currentCameraRotation = isDriver ? Maths.Slerp(currentCameraRotation, look, rotationSmooth * deltaTime) : look;
         UpdateCornerLean(velocity, deltaTime);
         UpdateNitroFovBoost(deltaTime);
         WidenWithSpeed(velocity, deltaTime);
-        // the lean is only shown: kept for the next step, it would grow to many times its setting
+        // the lean is only added to the result: stored in the rotation, it would add up with every step
         var lean = isDriver && enableCornerLean ? Maths.Euler(0, 0, currentLeanRoll) : Quaternion.Identity;
         return new(place, currentCameraRotation * lean, currentFov);
     }
 
-    /// <summary>Walls bring the view closer, and so that the roof does not fill it, higher.</summary>
+    /// <summary>Moves the camera closer if a wall is in the way, and higher, so that the roof does not fill the picture.</summary>
     Vector3 StayInTheOpen(Vector3 subject, float deltaTime)
     {
         subject.Y += OverRoof;

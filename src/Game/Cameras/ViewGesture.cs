@@ -7,7 +7,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>What the camera modes share about fingers and the mouse: double taps, pinches, and pixels that mean the same on every screen.</summary>
+/// <summary>Touch and mouse input that the camera modes share: double taps, pinches, and pixels that mean the same on every screen.</summary>
 struct ViewGesture()
 {
     const float TouchReferenceScreenSize = 1080;
@@ -21,26 +21,26 @@ struct ViewGesture()
     long pinchFingerId0 = -1, pinchFingerId1 = -1;
     float lastPinchDistance;
 
-    /// <summary>Reference pixels in a real one.</summary>
+    /// <summary>Reference pixels for each real pixel.</summary>
     public static float PixelScale => TouchReferenceScreenSize / MathF.Max(MathF.Min(Renderer.Width, Renderer.Height), 1);
 
     /// <summary>The mouse's movement in this frame, in the units that sensitivities are made for; up is positive.</summary>
     public static Vector2 MouseAxes => new Vector2(Devices.MouseMove.X, -Devices.MouseMove.Y) * MouseAxisPerPixel;
 
-    /// <summary>The same while the left button is held: what the mouse did before the press is no pull.</summary>
+    /// <summary>The mouse's movement while the left button is held, without the movement before the press.</summary>
     public static Vector2 MousePull => Devices.IsHeld(MouseButton.Left) && !Devices.WasPressed(MouseButton.Left) ? MouseAxes : Vector2.Zero;
 
-    /// <summary>The stick on the road, where a panel may need it.</summary>
+    /// <summary>The stick while no panel is open, which may need the stick itself.</summary>
     public static Vector2 StickTurn => Focus.HasPanel ? Vector2.Zero : Stick;
 
     /// <summary>Degrees by which the pad's right stick turns the view in this frame; up is positive.</summary>
     public static Vector2 Stick =>
         new Vector2(Devices.Axis(PadAxis.RightX), Devices.Axis(PadAxis.RightY)) * (StickTurnSpeed * Clock.UnscaledFrameTime);
 
-    /// <summary>The same by the arrows, for whoever walks with keys alone.</summary>
+    /// <summary>The same with the arrow keys, for players who walk with the keyboard alone.</summary>
     public static Vector2 ArrowTurn => Focus.HasPanel ? Vector2.Zero : Turned(Key.Left, Key.Right, Key.None, Key.None);
 
-    /// <summary>And by the letters that drive, where nobody does.</summary>
+    /// <summary>The same with the driving keys W, A, S and D, for views in which nobody drives.</summary>
     public static Vector2 LetterTurn => Devices.IsModifierHeld(Key.LeftCtrl) ? Vector2.Zero : Turned(Key.A, Key.D, Key.S, Key.W);
 
     static Vector2 Turned(Key left, Key right, Key down, Key up)

@@ -9,7 +9,7 @@ public static class DevicePhotoGallery
 {
     const string AndroidAlbum = "Kestrava";
 
-    /// <returns>the folder in which the player finds it; none when there was no picture</returns>
+    /// <returns>the folder in which the player finds the photo; null if there was no picture</returns>
     public static string? SavePng(byte[]? pngBytes, string fileName)
     {
         if (pngBytes is not { Length: > 0 })
@@ -23,10 +23,10 @@ public static class DevicePhotoGallery
         return Publish(pngBytes, fileName) ?? Path.GetDirectoryName(path);
     }
 
-    /// <summary>Half a photo would take the last room on the disk from the saves.</summary>
+    /// <summary>Atomic, so that on a full disk no half-written photo takes up the space that saves need.</summary>
     static void Write(string path, byte[] pngBytes) => Storage.WriteAtomically(path, pngBytes, flush: false);
 
-    /// <summary>A player without a folder for pictures still has the photo.</summary>
+    /// <summary>Copies the photo to the player's pictures. If that fails, the photo still exists among the game's files.</summary>
     static string? Publish(byte[] pngBytes, string fileName)
     {
         try

@@ -10,15 +10,15 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Cameras.Drone;
 
 /// <summary>
-/// A camera that the player flies. Free, it goes where the stick says; locked onto a point, or looking at the car, it circles there.
+/// A camera that the player flies. It moves freely, or orbits a locked point or the car.
 /// </summary>
 public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListener
 {
     public enum DroneViewMode { Free, LookAt }
 
     const float StickAtRest = 0.02f, TooClose = 0.001f;
-    const float OverGround = 0.3f; // metres, for a low picture of a car
-    const float InsideCar = 1.7f;  // metres from its middle, where only somebody in a seat can be
+    const float OverGround = 0.3f; // metres to the ground at least, low enough for photos of a car
+    const float InsideCar = 1.7f;  // metres from its centre; only the view from a seat is this close
     const float BehindCar = 6, DownOnCar = 12; // metres and degrees
 
     public float dragSensitivity = 0.18f, dragRateMultiplier = 1;        // degrees a second for each pixel between finger and first touch
@@ -41,7 +41,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     float _freeYaw, _freePitch, _orbitYaw, _orbitPitch, _orbitDistance;
     float _tiltInput, _zoomInput, _heightInput;                             // −1 to 1, until they are set again
     float _rollDegrees, _currentFov, _heightOffset;
-    float _lifted; // metres of the height that a slope has added: the next flight begins without them
+    float _lifted; // metres of the height that slopes have added, removed before the next flight
     Vector2 _dragStartPointerPos;
     bool _isDragging;
     long _lastFingerId = -1;
@@ -68,13 +68,13 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     // ---- entering
 
-    /// <summary>Takes off from where the camera is.</summary>
+    /// <summary>Starts a flight from where the camera is.</summary>
     public void Setup(Transform? car, Transform? cameraPlace, Camera? lens)
     {
         (_carTarget, _cameraTransform, _camera) = (car, cameraPlace, lens);
         if (_camera != null) _currentFov = ViewGesture.Clamp(_camera.FieldOfView, fovLimits);
         TakeFreePose();
-        _heightOffset = IsInSeat ? 0 : _heightOffset - _lifted; // from the last flight it could begin under the car
+        _heightOffset = IsInSeat ? 0 : _heightOffset - _lifted; // with the last flight's height, a flight from a seat could begin under the car
         _lifted = 0;
         if (HasCar && _cameraTransform is not null) InitializeOrbitFromCameraPose(CarPoint);
         else _orbitDistance = Math.Clamp(_orbitDistance > 0 ? _orbitDistance : lockFallbackDistance, minOrbitDistance, maxOrbitDistance);
@@ -101,19 +101,19 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         (_freePosition, _freeYaw, _freePitch) = (_cameraTransform.Position, angles.Y, NormalizePitch(angles.X));
     }
 
-    /// <summary>At the car, or for whoever has none, at what lies ahead of him now.</summary>
+    /// <summary>Orbits the car, or if there is none, a point ahead of the camera.</summary>
     void BeginToLook()
     {
         if (_cameraTransform is not { } place) return;
         _lockedWorldPoint = HasCar ? CarPoint : place.Position + place.Forward * lockFallbackDistance;
         InitializeOrbitFromCameraPose(_lockedWorldPoint);
         if (!IsInSeat) return;
-        (_orbitYaw, _orbitPitch, _orbitDistance) = (Maths.ToEuler(place.Rotation).Y, DownOnCar, BehindCar); // it still looks the same way
+        (_orbitYaw, _orbitPitch, _orbitDistance) = (Maths.ToEuler(place.Rotation).Y, DownOnCar, BehindCar); // the direction of view stays the same
     }
 
     static float NormalizePitch(float pitch) => pitch > 180 ? pitch - 360 : pitch;
 
-    /// <summary>Begins to circle a point without moving the picture; only the horizon becomes level.</summary>
+    /// <summary>Starts to orbit a point without moving the picture; only the horizon becomes level.</summary>
     void InitializeOrbitFromCameraPose(Vector3 around)
     {
         if (_cameraTransform is null) return;
@@ -152,7 +152,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
         else LockToViewPoint();
     }
 
-    /// <summary>Onto what stands in the middle of the picture. False while the drone looks at the car.</summary>
+    /// <summary>Locks onto what is in the centre of the picture. False while the drone looks at the car.</summary>
     public bool LockToViewPoint()
     {
         if (CurrentViewMode == DroneViewMode.LookAt) return false;
@@ -217,8 +217,8 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     }
 
     /// <summary>
-    /// Metres by which the ground lifts it. Only one that has just flown into a slope looks for it from above: a roof close over the drone would
-    /// lift it through.
+    /// Metres by which the drone must rise above the ground. The search starts higher up only if the drone has just flown into a slope: otherwise a low roof
+    /// would lift the drone through itself.
     /// </summary>
     float RiseOverGround(Vector3 place)
     {
@@ -257,7 +257,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
 
     static float Stick(string axis) => VirtualControls.Axis(axis) is var value && MathF.Abs(value) < StickAtRest ? 0 : value;
 
-    /// <summary>A drag works like a stick: the view turns the faster, the further the finger is from where it came down.</summary>
+    /// <summary>A drag works like a stick: the further the finger is from where it touched first, the faster the view turns.</summary>
     void HandleDragLook(float deltaTime)
     {
         var detector = TouchIgnoreDetector.Instance;

@@ -4,8 +4,8 @@ using Kestrava.Game.CarLooks;
 namespace Kestrava.Game.Cameras.Orbit;
 
 /// <summary>
-/// Where the parts are that a camera can look at, in the car's own axes. A part that a car may lack is looked for where it would stand on the
-/// body.
+/// Positions of the parts that a camera can look at, in the car's local space. If a car lacks a part, the position on the body where it would be
+/// is used.
 /// </summary>
 public static class CarAnchors
 {

@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-/// <summary>A camera that nobody touches drifts a little, as if somebody held it.</summary>
+/// <summary>Moves an idle camera slightly, as if it were held by hand.</summary>
 public sealed class IdleSway
 {
     const float IdleMotionDelay = 1.5f, IdleMotionFadeDuration = 0.8f; // seconds

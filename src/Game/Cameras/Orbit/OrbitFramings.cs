@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.Cameras.Orbit;
 
 /// <summary>
-/// How the car is looked at on each screen, made for a long lens that leaves its lines straight. Bars and lists fill the lower edge, so the
+/// Camera framings for each screen, made for a long lens that does not distort the car. Bars and lists fill the lower edge, so the
 /// camera looks a little below the car.
 /// </summary>
 public static class OrbitFramings
@@ -19,7 +19,7 @@ public static class OrbitFramings
     public static VehicleOrbitMode BuildCamera()
     {
         var eye = new SceneObject("cameras");
-        var camera = eye.Add<Camera>(camera => (camera.FieldOfView, camera.LeastReach) = (LensAngle, 1)); // there is nothing else to look at
+        var camera = eye.Add<Camera>(camera => (camera.FieldOfView, camera.LeastReach) = (LensAngle, 1)); // full detail at any setting
         eye.Add<UnifiedCameraSystem>(system => system.cam = camera);
         eye.Add<TouchIgnoreDetector>();
         return eye.Add<VehicleOrbitMode>(Prepare);
@@ -56,7 +56,7 @@ public static class OrbitFramings
             See(CustomizationViewType.SideFront, 118, 5, 6.2f),
             See(CustomizationViewType.SideRear, 62, 5, 6.2f),
             See(CustomizationViewType.Rear, 35, 7, 5.6f, at: 0.58f),
-            See(CustomizationViewType.CloseRear, 12, 9, 4.6f, at: 0.58f), // the white plate ends before the balances begin
+            See(CustomizationViewType.CloseRear, 12, 9, 4.6f, at: 0.58f), // keeps the white licence plate clear of the balances
             See(CustomizationViewType.TopFront, 156, 26, 6.0f),
             See(CustomizationViewType.Wheel, 92, 2, 4.8f),
             See(CustomizationViewType.Top, 160, 50, 7.6f),
@@ -72,7 +72,7 @@ public static class OrbitFramings
         distance = distance, viewportX = at,
     };
 
-    /// <summary>Beside the tools on the left and above the cards, so near that a bumper can be judged.</summary>
+    /// <summary>Shows the car beside the tools on the left and above the cards, close enough to judge a bumper.</summary>
     static CustomizationViewConfig See(CustomizationViewType view, float yaw, float pitch, float distance, float at = 0.62f) => new()
     {
         viewType = view, targetOffset = middle, lookAtOffset = new(0, -0.38f, 0), rotationX = yaw, rotationY = pitch, distance = distance,

@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-// Whoever puts a sticker on the car looks at the very point, and later goes back to where he was.
+// Focuses on a point of the car, for example to place a sticker there, and later returns to the previous framing.
 public sealed partial class VehicleOrbitMode
 {
     const float TooClose = 0.001f, NoDirection = 0.0001f; // m²
@@ -18,7 +18,7 @@ public sealed partial class VehicleOrbitMode
     bool preFocusUseCustomTargetView;
     Transform? preFocusCustomTargetTransform;
 
-    /// <summary>From where the camera is. A distance of 0 or less keeps the present one.</summary>
+    /// <summary>Looks at the point from the camera's current side. A distance of 0 or less keeps the current one.</summary>
     public void FocusOnPoint(Vector3 worldPoint, float forcedDistance)
     {
         if (target is not { IsThere: true }) return;
@@ -28,7 +28,7 @@ public sealed partial class VehicleOrbitMode
         FrameFocus(worldPoint, offset, forcedDistance);
     }
 
-    /// <summary>From a side: the camera stands in this direction of the point.</summary>
+    /// <summary>Places the camera in this direction from the point.</summary>
     public void FocusOnPointWithDirection(Vector3 worldPoint, Vector3 worldDirection, float forcedDistance)
     {
         if (worldDirection.LengthSquared() < NoDirection)
@@ -45,7 +45,7 @@ public sealed partial class VehicleOrbitMode
     public void FocusOnPointWithNormal(Vector3 worldPoint, Vector3 worldNormal, float forcedDistance) =>
         FocusOnPointWithDirection(worldPoint, worldNormal, forcedDistance);
 
-    /// <summary>Back to the framing from before, on the side where the camera is now, and no closer than it was.</summary>
+    /// <summary>Returns to the previous framing, but on the side where the camera is now, and no closer than before the focus.</summary>
     public void ClearFocus()
     {
         ClearDistanceLimitsOverride();
@@ -79,7 +79,7 @@ public sealed partial class VehicleOrbitMode
         ApplyView(pivot, ComputeFocusLookAtOffset(focusDistance, focusViewportVerticalOffset), yaw, pitch, focusDistance);
     }
 
-    /// <summary>From a point to the camera; backwards when the camera stands on it.</summary>
+    /// <summary>From a point to the camera. If the camera is at the point, against its direction of view.</summary>
     Vector3 FromPoint(Vector3 point)
     {
         var offset = currentPosition - point;
@@ -87,7 +87,7 @@ public sealed partial class VehicleOrbitMode
         return -(activeCameraTransform is not null ? activeCameraTransform.Forward : Vector3.Transform(Vector3.UnitZ, currentRotation));
     }
 
-    /// <summary>Yaw and pitch with which the orbit stands on this side of its pivot.</summary>
+    /// <summary>Yaw and pitch that put the camera on this side of its pivot.</summary>
     (float Yaw, float Pitch) CalculateLookRotation(Vector3 worldOffset)
     {
         var own = Vector3.Transform(worldOffset, Quaternion.Conjugate(target!.Rotation));
@@ -95,7 +95,7 @@ public sealed partial class VehicleOrbitMode
         return (angles.Y, Maths.DeltaAngle(0, angles.X));
     }
 
-    /// <summary>Lowers what the camera looks at, so that the point itself stands that much above the middle of the picture.</summary>
+    /// <summary>Lowers the point that the camera looks at, so that the focused point appears this much above the centre of the picture.</summary>
     Vector3 ComputeFocusLookAtOffset(float focusDistance, float viewportOffset)
     {
         float fov = activeCamera != null ? activeCamera.FieldOfView : 60;

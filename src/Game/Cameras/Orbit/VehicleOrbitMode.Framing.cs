@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-// Screens ask for a framing, and the camera glides there.
+// Screens ask for a framing, and the camera moves there smoothly.
 public sealed partial class VehicleOrbitMode
 {
     record struct Framing(float Yaw, float Pitch, float Distance, Vector3 TargetOffset, Vector3 LookAtOffset, float ViewportX);
@@ -40,7 +40,7 @@ public sealed partial class VehicleOrbitMode
         return null;
     }
 
-    /// <param name="isOutside">on the road a wall or a parked car may stand on the side that is shown</param>
+    /// <param name="isOutside">on the road, where a wall or a parked car may hide the configured side</param>
     public void ApplyStateConfig(CameraStateConfig? config, bool isOutside = false)
     {
         if (config is null) return;
@@ -52,7 +52,7 @@ public sealed partial class VehicleOrbitMode
             config.viewportX);
     }
 
-    /// <summary>The side that is meant, or the other one, or from above over what stands there.</summary>
+    /// <summary>The configured side, or the opposite one, or one of them from higher up: the first that is not blocked.</summary>
     (float yaw, float pitch) FindOpenSide(CameraStateConfig config)
     {
         const float OverCars = 30; // degrees
@@ -74,7 +74,7 @@ public sealed partial class VehicleOrbitMode
             && !PhysicsWorld.SphereCast(place, Room, -way, config.distance - DistanceOutsideCar(aside) - Room, out _, obstacles);
     }
 
-    /// <summary>Back at once to how the car was first looked at, from the present distance.</summary>
+    /// <summary>Returns to the default framing at once, but keeps the current distance.</summary>
     public void ResetToDefault()
     {
         ResetPresentationModes();
@@ -83,14 +83,14 @@ public sealed partial class VehicleOrbitMode
         (rotationX, rotationY, viewportX) = (defaultRotationX, defaultRotationY, defaultViewportX);
     }
 
-    /// <summary>From close by, straight at something; nothing goes back to the car.</summary>
+    /// <summary>Looks straight at a small object from close by; null returns to the car.</summary>
     public void SetCustomTarget(Transform? customTarget) => (useCustomTargetView, customTargetTransform) = (customTarget is not null, customTarget);
 
     public void SetDistanceLimitsOverride(float minValue) => (useDistanceLimitsOverride, distanceLimitsMinOverride) = (true, minValue);
     public void ClearDistanceLimitsOverride() => useDistanceLimitsOverride = false;
     public void CancelRadialTransition() => isTransitioning = false;
 
-    // ---- how it gets there
+    // ---- transitions
 
     float GetCurrentMinDistance() => useDistanceLimitsOverride ? distanceLimitsMinOverride : minDistance;
 
@@ -117,7 +117,7 @@ public sealed partial class VehicleOrbitMode
         if (vehicle != null && vehicle.vehicleVisualChanger != null) vehicle.vehicleVisualChanger.ChangeVisual(isInterior);
     }
 
-    /// <summary>What is left out stays as it is.</summary>
+    /// <summary>Moves the camera to a framing; omitted values stay as they are.</summary>
     void ApplyView(Vector3 newTargetOffset, Vector3 newLookAtOffset, float? yaw = null, float? pitch = null, float? newDistance = null,
         float? newViewportX = null)
     {

@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-// Fingers, the mouse and a pad's right stick turn the car and bring it closer; let go, it turns on for a while.
+// Touch, mouse and the gamepad's right stick turn the view around the car and zoom. After a drag the view turns on for a moment.
 public sealed partial class VehicleOrbitMode
 {
     const float TouchDragSensitivity = 1 / 600f, MouseDragSensitivity = 1 / 30f;
@@ -21,7 +21,7 @@ public sealed partial class VehicleOrbitMode
 
     Vector2 orbitVelocity; // degrees a second, after the finger left
     bool isDragging;
-    bool hasOldLetters;    // held since before the camera came: they were meant for the road
+    bool hasOldLetters;    // driving keys still held from before; ignored until they are released
     long activeDragFingerId = -1;
     ViewGesture gesture = new();
 
@@ -82,7 +82,7 @@ public sealed partial class VehicleOrbitMode
         if (orbitVelocity.LengthSquared() < Halted) orbitVelocity = Vector2.Zero;
     }
 
-    /// <summary>On top of a glide to another framing, which still arrives: a click on the stage must not leave the camera halfway.</summary>
+    /// <summary>Also shifts a running transition, which still completes: a click on the stage must not leave the camera halfway.</summary>
     void Turn(Vector2 by)
     {
         (rotationX, rotationY) = (rotationX + by.X, rotationY + by.Y);

@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-// From a seat of the car one looks about, and zooms by the lens.
+// The view from a seat of the car, in which the player looks around and zooms with the lens.
 public sealed partial class VehicleOrbitMode
 {
     public float interiorLookSensitivity = 1, interiorTouchSensitivity = 0.1f;

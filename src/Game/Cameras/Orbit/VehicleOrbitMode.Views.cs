@@ -6,17 +6,17 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-// The workshop names what it works on, and the camera finds it on any car.
+// The workshop names a view and a part, and the camera finds them on any car.
 public sealed partial class VehicleOrbitMode
 {
-    /// <summary>How a part is looked at; without an angle of its own, from where the view looks.</summary>
-    /// <param name="Raised">by which share of the picture's height it stands above the middle</param>
+    /// <summary>How a part is shown; without an angle of its own, from the angle of the view.</summary>
+    /// <param name="Raised">share of the picture's height by which the part appears above the centre</param>
     public readonly record struct AnchorFraming(
         float Distance, bool OverrideRotation = false, float RotationX = 0, float RotationY = 0, float Raised = PartFocusViewportOffset);
 
     const float PartFocusViewportOffset = 0.05f;
     const float DefaultAnchorDistanceScale = 0.6f;
-    const float UsualLength = 4.1f; // metres of a car that fills a view from the view's own distance
+    const float UsualLength = 4.1f; // metres; longer cars are shown from further away
 
     public List<CustomizationViewConfig> customizationViews = [];
 
@@ -92,7 +92,7 @@ public sealed partial class VehicleOrbitMode
         return true;
     }
 
-    /// <summary>By which a longer car is looked at from farther away: its bumpers would lie outside the picture.</summary>
+    /// <summary>Factor on the distance for long cars, whose bumpers would otherwise be outside the picture.</summary>
     static float GetStepBack() => FindShownCar() is { } car ? MathF.Max(1, (car.High.Z - car.Low.Z) / UsualLength) : 1;
 
     static CarModel? FindShownCar()

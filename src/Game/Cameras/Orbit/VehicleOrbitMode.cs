@@ -8,7 +8,7 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Cameras.Orbit;
 
 /// <summary>
-/// Circles a car that is looked at rather than driven. The player's finger turns it, and it runs on for a while; screens ask for the framing
+/// Orbits a car that is looked at rather than driven. The player turns the view, which turns on for a moment after a drag; screens ask for the framing
 /// that suits them. Yaw and pitch are degrees in the car's own frame: yaw 0 is behind it, 90 its left side, 180 its front.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
@@ -23,10 +23,10 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
     // ---- how far, and how high
     public float distance = 5, minDistance = 3, maxDistance = 6; // metres
     public float minVerticalAngle = -20, maxVerticalAngle = 80;
-    public float smoothSpeed = 0.125f;         // seconds in which the place follows
+    public float smoothSpeed = 0.125f;         // seconds by which the camera's position is smoothed
     public float exteriorDefaultFov = 60;
 
-    // ---- in front of something small, such as a plate
+    // ---- close view of something small, such as a licence plate
     public float customTargetViewDistance = 0.6f, customTargetViewHeight; // metres
 
     float rotationX, rotationY; // yaw and pitch
@@ -66,7 +66,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
 
     public void OnWorldShifted(Vector3 delta) => currentPosition -= delta;
 
-    /// <summary>Begins where the camera is; the smoothing takes it from there.</summary>
+    /// <summary>Starts at the camera's current pose and moves smoothly from there.</summary>
     public void OnEnter()
     {
         FindCamera();
@@ -77,7 +77,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         hasOldLetters = true;
     }
 
-    /// <summary>A framing that was on its way has arrived when the camera comes back.</summary>
+    /// <summary>Completes a running transition, so that the new framing is there when the camera returns.</summary>
     public void OnExit()
     {
         if (isTransitioning) Show(end);
@@ -115,7 +115,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         return new(currentPosition, currentRotation, currentFieldOfView);
     }
 
-    /// <summary>It may change its shape while a screen is open.</summary>
+    /// <summary>The window may change its aspect ratio while a screen is open.</summary>
     void FitWindow()
     {
         float aspect = activeCamera != null ? activeCamera.Aspect : 0;
@@ -146,7 +146,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
         currentRotation = Maths.LookRotation(at.Position - currentPosition);
     }
 
-    /// <summary>Only the place is smoothed. The camera always looks exactly at the car, which so stays where it is in the picture.</summary>
+    /// <summary>Only the position is smoothed. The camera always looks exactly at the car, which therefore keeps its place in the picture.</summary>
     void Orbit(float deltaTime)
     {
         UpdateTransition(deltaTime);
@@ -165,7 +165,7 @@ public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShi
 
     static Vector3 AsideAt(float yaw, float pitch) => -Vector3.Transform(Vector3.UnitZ, Maths.Euler(pitch, yaw, 0));
 
-    /// <summary>Whoever looks along a door from close by would otherwise stand in the wheel arch.</summary>
+    /// <summary>The least distance in this direction at which the camera is outside the car's body.</summary>
     float DistanceOutsideCar(Vector3 direction)
     {
         const float Clearance = 0.3f; // metres
